@@ -1,6 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
-import { isPrivateHost } from '#rules/addresses'
+import { isPrivateHost } from '#rules/pages/addresses'
 import { type Clients, readClients } from './connectors/providers'
 import { readServices, type Services } from './outside/services'
 import { address, type Leg, readLegs } from './relay/legs'

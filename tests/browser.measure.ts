@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SessionOpened, StreamedPicture } from '#rules/live-view-routes'
+import type { SessionOpened, StreamedPicture } from '#rules/wire/live-view-routes'
 import type { RunningApp } from './support/app'
 import { testOutside } from './support/app-outside'
 

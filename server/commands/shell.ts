@@ -1,6 +1,6 @@
 import { createInterface } from 'node:readline'
 import { isRecord } from '#rules/record'
-import type { ShellOutput } from '#rules/relay-routes'
+import type { ShellOutput } from '#rules/wire/relay-routes'
 import { plainWriter } from './plain'
 import type { Room } from './room'
 import { watch } from './watch'

@@ -1,6 +1,6 @@
 import { domainToASCII } from 'node:url'
+import { htmlToText } from '#rules/answers/research'
 import { listOf, recordOf } from '#rules/record'
-import { htmlToText } from '#rules/research'
 import { oneLine, safely, textOf } from '#rules/text'
 import { withPlainSigns } from '../outside/signs'
 import { wanted } from './values'

@@ -1,6 +1,6 @@
-import { DAY_MS } from '#rules/calendar'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
 import { wanted } from './values'
 
 /** A time as people and programs write it: a day, what a clock shows there, or one moment for the whole world. */

@@ -1,4 +1,6 @@
 import type { Context, Hono } from 'hono'
+import { recordOf } from '#rules/record'
+import { messageOf, textOf } from '#rules/text'
 import type {
   BrowserLimits,
   BrowserRefusal,
@@ -6,9 +8,7 @@ import type {
   SessionOpened,
   SessionReplaced,
   ViewRenewed,
-} from '#rules/live-view-routes'
-import { recordOf } from '#rules/record'
-import { messageOf, textOf } from '#rules/text'
+} from '#rules/wire/live-view-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Ground } from '../relay/routes'
@@ -44,7 +44,7 @@ const statusOf: Partial<Record<BrowserRefusal, 400 | 401 | 404 | 409 | 429 | 501
 
 type BrowserGround = Pick<Ground, 'settings' | 'store'> & { browser: Worker; vault: Vault }
 
-/** The page beside the chat: what `rules/live-view-routes.ts` promises. `open` takes the routes for whoever has a link. */
+/** The page beside the chat: what `rules/wire/live-view-routes.ts` promises. `open` takes the routes for whoever has a link. */
 export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround): void {
   const { settings, store, browser: worker, vault } = ground
   const parked = openParked(store, settings.dataDir)

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import type { PageSnapshot, StreamedPicture } from '#rules/live-view-routes'
+import type { PageSnapshot, StreamedPicture } from '#rules/wire/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
 import { localApp } from '../../tests/support/local-app'
 

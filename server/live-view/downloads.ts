@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getMimeType } from 'hono/utils/mime'
 import type { Download } from 'playwright-core'
-import type { DownloadsListed } from '#rules/live-view-routes'
+import type { DownloadsListed } from '#rules/wire/live-view-routes'
 
 type Listed = DownloadsListed['downloads'][number]
 

@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core'
-import type { PagePicture } from '#rules/live-view-routes'
+import type { PagePicture } from '#rules/wire/live-view-routes'
 import { usualSize } from './chromium'
 
 export interface NumberedPicture extends PagePicture {

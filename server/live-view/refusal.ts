@@ -1,4 +1,4 @@
-import type { BrowserRefusal } from '#rules/live-view-routes'
+import type { BrowserRefusal } from '#rules/wire/live-view-routes'
 
 /** What can't be done, with a sentence for people. */
 export class Refusal extends Error {

@@ -1,6 +1,6 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
-import { isPageOf, staysWithSite } from '#rules/saved-logins'
+import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
 import { Refusal } from './refusal'
 import { addressOf, inTime, takeSnapshot } from './snapshot'
 import type { Tab } from './tab'

@@ -1,7 +1,7 @@
 import type { ElementHandle, Frame, Page } from 'playwright-core'
-import type { PageElement, PageSnapshot } from '#rules/live-view-routes'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { type Look, type LookedElement, look } from './look'
 
 const longestText = 200_000

@@ -1,6 +1,6 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, FileChooser, Page } from 'playwright-core'
-import type { ConsoleRead, PageElement, PageState } from '#rules/live-view-routes'
+import type { ConsoleRead, PageElement, PageState } from '#rules/wire/live-view-routes'
 import type { Downloads } from './downloads'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest'
-import type { SignedIn } from '#rules/live-view-routes'
+import type { SignedIn } from '#rules/wire/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
 import { proofOf } from '../../tests/support/vault'
 

@@ -1,10 +1,10 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import { type OutsideName, outsideServices } from '#rules/outside'
 import { isRecord, recordOf } from '#rules/record'
-import type { OutsideFailed } from '#rules/relay-routes'
 import { safely } from '#rules/text'
 import { VERSION } from '#rules/version'
+import { type OutsideName, outsideServices } from '#rules/wire/outside'
+import type { OutsideFailed } from '#rules/wire/relay-routes'
 import type { Capability } from '../relay/routes'
 import { type Fetched, guardedFetch } from './guarded'
 import type { Service } from './services'
@@ -16,7 +16,7 @@ const longestAnswer = 2_000_000
 const keptFor = 10 * 60_000
 const mostKept = 200
 
-/** Hands questions of the page on to the services in `rules/outside.ts`. Their keys never leave the server. */
+/** Hands questions of the page on to the services in `rules/wire/outside.ts`. Their keys never leave the server. */
 export const outside: Capability = (relay, { settings }) => {
   const kept = new Map<string, { until: number; answer: Fetched }>()
   /** Services that have said when they want to be asked again. */

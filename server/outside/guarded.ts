@@ -4,7 +4,7 @@ import https from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
 import type { Readable, Transform } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
-import { isPrivateHost } from '#rules/addresses'
+import { isPrivateHost } from '#rules/pages/addresses'
 
 /** Why nothing came, or less than a whole answer. */
 export type Trouble = 'address' | 'scheme' | 'unknown host' | 'private' | 'redirects' | 'timeout' | 'connection'

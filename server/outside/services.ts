@@ -1,4 +1,4 @@
-import { type OutsideName, outsideServices } from '#rules/outside'
+import { type OutsideName, outsideServices } from '#rules/wire/outside'
 import type { Environment } from '../settings'
 
 /** A service as it is asked: where it stands, and what lets us in. */

@@ -1,6 +1,6 @@
-import { stateOfBrowser } from '#rules/model-calls'
-import { purposeFor } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
+import { stateOfBrowser } from '#rules/wire/model-calls'
+import { purposeFor } from '#rules/wire/provider-routes'
 
 export interface Message {
   role: string

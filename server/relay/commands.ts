@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
-import type { CommandAnswer, ShellOutput } from '#rules/relay-routes'
+import type { CommandAnswer, ShellOutput } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
 import { readJson } from './body'
 import type { Capability } from './routes'

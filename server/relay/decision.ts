@@ -1,5 +1,5 @@
+import { parseModelJson } from '#rules/answers/replies'
 import { isRecord } from '#rules/record'
-import { parseModelJson } from '#rules/replies'
 import { readJson } from './body'
 import { taskFor } from './chat-request'
 import { refusal } from './failures'

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import type { ModelsFailed } from '#rules/relay-routes'
+import type { ModelsFailed } from '#rules/wire/relay-routes'
 
 /** What stopped a leg, in the words that the page knows. Never the server's own text: it may quote the key. */
 const codes = {

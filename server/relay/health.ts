@@ -1,5 +1,5 @@
-import { outsideServices } from '#rules/outside'
-import type { RelayHealth } from '#rules/relay-routes'
+import { outsideServices } from '#rules/wire/outside'
+import type { RelayHealth } from '#rules/wire/relay-routes'
 import { longestCommand } from './commands'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'

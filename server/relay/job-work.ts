@@ -1,6 +1,6 @@
-import { untrusted } from '#rules/model-calls'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { refusal } from './failures'
 import { readAbout } from './job-pages'

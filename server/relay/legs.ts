@@ -1,4 +1,4 @@
-import { MODEL_LEGS } from '#rules/model-legs'
+import { MODEL_LEGS } from '#rules/wire/model-legs'
 import type { Environment } from '../settings'
 
 /** One way to a language model: a server with the chat-completions interface. */

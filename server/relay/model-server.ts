@@ -1,5 +1,5 @@
-import { PATIENCE } from '#rules/patience'
 import { isRecord, recordOf } from '#rules/record'
+import { PATIENCE } from '#rules/wire/patience'
 import type { ChatRequest } from './chat-request'
 import { failureOfStatus, ModelFailure } from './failures'
 import { inTurns } from './in-turns'

@@ -1,5 +1,5 @@
 import { isRecord } from '#rules/record'
-import type { OpenChat } from '#rules/relay-routes'
+import type { OpenChat } from '#rules/wire/relay-routes'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import { readJson } from './body'

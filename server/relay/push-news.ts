@@ -1,5 +1,5 @@
-import { inQuietHours } from '#rules/schedule'
 import { textOf } from '#rules/text'
+import { inQuietHours } from '#rules/time/schedule'
 import type { Capability } from './routes'
 import type { FiredTask } from './schedule'
 

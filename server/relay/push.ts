@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { DAY_MS } from '#rules/calendar'
 import { recordOf } from '#rules/record'
+import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import { readJson } from './body'

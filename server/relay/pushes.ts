@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { generateRequestDetails, generateVAPIDKeys, type PushSubscription, type VapidKeys } from 'web-push'
-import { DAY_MS } from '#rules/calendar'
+import { DAY_MS } from '#rules/time/calendar'
 import { type Fetched, guardedFetch } from '../outside/guarded'
 import type { Secrets } from '../secrets'
 import type { Store } from '../store'

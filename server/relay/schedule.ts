@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { CLAIM_MS } from '#rules/commitments'
-import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/relay-routes'
-import { describeRule, isOnce, lastFire, nextFire, type StoredRule } from '#rules/schedule'
 import { cut, messageOf } from '#rules/text'
+import { CLAIM_MS } from '#rules/time/commitments'
+import { describeRule, isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
+import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/relay-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 

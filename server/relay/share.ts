@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
-import { DAY_MS } from '#rules/calendar'
 import { isRecord } from '#rules/record'
+import { DAY_MS } from '#rules/time/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
 import { keepTable } from '../tables'
 import { readJson } from './body'

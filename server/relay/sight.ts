@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '#rules/record'
-import type { Sight } from '#rules/relay-routes'
+import type { Sight } from '#rules/wire/relay-routes'
 import { taskFor } from './chat-request'
 import { type Leg, LOCAL } from './legs'
 import { watchOver } from './model-server'

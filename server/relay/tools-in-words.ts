@@ -1,4 +1,4 @@
-import { isPrivateHost } from '#rules/addresses'
+import { isPrivateHost } from '#rules/pages/addresses'
 import type { ChatRequest, Message } from './chat-request'
 import type { Leg } from './legs'
 

@@ -1,5 +1,5 @@
-import { cleanTerms, type Term } from '#rules/glossary'
-import { langName76 } from '#rules/languages'
+import { cleanTerms, type Term } from '#rules/language/glossary'
+import { langName76 } from '#rules/language/languages'
 import { isRecord } from '#rules/record'
 import { readJson } from './body'
 import { taskFor } from './chat-request'

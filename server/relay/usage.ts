@@ -1,5 +1,5 @@
-import { DAY_MS } from '#rules/calendar'
-import type { Budgets, Usage, UsageTotals } from '#rules/relay-routes'
+import { DAY_MS } from '#rules/time/calendar'
+import type { Budgets, Usage, UsageTotals } from '#rules/wire/relay-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import type { Capability } from './routes'

@@ -3,7 +3,7 @@ import { startModels } from '../../tests/support/model-server'
 import { readChatRequest } from './chat-request'
 import { connectModels } from './walk'
 
-vi.mock('#rules/patience', () => ({
+vi.mock('#rules/wire/patience', () => ({
   PATIENCE: { relay: { silence: 50, list: 100, signs: 20, answer: 5000, betweenPieces: 5000 } },
 }))
 

@@ -1,5 +1,5 @@
-import { legOfModel, nameAtOwnServer } from '#rules/model-legs'
-import { PATIENCE } from '#rules/patience'
+import { legOfModel, nameAtOwnServer } from '#rules/wire/model-legs'
+import { PATIENCE } from '#rules/wire/patience'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'

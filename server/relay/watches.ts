@@ -1,6 +1,5 @@
-import { pageState88 } from '#rules/page-state'
+import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
-import type { WatchLook } from '#rules/relay-routes'
 import { safely, textOf } from '#rules/text'
 import {
   lookAgain,
@@ -9,7 +8,8 @@ import {
   type WatchMemory,
   type WatchWish,
   watchUrlFromText106,
-} from '#rules/watches'
+} from '#rules/time/watches'
+import type { WatchLook } from '#rules/wire/relay-routes'
 import { openLooks } from '../outside/look'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'

@@ -1,10 +1,10 @@
 import type { Chat, Message } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
 import { downloadText } from '#files/downloads'
-import { CHAT_EXPORT_FORMAT } from '#rules/chat-export'
 import { csvText } from '#rules/csv'
-import { fileTitle } from '#rules/file-titles'
-import { stripSecrets132 } from '#rules/redact'
+import { fileTitle } from '#rules/media/file-titles'
+import { CHAT_EXPORT_FORMAT } from '#rules/records/chat-export'
+import { stripSecrets132 } from '#rules/safety/redact'
 
 export { downloadText as downloadText129 }
 

@@ -9,7 +9,7 @@ import type { BuildJob } from '#builder/job-record'
 import { scopeAllows20 } from '#builder/scope'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { isSafePath } from '#rules/project-paths'
+import { isSafePath } from '#rules/builds/project-paths'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

@@ -2,8 +2,8 @@ import { importParsedChat129 } from '#chats/imported'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { toast132 } from '#kit/dialogs'
-import { parseChatExport129 } from '#rules/chat-export'
 import { isRecord } from '#rules/record'
+import { parseChatExport129 } from '#rules/records/chat-export'
 
 /** The chat is missing when a whole device was taken over. */
 export type Imported = { ok: true; chat?: Chat } | { ok: false; error: string }

@@ -17,8 +17,8 @@ import { wholeChat } from '#core/whole-chats'
 import { blobRegistry, fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
-import { folderTitle, refusedInNames } from '#rules/file-titles'
 import { inLines } from '#rules/in-line'
+import { folderTitle, refusedInNames } from '#rules/media/file-titles'
 import { cut, safely } from '#rules/text'
 
 const inLineOf = inLines()

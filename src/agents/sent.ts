@@ -2,7 +2,7 @@ import './sent.late.css'
 import { lastSent } from '#agents/last-sent'
 import { openSheet132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
-import { stripSecrets132 } from '#rules/redact'
+import { stripSecrets132 } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 
 const longest = { system: 8000, message: 4000 }

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#core/storage'
 import { downloadText } from '#files/downloads'
-import { FORMAT_VERSION } from '#rules/blob'
+import { FORMAT_VERSION } from '#rules/media/blob'
 import { isRecord } from '#rules/record'
 
 /** Hands the user everything that is saved. */

@@ -1,6 +1,6 @@
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf, recordOf } from '#rules/record'
-import { isOnce } from '#rules/schedule'
+import { isOnce } from '#rules/time/schedule'
 import { putReminder, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
 
 /** What lies beside the state, each record for itself. The state may be many millions of characters, and is not read again. */

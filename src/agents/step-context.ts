@@ -3,8 +3,8 @@ import type { Channel, Chat, Project } from '#core/records'
 import { state } from '#core/state'
 import { modelMeta156 } from '#models/facts'
 import { pickedModel76 } from '#models/picked-model'
-import { channelForChat76, channelInstructions76 } from '#rules/channels'
 import { isRecord, listOf } from '#rules/record'
+import { channelForChat76, channelInstructions76 } from '#rules/records/channels'
 import { textOf } from '#rules/text'
 
 const mostFiles = 11

@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { channelForChat76, channelInstructions76 } from '#rules/channels'
+import { channelForChat76, channelInstructions76 } from '#rules/records/channels'
 
 /**
  * What the chat's space tells the model. It stands between marks of its own, since a model would take it for a file

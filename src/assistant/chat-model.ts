@@ -11,7 +11,7 @@ import { paintScreen } from '#kit/screen'
 import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customDisplayName85, unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76, wishedModel } from '#models/picked-model'
-import { OWN_SERVER } from '#rules/model-legs'
+import { OWN_SERVER } from '#rules/wire/model-legs'
 
 /** Before the first message there is no chat yet: what is chosen then holds for the one that it begins. */
 export function choosingFor(): Chat {

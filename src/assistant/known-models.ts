@@ -6,10 +6,10 @@ import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
 import type { LegHealth } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
-import { atProvider, canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/model-legs'
 import { listOf, recordOf } from '#rules/record'
-import type { ConnectedModel, ModelsOffered } from '#rules/relay-routes'
 import type { CatalogueEntry } from '#rules/wire/catalogue'
+import { atProvider, canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/wire/model-legs'
+import type { ConnectedModel, ModelsOffered } from '#rules/wire/relay-routes'
 
 /** What the relay has last said of the models that are there, so that a list of them never waits for it. */
 export interface KnownModels {

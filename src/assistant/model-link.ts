@@ -3,7 +3,7 @@ import { loadPresets159 } from '#assistant/presets'
 import type { Chat } from '#core/records'
 import { shareNote76 } from '#files/share'
 import { takeParameter } from '#kit/page'
-import { legOfModel } from '#rules/model-legs'
+import { legOfModel } from '#rules/wire/model-legs'
 
 /** The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. */
 export function checkModelDeepLink159(chat: Chat = choosingFor()): void {

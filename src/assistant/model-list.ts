@@ -12,7 +12,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/facts'
-import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/model-legs'
+import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/model-legs'
 
 export interface ModelRow {
   id: string

@@ -11,7 +11,7 @@ import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
-import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/relay-routes'
+import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/wire/relay-routes'
 
 const screen = 'settings-models'
 const noServer = 'Vexora’s own server gave no answer. Try again.'

@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { choiceRow, type Options, settingGroup } from '#kit/setting-rows'
 import { shortModel76 } from '#models/catalogue'
-import { teamFileStripSecrets76 } from '#rules/team-files'
+import { teamFileStripSecrets76 } from '#rules/builds/team-files'
 import { cut } from '#rules/text'
 
 type Draft = Pick<AgentDraft, 'name' | 'description' | 'instructions' | 'mode'> & { step: 1 | 2 | 3 }

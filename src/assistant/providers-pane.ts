@@ -11,8 +11,8 @@ import { html, type Markup } from '#kit/markup'
 import { paintScreen } from '#kit/screen'
 import { pickRow, settingGroup } from '#kit/setting-rows'
 import { isAble } from '#models/abilities'
-import { DS_EFFORTS, type Effort, type ProviderRoute } from '#rules/provider-routes'
 import { resolveCatalog } from '#rules/wire/catalogue'
+import { DS_EFFORTS, type Effort, type ProviderRoute } from '#rules/wire/provider-routes'
 
 const screen = 'settings-providers'
 const million = 1_000_000

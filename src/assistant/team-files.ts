@@ -18,7 +18,7 @@ import {
   teamFileParse76,
   teamFileReview76,
   teamFileValidate76,
-} from '#rules/team-files'
+} from '#rules/builds/team-files'
 
 const screen = 'settings-teamfiles'
 

@@ -2,8 +2,8 @@ import { channelName, type NamedProject, namedProjects } from '#chats/projects'
 import { newId } from '#core/ids'
 import type { Channel, TeamAgent } from '#core/records'
 import { openChat, state } from '#core/state'
-import { channelForChat76 } from '#rules/channels'
-import { type TeamFile, type TeamSetup, teamFileBuild76, teamFileStripSecrets76 } from '#rules/team-files'
+import { type TeamFile, type TeamSetup, teamFileBuild76, teamFileStripSecrets76 } from '#rules/builds/team-files'
+import { channelForChat76 } from '#rules/records/channels'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {

@@ -7,8 +7,8 @@ import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { TIMED_OUT } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
-import type { BrowserLimits } from '#rules/live-view-routes'
 import { messageOf } from '#rules/text'
+import type { BrowserLimits } from '#rules/wire/live-view-routes'
 
 /** Tries both browsers that a task can run in, and says how each of them stands. */
 

@@ -4,9 +4,9 @@ import { lvShotBlank20 } from '#browser/run/picture'
 import { smallPicture } from '#browser/small-picture'
 import { guard } from '#core/guard'
 import { lvPost5 } from '#relay/live-view'
-import { lvNormUrl102 } from '#rules/browser-address'
-import type { PictureTaken, SessionOpened, SnapshotTaken } from '#rules/live-view-routes'
-import { pageState88 } from '#rules/page-state'
+import { lvNormUrl102 } from '#rules/pages/browser-address'
+import { pageState88 } from '#rules/pages/page-state'
+import type { PictureTaken, SessionOpened, SnapshotTaken } from '#rules/wire/live-view-routes'
 import type { BrowserRead } from '#tools/search/pages'
 
 /** Since the page was loaded: each one may start a whole browser. */

@@ -4,8 +4,8 @@ import { count, isRecord, text } from '#core/readers'
 import { state } from '#core/state'
 import { syncKey150 } from '#core/sync-key'
 import { lvPost5 } from '#relay/live-view'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
-import type { VisitsFound } from '#rules/live-view-routes'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import type { VisitsFound } from '#rules/wire/live-view-routes'
 
 /** The pages that were open, the latest first, and each address once. The device has them, and so have paired devices. */
 export type Visit = VisitsFound['items'][number]

@@ -6,7 +6,7 @@ import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
-import { extensionId } from '#rules/chrome-extension'
+import { extensionId } from '#rules/pages/chrome-extension'
 
 const title = 'My Chrome extension ID'
 

@@ -6,11 +6,11 @@ import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
-import { lvHost102 } from '#rules/browser-address'
-import type { CodeRun, PageElement, PageState, SnapshotTaken } from '#rules/live-view-routes'
-import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/page-controls'
-import type { PageOrder } from '#rules/page-orders'
+import type { PageOrder } from '#rules/asks/page-orders'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
+import type { CodeRun, PageElement, PageState, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 type Does = PageOrder['does']
 

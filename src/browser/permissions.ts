@@ -1,7 +1,7 @@
 import type { BrowserTask } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
-import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
+import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** Whether the browser may do this now. The answer of the user holds for this once. */

@@ -8,7 +8,7 @@ import { icon } from '#kit/icons'
 import { html, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
-import { profileLabel107, profileList107 } from '#rules/browser-profiles'
+import { profileLabel107, profileList107 } from '#rules/pages/browser-profiles'
 
 /** Whose sign-ins the pages have from now on. What is open is opened anew with them. */
 export function chooseProfile(button: HTMLElement): void {

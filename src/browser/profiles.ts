@@ -13,7 +13,7 @@ import {
   removeProfile107,
   renameProfile107,
   SHARED,
-} from '#rules/browser-profiles'
+} from '#rules/pages/browser-profiles'
 
 const refusals: Record<Extract<ProfileChange, { ok: false }>['reason'], string> = {
   'bad-name': 'A profile name is 1–32 letters, digits, - or _.',

@@ -4,7 +4,7 @@ import { forgetSession, pageOf } from '#browser/live/session'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import type { Chat } from '#core/records'
 import { pause } from '#relay/deadline'
-import type { SnapshotTaken } from '#rules/live-view-routes'
+import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** A page as it stands in the browser at this moment, signed in or not. */
 export interface OpenPage {

@@ -2,7 +2,7 @@ import { runningJobs, stopLongJob } from '#browser/run/long-jobs'
 import { isAtWork, lvActive32 } from '#browser/task/latest'
 import { late } from '#core/late'
 import type { RunningWork } from '#core/running-work'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** Tasks in the browser, one for each chat at most, and jobs that need nobody. */
 export function runningNow(): RunningWork[] {

@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import * as dialogs from '#kit/dialogs'
 import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
-import { browserPermValue107 } from '#rules/browser-permissions'
+import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -23,8 +23,8 @@ import {
   optionsFor107,
   resetBrowserRules,
   setBrowserPerm107,
-} from '#rules/browser-permissions'
-import { profileLabel107, profileList107, SHARED } from '#rules/browser-profiles'
+} from '#rules/pages/browser-permissions'
+import { profileLabel107, profileList107, SHARED } from '#rules/pages/browser-profiles'
 import { changePermissions, permsLoad6 } from '#tools/permission-store'
 
 const screen = 'settings-browser'

@@ -3,9 +3,9 @@ import { listActiveTasks, type TaskEnd, tasks } from '#browser/tasks'
 import { offer } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { untrusted } from '#rules/model-calls'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * How the browser and its tasks stand. Little of it is kept: what follows from the sessions, and from the time that has

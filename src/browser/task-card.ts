@@ -18,7 +18,7 @@ import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** How the browser stands with a message: its card is drawn from that, and its picture moves while the page is open. */
 interface CardState {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { lvRenameBrowserTask107, lvTaskRecord78, lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
 import { lvPost5 } from '#relay/live-view'
-import { displayTitle107 } from '#rules/browser-titles'
+import { displayTitle107 } from '#rules/pages/browser-titles'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn(async () => ({ ok: true })) }))
 

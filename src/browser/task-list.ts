@@ -3,8 +3,8 @@ import { isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
 import { syncKey150 } from '#core/sync-key'
 import { lvPost5 } from '#relay/live-view'
-import { displayTitle107 } from '#rules/browser-titles'
-import type { TasksFound, TaskToKeep } from '#rules/live-view-routes'
+import { displayTitle107 } from '#rules/pages/browser-titles'
+import type { TasksFound, TaskToKeep } from '#rules/wire/live-view-routes'
 
 /** The browser's tasks, the latest first, as the history shows them: the device has its own, and the server all of the user's. */
 export interface TaskEntry {

@@ -3,8 +3,8 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
-import { fmtDur } from '#rules/durations'
-import { progressLine } from '#rules/tasks'
+import { progressLine } from '#rules/builds/tasks'
+import { fmtDur } from '#rules/time/durations'
 
 /** The newest lines that a build keeps. */
 const mostRows = 60

@@ -13,7 +13,7 @@ import type { BuildSpec } from '#builder/requirements'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { transitionConversationState20 } from '#turn/conversation'
+import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
 const claimed = (claim: string) => ({

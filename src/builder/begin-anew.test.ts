@@ -3,7 +3,7 @@ import { resetBuildJob } from '#builder/begin-anew'
 import { conversationOf } from '#builder/staged'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { transitionConversationState20 } from '#turn/conversation'
+import { transitionConversationState20 } from '#talk/conversation'
 import { says } from '../../tests/support/conversation'
 import { savedChat } from '../../tests/support/saved-state'
 

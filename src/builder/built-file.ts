@@ -1,5 +1,5 @@
-import { comparedPath } from '#rules/project-paths'
-import { type CodeBlock, codeBlocks } from '#rules/reply-files'
+import { comparedPath } from '#rules/builds/project-paths'
+import { type CodeBlock, codeBlocks } from '#rules/builds/reply-files'
 import { textOf } from '#rules/text'
 
 export interface BuiltFile {

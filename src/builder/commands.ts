@@ -15,7 +15,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { messageOf } from '#rules/text'
 
 type PlainOrder = 'dismiss' | 'reopen' | 'abandon' | 'retry' | 'repair' | 'continue'

@@ -4,7 +4,7 @@ import { type BuildSpec, ledgerAdd20 } from '#builder/requirements'
 import type { StagedPlan } from '#builder/staged'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { transitionConversationState20 } from '#turn/conversation'
+import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 

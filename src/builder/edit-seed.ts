@@ -5,7 +5,7 @@ import { verifyFile54 } from '#builder/checks'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
 import { resolvable } from '#builder/wanted'
-import { fenceFor, inFence } from '#rules/fences'
+import { fenceFor, inFence } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { oc2PatchLineCounts130 } from '#tools/exec/helpers'
 

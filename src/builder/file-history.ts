@@ -2,7 +2,7 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import type { BuildJob, FileVersion } from '#builder/job-record'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { textOf } from '#rules/text'
 
 /** Keeps what a file holds before it is changed or removed. Nothing stands for a file that isn't there. */

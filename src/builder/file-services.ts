@@ -14,10 +14,10 @@ import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
-import { inFence } from '#rules/fences'
-import { literal } from '#rules/literal'
-import { fileCalled } from '#rules/project-paths'
-import { fuzzyFileCands100 } from '#rules/spelling'
+import { inFence } from '#rules/answers/fences'
+import { fileCalled } from '#rules/builds/project-paths'
+import { literal } from '#rules/language/literal'
+import { fuzzyFileCands100 } from '#rules/language/spelling'
 
 /** What a message wants with the files of a finished build. */
 export interface FileAsk {

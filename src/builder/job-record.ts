@@ -4,9 +4,9 @@ import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
-import type { EditRecord, ReferenceCheck } from '#rules/build'
-import type { FinishReport } from '#rules/finish-report'
-import type { JobState } from '#rules/jobs'
+import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
+import type { FinishReport } from '#rules/builds/finish-report'
+import type { JobState } from '#rules/builds/jobs'
 
 /**
  * The whole state of a chat's build: what was agreed on, each file written so far, what failed and why, and all that lets

@@ -7,7 +7,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/jobs'
+import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/builds/jobs'
 import { cut, textOf } from '#rules/text'
 
 let made = 0

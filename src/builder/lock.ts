@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /** Chats whose build this page runs or changes at the moment. */
 const activeBuilds = new Set<string>()

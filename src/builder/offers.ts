@@ -13,8 +13,8 @@ import { late, offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
-import { isInFlightJobStatus1 } from '#rules/jobs'
-import type { Understanding } from '#understand/intents'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import type { Understanding } from '#talk/intents'
 
 /** What runs builds, once there has been one: a Stop waits for nothing. */
 let runs: typeof import('#builder/run') | undefined

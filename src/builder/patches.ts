@@ -1,5 +1,5 @@
 import { lineEndAt, withLineEnds } from '#agents/runtime/lines'
-import { codeBlocks } from '#rules/reply-files'
+import { codeBlocks } from '#rules/builds/reply-files'
 import { textOf } from '#rules/text'
 
 /** What a model answers when it is to change a file, and not to write it anew. */

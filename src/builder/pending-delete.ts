@@ -1,8 +1,8 @@
 import type { FileAsk } from '#builder/file-services'
 import type { BuildJob, PendingDelete } from '#builder/job-record'
 import type { Chat } from '#core/records'
-import { changeAsk } from '#rules/change-asks'
-import { folded, isOf } from '#rules/order-words'
+import { changeAsk } from '#rules/asks/change-asks'
+import { folded, isOf } from '#rules/asks/order-words'
 
 const lifetimeMs = 600_000
 

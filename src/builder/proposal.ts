@@ -25,7 +25,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
-import { classifyBuildError } from '#rules/file-errors'
+import { classifyBuildError } from '#rules/media/file-errors'
 
 /** What a message was understood to want, as far as a build goes by it. */
 export interface Wanted {

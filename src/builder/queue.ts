@@ -12,7 +12,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import type { Requirement } from '#memory/ledger'
-import { BUILD_BUDGETS } from '#rules/build'
+import { BUILD_BUDGETS } from '#rules/builds/build'
 import { cut, inPieces, textOf } from '#rules/text'
 
 /** Starts the oldest build that waits and can start. */

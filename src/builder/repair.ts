@@ -7,7 +7,7 @@ import { type AppliedPatch, applyPatch54, extractPatch54, type Patch, patchForm 
 import { buildSys20 } from '#builder/system-text'
 import { resolvable, stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
-import { fenceFor } from '#rules/fences'
+import { fenceFor } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { cut, messageOf, textOf } from '#rules/text'
 import { oc2PatchLineCounts130 } from '#tools/exec/helpers'

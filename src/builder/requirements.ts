@@ -2,9 +2,9 @@ import { buildVerb20 } from '#builder/turn-shape'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
-import { changeAsk } from '#rules/change-asks'
+import { changeAsk } from '#rules/asks/change-asks'
+import { isTerminalJobStatus1 } from '#rules/builds/jobs'
 import { sha256hex20 } from '#rules/hash'
-import { isTerminalJobStatus1 } from '#rules/jobs'
 import { safely } from '#rules/text'
 
 /** What the user has said they want built, and what they don't, each with their own words for it. */

@@ -11,7 +11,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /** Settles what an earlier page was building, and goes on with what the open chat was at. */
 export async function resumeBuilds(): Promise<void> {

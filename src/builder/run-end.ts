@@ -16,7 +16,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
-import { jobUndoRecord } from '#rules/build'
+import { jobUndoRecord } from '#rules/builds/build'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

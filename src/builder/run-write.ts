@@ -15,7 +15,7 @@ import type { Run } from '#builder/run'
 import { clampManifest23, scopeAllows20, scopeOf } from '#builder/scope'
 import { buildOneFile } from '#builder/write-file'
 import { save } from '#core/storage'
-import { isSafePath } from '#rules/project-paths'
+import { isSafePath } from '#rules/builds/project-paths'
 import { messageOf } from '#rules/text'
 
 const whyNoPlan = {

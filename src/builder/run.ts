@@ -21,7 +21,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
-import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/jobs'
+import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/builds/jobs'
 import { cut, messageOf } from '#rules/text'
 
 /** One run of a build. What belongs to it alone stands here, and nothing of it is saved. */

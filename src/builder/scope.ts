@@ -2,7 +2,7 @@ import { buildLog } from '#builder/activity'
 import type { BuildJob, FileScope } from '#builder/job-record'
 import { explicitFilesOf96, type Manifest } from '#models/manifest'
 import { isFullScope96 } from '#render/text-rules'
-import { canonicalPath, comparedPath, isSafePath } from '#rules/project-paths'
+import { canonicalPath, comparedPath, isSafePath } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 
 /** Who names files wants these changed and no others, unless they ask for all of the project. */

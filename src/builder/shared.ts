@@ -3,8 +3,8 @@ import type { BuildJob } from '#builder/job-record'
 import { BUILD_HOLD } from '#builder/permits'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
+import { genChanged } from '#rules/builds/jobs'
 import { sha256hex20 } from '#rules/hash'
-import { genChanged } from '#rules/jobs'
 import { isRecord, listOf } from '#rules/record'
 
 /** Builds that wait until the one that runs on this device has ended, the oldest first. */

@@ -33,7 +33,7 @@ export interface Settled {
   queued?: true
 }
 
-declare module '#turn/conversation' {
+declare module '#talk/conversation' {
   interface Conversation {
     /** What is to be built, as it was shown to the user last. */
     stagedSpec20?: BuildSpec | null

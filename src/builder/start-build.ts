@@ -28,8 +28,8 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { liveRequirements, type Requirement } from '#memory/ledger'
+import { comparedPath } from '#rules/builds/project-paths'
 import { sha256hex20 } from '#rules/hash'
-import { comparedPath } from '#rules/project-paths'
 
 const running: readonly string[] = ['idle', 'planning', 'building', 'verifying']
 

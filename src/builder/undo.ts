@@ -12,7 +12,7 @@ import { trackBlob } from '#files/blobs'
 import { mutateZipFile60, type ZipWorkspace } from '#files/zip'
 import { rebuildFixedZip } from '#files/zip-edits'
 import { latestZipWorkspace } from '#files/zip-in-chat'
-import { popUndo, pushUndo } from '#rules/data-edits'
+import { popUndo, pushUndo } from '#rules/builds/data-edits'
 
 /** Takes back the latest change of the chat's files: one in an archive that was sent, or else the last build. */
 export async function undoLastEdit20(chat: Chat): Promise<boolean> {

@@ -17,8 +17,8 @@ import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
 import { parseBuildManifest } from '#models/manifest'
 import { parseZipName } from '#models/naming'
-import { isInFlightJobStatus1 } from '#rules/jobs'
-import { isSafePath } from '#rules/project-paths'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isSafePath } from '#rules/builds/project-paths'
 import { cut } from '#rules/text'
 
 const mostFiles = 8

@@ -10,7 +10,7 @@ import { hasMoreParts, resolvable, stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/build'
+import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/builds/build'
 import { messageOf, textOf } from '#rules/text'
 
 export interface Verified {

@@ -11,7 +11,7 @@ import { packageJsonContent } from '#builder/package-manifest'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
-import { fuzzyFileCands100 } from '#rules/spelling'
+import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { cut, messageOf } from '#rules/text'
 import { oc2IsBinary130 } from '#tools/exec/helpers'
 

@@ -1,6 +1,6 @@
 import type { ZipWorkspace } from '#files/zip'
-import { literal } from '#rules/literal'
-import { zipRootStrip36 } from '#rules/paths'
+import { literal } from '#rules/language/literal'
+import { zipRootStrip36 } from '#rules/safety/paths'
 
 export type ZipIntent = 'none' | 'list' | 'question' | 'build'
 

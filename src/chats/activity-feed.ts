@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
-import { fmtDur } from '#rules/durations'
+import { fmtDur } from '#rules/time/durations'
 
 export interface FeedRow {
   icon: string

@@ -6,7 +6,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
-import { saysNo, saysSend, saysYes } from '#rules/yes-no'
+import { saysNo, saysSend, saysYes } from '#rules/asks/yes-no'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */

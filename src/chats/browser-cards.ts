@@ -6,7 +6,7 @@ import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
-import { lvBankHost13 } from '#rules/browser-address'
+import { lvBankHost13 } from '#rules/pages/browser-address'
 
 declare module '#core/records' {
   interface Message {

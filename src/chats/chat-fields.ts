@@ -1,4 +1,4 @@
-import type { EventSnapshot } from '#rules/event-log'
+import type { EventSnapshot } from '#rules/records/event-log'
 
 /** What a chat carries beside its messages. Records that one feature makes and reads by itself are declared there. */
 declare module '#core/records' {

@@ -13,7 +13,7 @@ import { wholeChat } from '#core/whole-chats'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { onPress } from '#kit/page'
-import { channelForChat76 } from '#rules/channels'
+import { channelForChat76 } from '#rules/records/channels'
 
 /** All that can be done with a chat in a list. */
 export function openCtx(pressed: Pressed, id: string): void {

@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/event-log'
+import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/records/event-log'
 
 const mostRecords = 200
 

@@ -2,7 +2,7 @@ import { createBeside, switchChat } from '#chats/chat'
 import { newMessageId20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import type { ParsedMessage } from '#rules/chat-export'
+import type { ParsedMessage } from '#rules/records/chat-export'
 
 /** Makes a chat of what was said elsewhere, and opens it. Those who speak in it give no orders here. */
 export function importParsedChat129(title: string, messages: ParsedMessage[], more: Partial<Chat> = {}): Chat {

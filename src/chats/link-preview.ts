@@ -7,7 +7,7 @@ import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { fetchPreview159 } from '#relay/preview'
 import { loadsByItself } from '#render/links'
 import { inLine } from '#rules/in-line'
-import { secretName129 } from '#rules/redact'
+import { secretName129 } from '#rules/safety/redact'
 import { textOf } from '#rules/text'
 import { gateFetch20 } from '#tools/gate'
 

@@ -24,8 +24,8 @@ import { forgetSummaryOf } from '#models/summed-up'
 import { fmtTime68 } from '#render/dates'
 import { isFailed } from '#render/failure-answers'
 import { armRegen177 } from '#render/regenerate'
-import { twoDigits } from '#rules/calendar'
-import { redactReply } from '#rules/redact'
+import { redactReply } from '#rules/safety/redact'
+import { twoDigits } from '#rules/time/calendar'
 
 // A control whose work is done elsewhere is there as soon as that other room offers it.
 addControls({

@@ -11,8 +11,8 @@ import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
 import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
-import { langName76 } from '#rules/languages'
-import { redactReply } from '#rules/redact'
+import { langName76 } from '#rules/language/languages'
+import { redactReply } from '#rules/safety/redact'
 
 addPieces({
   team: answer(({ teamRounds: rounds }) => {

@@ -42,7 +42,7 @@ declare module '#core/records' {
     attempts72?: Attempt[]
     sources?: Source[]
     /** A short question goes on from it: "And in Vienna?" */
-    lookedUp?: import('#rules/live-asks').LiveAsk
+    lookedUp?: import('#rules/asks/live-asks').LiveAsk
     thinking129?: string
     /** That old messages were summed up before it, as it stands at the end of the thoughts. */
     summedUp?: string

@@ -11,7 +11,7 @@ import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
 import { fmtBig } from '#render/markdown'
-import { fmtDur } from '#rules/durations'
+import { fmtDur } from '#rules/time/durations'
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
 export function messageRow(message: Message, chat: Chat): Markup {

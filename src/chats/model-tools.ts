@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, FactSource, Message } from '#core/records'
+import { isSearchable103, messageText103 } from '#rules/language/words'
 import { cut } from '#rules/text'
-import { isSearchable103, messageText103 } from '#rules/words'
 
 export const MAX_LIST103 = 50
 export const MAX_READ103 = 10

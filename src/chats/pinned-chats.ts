@@ -3,7 +3,7 @@ import { sortChatRows164 } from '#chats/listed-chats'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { channelForChat76 } from '#rules/channels'
+import { channelForChat76 } from '#rules/records/channels'
 
 /** The pinned chats that the user sees as one group, in their order: those of Work, of Personal or of one project. */
 export function pinnedChatsForChannel164(chat: Chat): Chat[] {

@@ -1,4 +1,4 @@
-import { DAY_MS } from '#rules/calendar'
+import { DAY_MS } from '#rules/time/calendar'
 
 const ages: [days: number, name: string][] = [
   [1, 'Today'],

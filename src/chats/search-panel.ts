@@ -6,7 +6,7 @@ import { allChats, areAllWhole } from '#core/whole-chats'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
-import { excerpt103, searchPattern, searchWords } from '#rules/words'
+import { excerpt103, searchPattern, searchWords } from '#rules/language/words'
 
 /** One beside the conversation, one in the drawer: never are both in view. Each has its own place for what is found. */
 const places: Record<string, () => void> = { chatsPanelSearch175: showBeside, chatSearchInput: renderChatSearch74 }

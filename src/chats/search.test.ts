@@ -4,7 +4,7 @@ import { chatHits, setChatSearch } from '#chats/search'
 import { clearChatSearch, wireSearch } from '#chats/search-panel'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { wordMatch103 } from '#rules/words'
+import { wordMatch103 } from '#rules/language/words'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

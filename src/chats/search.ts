@@ -9,7 +9,7 @@ import {
   searchForm,
   searchWords,
   vocabulary,
-} from '#rules/words'
+} from '#rules/language/words'
 
 /** Something that was found: a chat by its title, or one message. */
 export interface Hit {

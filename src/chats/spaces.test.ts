@@ -7,7 +7,7 @@ import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/proj
 import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject } from '#chats/projects'
 import { openChat, session, state } from '#core/state'
 import { paint } from '#kit/markup'
-import { emptyTracked } from '#rules/life-records'
+import { emptyTracked } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

@@ -3,8 +3,8 @@ import type { Press } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { tookTooLong, translateLong74 } from '#models/translate'
-import { stretches } from '#rules/fences'
-import { detectSourceLang76, sameLanguage76 } from '#rules/languages'
+import { stretches } from '#rules/answers/fences'
+import { detectSourceLang76, sameLanguage76 } from '#rules/language/languages'
 import { messageOf } from '#rules/text'
 
 /**

@@ -3,8 +3,8 @@ import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { connInstallHeaders64 } from '#relay/install'
 import { type SignInOptions, type Started, VexoraAuth } from '#relay/sign-in'
-import { PATIENCE } from '#rules/patience'
 import { isRecord } from '#rules/record'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** What the server says about a service, as it has come. A failure has a code, which `errLine…` turns into words. */
 export interface ConnectorAnswer {

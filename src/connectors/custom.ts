@@ -8,8 +8,8 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { isScreenShown, paintScreen } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
-import type { OwnServerAnswer } from '#rules/relay-routes'
 import { cut, safely } from '#rules/text'
+import type { OwnServerAnswer } from '#rules/wire/relay-routes'
 
 const screen = 'customConn'
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const

@@ -2,7 +2,7 @@ import { connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { dayText, partsIn } from '#rules/calendar'
+import { dayText, partsIn } from '#rules/time/calendar'
 
 /** Contacts and the coming week lie on the device as well, also on one that has signed in nowhere. */
 const kept = { gcontacts: 'contacts', gcal: 'calendar' } as const

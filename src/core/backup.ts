@@ -18,9 +18,9 @@ import { isPaired150, syncKey150 } from '#core/sync-key'
 import { chatToRead, wholeChat } from '#core/whole-chats'
 import { type Blob, deleteBlob, listCopy, readBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
-import { pruneCleared150 } from '#rules/devices'
 import { Print } from '#rules/hash'
 import { recordOf } from '#rules/record'
+import { pruneCleared150 } from '#rules/records/devices'
 
 /** What the copy holds as far as this device knows, so that only changes travel and deletions follow. */
 export interface SyncState {

@@ -1,4 +1,4 @@
-import { stripSecrets132 } from '#rules/redact'
+import { stripSecrets132 } from '#rules/safety/redact'
 
 export const logLevels = ['DEBUG', 'INFO', 'WARN', 'ERROR'] as const
 export type LogLevel = (typeof logLevels)[number]

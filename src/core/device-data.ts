@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { answerFrom, type Found, withAnswer } from '#rules/device-data'
+import { answerFrom, type Found, withAnswer } from '#rules/records/device-data'
 
 /** Answers a connector's question from the contacts and the calendar that this device keeps. */
 export function deviceDataRead150(service: string, operation: string, params?: unknown): Found {

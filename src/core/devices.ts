@@ -4,9 +4,9 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
-import { dayText, partsIn } from '#rules/calendar'
-import { mergeDevices150, normDevices150, targetFor } from '#rules/devices'
+import { mergeDevices150, normDevices150, targetFor } from '#rules/records/devices'
 import { safely } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
 
 export function currentDevice150(): Device {
   const id = deviceId150()

@@ -3,7 +3,7 @@ import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { offerAgain } from '#core/restore'
 import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
-import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/pairing'
+import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/safety/pairing'
 
 const madeAt = 'vexora_pair150_at'
 

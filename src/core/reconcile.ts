@@ -10,8 +10,8 @@ import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
-import { DAY_MS } from '#rules/calendar'
-import { adoptSharedData150 } from '#rules/device-data'
+import { listOf, recordOf } from '#rules/record'
+import { adoptSharedData150 } from '#rules/records/device-data'
 import {
   type Delivery,
   mergeDevices150,
@@ -20,8 +20,8 @@ import {
   pruneCleared150,
   reconcileRead150,
   timeOf,
-} from '#rules/devices'
-import { listOf, recordOf } from '#rules/record'
+} from '#rules/records/devices'
+import { DAY_MS } from '#rules/time/calendar'
 
 export type DeviceCommand = 'ping' | 'sync-now'
 

@@ -1,8 +1,8 @@
 import { type IDBPDatabase, type IDBPTransaction, openDB, unwrap } from 'idb'
 import { newId } from '#core/ids'
 import type { Change, Key, Row, Said } from '#core/kept'
-import { FORMAT_VERSION } from '#rules/blob'
 import { inLine } from '#rules/in-line'
+import { FORMAT_VERSION } from '#rules/media/blob'
 import { recordOf } from '#rules/record'
 
 /**

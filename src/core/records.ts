@@ -7,11 +7,21 @@
  *   }
  */
 
-export type { CalendarEntry, Contact } from '#rules/device-data'
-export type { Device } from '#rules/devices'
-export type { ItemRules } from '#rules/item-rules'
-export type { Course, Feed, FeedDraft, FeedPost, Goal, Idea, Meeting, Note, TrackedItem } from '#rules/life-records'
-export type { Approval, TaskRun, Watch } from '#rules/status-records'
+export type { CalendarEntry, Contact } from '#rules/records/device-data'
+export type { Device } from '#rules/records/devices'
+export type { ItemRules } from '#rules/records/item-rules'
+export type {
+  Course,
+  Feed,
+  FeedDraft,
+  FeedPost,
+  Goal,
+  Idea,
+  Meeting,
+  Note,
+  TrackedItem,
+} from '#rules/records/life-records'
+export type { Approval, TaskRun, Watch } from '#rules/records/status-records'
 
 export interface Chat {
   id: string

@@ -9,9 +9,9 @@ import {
   readRuns,
   readTextSize,
 } from '#core/stored-forms'
-import { type DeviceData, normDeviceData150 } from '#rules/device-data'
-import { type Devices, normDevices150 } from '#rules/devices'
-import { normPerms105 } from '#rules/item-rules'
+import { type DeviceData, normDeviceData150 } from '#rules/records/device-data'
+import { type Devices, normDevices150 } from '#rules/records/devices'
+import { normPerms105 } from '#rules/records/item-rules'
 import {
   emptyCourse,
   emptyFeed,
@@ -20,9 +20,9 @@ import {
   emptyMeeting,
   emptyNote,
   emptyTracked,
-} from '#rules/life-records'
-import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/provider-routes'
-import { normApproval105, normRun105, normWatch105, readRecords } from '#rules/status-records'
+} from '#rules/records/life-records'
+import { normApproval105, normRun105, normWatch105, readRecords } from '#rules/records/status-records'
+import { type ProvidersConfig, validateProvidersConfig20 } from '#rules/wire/provider-routes'
 
 type ListOf<T> = records.ListOf<T>
 

@@ -42,7 +42,7 @@ import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
 import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
 import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
-import { FORMAT_VERSION } from '#rules/blob'
+import { FORMAT_VERSION } from '#rules/media/blob'
 import { recordOf } from '#rules/record'
 
 export { type Hold, page, savingHeld, whenTakenOver } from '#core/hold'

@@ -10,7 +10,7 @@ import type {
   GenerationRun,
   ListOf,
 } from '#core/records'
-import { emptyDraft, emptyFeed, emptyPost } from '#rules/life-records'
+import { emptyDraft, emptyFeed, emptyPost } from '#rules/records/life-records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
 const formerInstruction = 'Address the user as a friend, in a warm and personal way.'

@@ -1,6 +1,6 @@
 import { pageLife } from '#core/same'
 import { fieldNames, fields, type State, state } from '#core/state'
-import { type BlobRecord, FORMAT_VERSION } from '#rules/blob'
+import { type BlobRecord, FORMAT_VERSION } from '#rules/media/blob'
 
 const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
 

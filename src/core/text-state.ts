@@ -8,7 +8,14 @@ import type { Chat } from '#core/records'
 import { fieldNames, fields, put, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
-import { type BlobRecord, classifyBlob, FORMAT_VERSION, migrateBlob, type StoredRead, triStateRead } from '#rules/blob'
+import {
+  type BlobRecord,
+  classifyBlob,
+  FORMAT_VERSION,
+  migrateBlob,
+  type StoredRead,
+  triStateRead,
+} from '#rules/media/blob'
 
 /**
  * The state as one text: in files, in copies, and in the key-value store, where earlier versions of the app kept it and

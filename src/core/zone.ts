@@ -1,6 +1,6 @@
 import { state } from '#core/state'
-import { validateZone } from '#rules/blob'
-import { deviceZone } from '#rules/calendar'
+import { validateZone } from '#rules/media/blob'
+import { deviceZone } from '#rules/time/calendar'
 
 /** The zone of reminders, routines and prompts: the user's choice, else the device's own. */
 export function userZone(): string {

@@ -1,5 +1,5 @@
 import { fitInto, type Size } from '#files/pictures'
-import { blurPixels, recolor } from '#rules/photo-filters'
+import { blurPixels, recolor } from '#rules/media/photo-filters'
 
 /** Each drawing begins with the photo as it came, so this is all that an edit is. */
 export interface PhotoState {

@@ -1,7 +1,7 @@
 import { type Attachment, vxFileRead20 } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { attachmentStatsLine65 } from '#files/stats'
-import { literal } from '#rules/literal'
+import { literal } from '#rules/language/literal'
 import { cut } from '#rules/text'
 
 /** "1.5 MB"; a file of unknown size has none. */

@@ -1,7 +1,7 @@
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
-import { codeBlocks } from '#rules/reply-files'
+import { codeBlocks } from '#rules/builds/reply-files'
 
 const named =
   /\b([a-z\d][\w.-]*\.(?:js|py|html|css|json|txt|md|ts|jsx|tsx|php|sh|java|c|cpp|h|rb|go|xml|yml|yaml|sql|csv|log|ini|toml|env|svg|tsv))\b/i

@@ -6,7 +6,7 @@ import { adapters } from '#models/adapters'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import type { Adapters } from '#models/types'
-import { nameInPrompt } from '#rules/paths'
+import { nameInPrompt } from '#rules/safety/paths'
 import { cut } from '#rules/text'
 
 /** Who asks for a change, and for which file. */

@@ -5,8 +5,8 @@ import { atDesk } from '#files/desk/call'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
-import { untrusted } from '#rules/model-calls'
-import { nameInPrompt } from '#rules/paths'
+import { nameInPrompt } from '#rules/safety/paths'
+import { untrusted } from '#rules/wire/model-calls'
 
 /** What stands in one message's notes of a file, or in the composer. Older notes held the beginning of the text. */
 export type KnownFile = Attachment | (FileNote & { text?: string })

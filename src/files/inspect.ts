@@ -3,8 +3,8 @@ import type { Attachment } from '#files/attachment'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { zipWorkspaces } from '#files/zip'
-import { literal } from '#rules/literal'
-import { zipRootStrip36 } from '#rules/paths'
+import { literal } from '#rules/language/literal'
+import { zipRootStrip36 } from '#rules/safety/paths'
 
 /** What an upload without a word looks like, by fixed rules: nothing is run, and no model is asked. */
 export interface Inspection {

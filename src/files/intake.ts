@@ -7,7 +7,7 @@ import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf, limitFor } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
 import { shouldQueue } from '#relay/connection'
-import { collisionName } from '#rules/paths'
+import { collisionName } from '#rules/safety/paths'
 
 const mostInChat = 3
 /** What reads it has not been loaded yet. */

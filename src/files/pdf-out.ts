@@ -1,7 +1,7 @@
 import { guard } from '#core/guard'
 import { atDesk } from '#files/desk/call'
 import type { Manuscript } from '#files/pdf/sheet'
-import { safeFilename } from '#rules/paths'
+import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
 
 export interface MadeFile {

@@ -1,4 +1,4 @@
-import { nameInPrompt } from '#rules/paths'
+import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
 export interface PdfFacts {

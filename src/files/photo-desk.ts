@@ -1,7 +1,7 @@
 import { sizeInFile } from '#files/picture-size'
 import { fitInto, type Size } from '#files/pictures'
-import type { PhotoChange } from '#rules/photo-asks'
-import { recolor } from '#rules/photo-filters'
+import type { PhotoChange } from '#rules/asks/photo-asks'
+import { recolor } from '#rules/media/photo-filters'
 
 /** The longer side of what is given back, in pixels. More than this is too much for the memory of a phone. */
 export const EXPORT_MAX = 4096

@@ -7,8 +7,8 @@ import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { FRAGMENT_SHARE_CAP159, isCatalogModel159, shareNote76, through, unb64url159 } from '#files/share'
 import { byId, findId } from '#kit/page'
-import { type ParsedChat, parseChatExport129 } from '#rules/chat-export'
 import { isRecord } from '#rules/record'
+import { type ParsedChat, parseChatExport129 } from '#rules/records/chat-export'
 
 declare module '#core/records' {
   interface Chat {

@@ -6,7 +6,7 @@ import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { zipMemberName76 } from '#files/member-name'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import { loadPicture, redraw } from '#files/pictures'
-import { collisionName } from '#rules/paths'
+import { collisionName } from '#rules/safety/paths'
 
 /** What a file in the composer brings along, as far as it matters here. */
 export interface Given {

@@ -4,9 +4,9 @@ import { storeAttachmentText20 } from '#files/keep-text'
 import { attachmentRoute65, limitFor, sniffFileKind65 } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
 import type { Kind } from '#files/readers/table'
-import { wavInfo } from '#rules/audio'
-import { safeFilename } from '#rules/paths'
-import { fileUntrustedTag, validateJsonText } from '#rules/vision'
+import { wavInfo } from '#rules/media/audio'
+import { fileUntrustedTag, validateJsonText } from '#rules/media/vision'
+import { safeFilename } from '#rules/safety/paths'
 
 declare module '#files/attachment' {
   interface Found {

@@ -10,8 +10,8 @@ import { wholeChat } from '#core/whole-chats'
 import { answerWithVision, type VisionImage, type VisionResult } from '#files/vision'
 import { shouldQueue } from '#relay/connection'
 import { isFailed } from '#render/failure-answers'
-import { DAY_MS } from '#rules/calendar'
 import { isRecord } from '#rules/record'
+import { DAY_MS } from '#rules/time/calendar'
 
 /** A question about pictures that nobody could look at. It is asked again, and its answer lands in its chat. */
 export interface KeptQuestion {

@@ -4,7 +4,7 @@ import { isReadyHere, visionOnDevice } from '#files/device-vision/answer'
 import { answerWithVision, isBudgetShaped65, reasonOf, visionRoutes61 } from '#files/vision'
 import { deadline } from '#relay/deadline'
 import { setNodeOverride129 } from '#relay/nodes'
-import { recordVisionCap, visionCap } from '#rules/vision'
+import { recordVisionCap, visionCap } from '#rules/media/vision'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#files/device-vision/answer', () => ({ isReadyHere: vi.fn(() => false), visionOnDevice: vi.fn() }))

@@ -11,9 +11,9 @@ import { pause, withTimeout } from '#relay/deadline'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
 import { type Cases, firstMatch } from '#rules/first-match'
+import { recordVisionCap, toLiveParts } from '#rules/media/vision'
 import { isRecord } from '#rules/record'
 import { messageOf } from '#rules/text'
-import { recordVisionCap, toLiveParts } from '#rules/vision'
 
 export interface VisionImage {
   /** A data URL or an address. */

@@ -1,7 +1,7 @@
 import { type Archive, ArchiveError, bytesOfMember, type Member, openArchive, textOfMember } from '#files/archive'
 import { decodeKnownText } from '#files/text'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
-import { nameInPrompt, skipWalkPath } from '#rules/paths'
+import { nameInPrompt, skipWalkPath } from '#rules/safety/paths'
 import { messageOf } from '#rules/text'
 
 /** What one member may hold, in bytes by the archive's own list and in characters once it is unpacked. */

@@ -2,9 +2,9 @@ import { hasLayer } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { exitTime, matches, wantsLessMotion, widths } from '#kit/media'
 import { findId } from '#kit/page'
-import { createDisplayState, type DisplayState } from '#rules/player'
-import { createSessionState, type SessionState } from '#rules/stall'
-import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/tasks'
+import { createSessionState, type SessionState } from '#rules/answers/stall'
+import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/builds/tasks'
+import { createDisplayState, type DisplayState } from '#rules/media/player'
 
 export const TOAST_MS77: Record<NotifyType, number> = { done: 4000, action: 5000, fail: 8000 }
 

@@ -1,4 +1,4 @@
-import type { NotifyType } from '#rules/tasks'
+import type { NotifyType } from '#rules/builds/tasks'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 

@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { addDays, dayOf, dayText, partsIn } from '#rules/calendar'
+import { addDays, dayOf, dayText, partsIn } from '#rules/time/calendar'
 
 /** Days as the user lives them, as texts such as "2026-06-10", which sort by time. */
 

@@ -1,6 +1,6 @@
 import type { FeedDraft } from '#core/records'
 import { findFor, type ScaffoldContext } from '#memory/proactive'
-import type { DeliveryFormat, DeliveryReason } from '#rules/life-records'
+import type { DeliveryFormat, DeliveryReason } from '#rules/records/life-records'
 
 /** Whether something that comes by itself is told to the user, why, and in which form. */
 

@@ -21,8 +21,8 @@ import {
   skipQueue104,
 } from '#memory/proactive'
 import { hasUsableNetwork } from '#relay/connection'
-import { DAY_MS } from '#rules/calendar'
-import type { DeliveryFormat } from '#rules/life-records'
+import type { DeliveryFormat } from '#rules/records/life-records'
+import { DAY_MS } from '#rules/time/calendar'
 
 /** What the Feed does by itself, in a quiet moment. Nothing of it rings, and once it's off none of it happens. */
 

@@ -22,9 +22,9 @@ import { isWriting, lackOfNotes, regenerateFeed104, stopWriting, turnFeed } from
 import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/proactive'
 import { dayWord, emptyLine, firstOf, line, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
 import { hostOf, safeHref } from '#render/links'
-import { DAY_MS } from '#rules/calendar'
-import { deliveryFormats, SKIP_REASONS104 } from '#rules/life-records'
+import { deliveryFormats, SKIP_REASONS104 } from '#rules/records/life-records'
 import { shorten } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
 
 const feedOnly = ['feed104'] as const
 

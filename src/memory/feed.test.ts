@@ -16,8 +16,8 @@ import {
 import { lackOfNotes, regenerateFeed104, turnFeed } from '#memory/feed-writing'
 import { createGoal104 } from '#memory/goals'
 import { isWorthTelling, parseRegenReply104 } from '#memory/taste'
-import { DAY_MS } from '#rules/calendar'
-import { emptyFeed, emptyPost } from '#rules/life-records'
+import { emptyFeed, emptyPost } from '#rules/records/life-records'
+import { DAY_MS } from '#rules/time/calendar'
 import { freshState } from '../../tests/support/fresh-state'
 
 const now = new Date(2026, 2, 10, 12).getTime()

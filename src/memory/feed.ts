@@ -1,7 +1,7 @@
 import type { Feed, FeedPost } from '#core/records'
 import { daysAfter, todayKey104, validDay } from '#memory/days'
 import { timedId } from '#rules/ids'
-import { emptyPost } from '#rules/life-records'
+import { emptyPost } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
 /** Short notes for the user to read. Each function changes the store that it is given; whoever calls it saves. */

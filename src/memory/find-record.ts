@@ -1,4 +1,4 @@
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 interface Titled {
   id: string

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { repaintRecords } from '#memory/changes'
 import { addBriefing104, briefingPrompt104, reflectionPrompt104, updateGoal104 } from '#memory/goals'
-import type { Letter } from '#rules/life-records'
+import type { Letter } from '#rules/records/life-records'
 
 /** What a model writes about a goal, from what the goal itself holds. */
 

@@ -42,9 +42,9 @@ import {
   takeLine,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
-import { GOAL_CATS173, goalShaping } from '#rules/goal-kinds'
-import { repeatInWords } from '#rules/rule-words'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { repeatInWords } from '#rules/asks/rule-words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
 
 const goals = ['goals104'] as const
 /** So few are seen at a glance. */

@@ -2,9 +2,9 @@ import type { Goal, ListOf } from '#core/records'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
 import { timedId } from '#rules/ids'
-import { emptyGoal, type Letter } from '#rules/life-records'
+import { titlesMatch104 } from '#rules/language/titles'
+import { emptyGoal, type Letter } from '#rules/records/life-records'
 import { cut } from '#rules/text'
-import { titlesMatch104 } from '#rules/titles'
 
 /** What the user wants to achieve. Each function changes the store or the goal that it is given; whoever calls it saves. */
 

@@ -4,7 +4,7 @@ import { save } from '#core/storage'
 import { shareAddress, shareText76, takeBackShare } from '#files/share'
 import { repaintRecords } from '#memory/changes'
 import { publishCheck105 } from '#memory/publish-scan'
-import { DAY_MS } from '#rules/calendar'
+import { DAY_MS } from '#rules/time/calendar'
 
 /** A published idea is a copy of its text on the server, for everybody who has the link. */
 

@@ -34,7 +34,7 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 const ideas = ['ideas105'] as const
 const fewEnough = 8

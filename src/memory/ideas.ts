@@ -1,6 +1,6 @@
 import type { Idea, ListOf } from '#core/records'
 import { timedId } from '#rules/ids'
-import { emptyIdea } from '#rules/life-records'
+import { emptyIdea } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
 /** What the user may want to build or do one day. Each function changes the store that it is given; whoever calls it saves. */

@@ -4,10 +4,10 @@ import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
-import { fillers } from '#rules/live-words'
+import { fillers } from '#rules/asks/live-words'
+import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
-import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
 interface Kept {
   kind: string

@@ -25,7 +25,7 @@ import {
 } from '#memory/record-list'
 import { fileInStore, showStoredFile } from '#memory/stored-file'
 import { safeHref } from '#render/links'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 const screen = 'settings-library105'
 const mostPinned = 100

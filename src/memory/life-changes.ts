@@ -12,7 +12,7 @@ import {
   putBack,
 } from '#memory/life-log'
 import { entryText } from '#memory/life-sums'
-import { currencyOf, regionOf } from '#rules/region'
+import { currencyOf, regionOf } from '#rules/language/region'
 
 /** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
 

@@ -2,9 +2,9 @@ import { deviceList } from '#core/device-list'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { isRecord } from '#core/readers'
 import { todayKey104, validDay } from '#memory/days'
-import { convert } from '#rules/amounts'
 import { timedId } from '#rules/ids'
-import { measureOf, rounded, settled } from '#rules/measures'
+import { convert } from '#rules/records/amounts'
+import { measureOf, rounded, settled } from '#rules/records/measures'
 import { cut, safely } from '#rules/text'
 
 /**

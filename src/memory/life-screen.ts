@@ -8,12 +8,12 @@ import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, nameOf, numberIn, sumsOf, unitOf } from '#memory/life-sums'
 import { emptyLine, firstOf, line, listTop, recordButton, selectField, showMore, startAnew } from '#memory/record-list'
-import { numberOf } from '#rules/amounts'
-import { dayOf } from '#rules/calendar'
 import { csvText } from '#rules/csv'
-import { LIFE98_METRICS, measureOf } from '#rules/measures'
-import { periodIn } from '#rules/periods'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { numberOf } from '#rules/records/amounts'
+import { LIFE98_METRICS, measureOf } from '#rules/records/measures'
+import { dayOf } from '#rules/time/calendar'
+import { periodIn } from '#rules/time/periods'
 
 const other = 'other'
 const kinds: Options = [

@@ -1,9 +1,9 @@
 import { dayInWords } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
-import { convert, dimensionOf, isUnit } from '#rules/amounts'
-import { LIFE98_METRICS, measureOf, rounded } from '#rules/measures'
-import type { Period } from '#rules/periods'
+import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
+import { LIFE98_METRICS, measureOf, rounded } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
+import type { Period } from '#rules/time/periods'
 
 /** What stands in the life log, in words and in sums. Only what is stored counts. */
 

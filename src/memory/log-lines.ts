@@ -1,5 +1,5 @@
 import { timedId } from '#rules/ids'
-import type { LogLine } from '#rules/life-records'
+import type { LogLine } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
 const longest = 2000

@@ -9,7 +9,7 @@ import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { composeFollowUp105, deleteMeeting, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
 import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 let open: string | null = null
 let query = ''

@@ -1,7 +1,7 @@
 import type { ListOf, Meeting } from '#core/records'
 import { timedId } from '#rules/ids'
-import { emptyMeeting, emptyRecap, type Recap } from '#rules/life-records'
 import { anyOf } from '#rules/phrases'
+import { emptyMeeting, emptyRecap, type Recap } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
 /** What was said in meetings, and what came of it. Each function changes the store that it is given; whoever calls it saves. */

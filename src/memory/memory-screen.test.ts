@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { addFact } from '#memory/facts'
 import { changes, closed, draw, inputs, presses } from '#memory/memory-screen'
-import { emptyNote } from '#rules/life-records'
+import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

@@ -14,7 +14,7 @@ import { drawNotes, notePresses, saveOpenNote } from '#memory/notes-tab'
 import { recentActivity } from '#memory/recent-activity'
 import { emptyLine, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
 import { isOpen } from '#memory/tracked'
-import { excerpt103, holdsWords, messageText103, searchForm, searchWords } from '#rules/words'
+import { excerpt103, holdsWords, messageText103, searchForm, searchWords } from '#rules/language/words'
 
 interface Tab {
   name: string

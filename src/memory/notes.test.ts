@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Note } from '#core/records'
 import { appendNoteText105, copyNote, liveNotes, mostNotes, writeNote } from '#memory/notes'
-import { emptyNote } from '#rules/life-records'
+import { emptyNote } from '#rules/records/life-records'
 
 const note = (more: Partial<Note>): Note => ({ ...emptyNote(), id: more.title ?? 'n', ...more })
 

@@ -1,5 +1,5 @@
 import type { Note } from '#core/records'
-import { emptyNote } from '#rules/life-records'
+import { emptyNote } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
 /** The notes that the user keeps. Each function changes the list that it is given; whoever calls it saves. */

@@ -11,8 +11,8 @@ import {
   skipQueue104,
 } from '#memory/proactive'
 import { completeTracked104, createTracked104, type NewItem } from '#memory/tracked'
-import { DAY_MS } from '#rules/calendar'
-import { emptyFeed } from '#rules/life-records'
+import { emptyFeed } from '#rules/records/life-records'
+import { DAY_MS } from '#rules/time/calendar'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

@@ -2,11 +2,11 @@ import type { Feed, FeedDraft, Goal, TrackedItem } from '#core/records'
 import { daysAfter, todayKey104, validDay } from '#memory/days'
 import { longest } from '#memory/feed'
 import { isOpen, lastEntryAt104 } from '#memory/tracked'
-import { DAY_MS } from '#rules/calendar'
 import { timedId } from '#rules/ids'
-import { type DeliveryFormat, type DeliveryReason, emptyDraft } from '#rules/life-records'
+import { titlesMatch104 } from '#rules/language/titles'
+import { type DeliveryFormat, type DeliveryReason, emptyDraft } from '#rules/records/life-records'
 import { cut, safely } from '#rules/text'
-import { titlesMatch104 } from '#rules/titles'
+import { DAY_MS } from '#rules/time/calendar'
 
 /**
  * Suggestions that come from the user's records alone: their titles, dates and counts. No message is read for them, and

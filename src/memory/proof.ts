@@ -3,8 +3,8 @@ import type { Known } from '#memory/known'
 import { saysName } from '#memory/names'
 import { asSaid, isAboutUser, userFirst } from '#memory/whose'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/words'
+import { parseModelJson } from '#rules/answers/replies'
 import { anyOf, listed } from '#rules/phrases'
-import { parseModelJson } from '#rules/replies'
 import { oneLine, textOf } from '#rules/text'
 
 /** What a model has found in a message, as far as the message bears it out. */

@@ -1,5 +1,5 @@
 import type { Idea } from '#core/records'
-import { redactSecrets } from '#rules/redact'
+import { redactSecrets } from '#rules/safety/redact'
 
 /** What would be public with an idea, and should not be. It says what kind of thing it has found, never the thing itself. */
 

@@ -2,8 +2,8 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { formerForQuestion85 } from '#memory/recall'
 import { factTokens, plain, shared } from '#memory/words'
+import { messageText103 } from '#rules/language/words'
 import { anyOf } from '#rules/phrases'
-import { messageText103 } from '#rules/words'
 
 type Conversation = Pick<Chat, 'messages'>
 

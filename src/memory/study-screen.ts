@@ -18,7 +18,7 @@ import {
   refusedTexts,
   writeCourse,
 } from '#memory/study'
-import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/words'
+import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 const shelf = ['studyShelf91'] as const
 const refused = 'Could not save these notes on this device.'

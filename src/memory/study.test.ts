@@ -4,7 +4,7 @@ import { renew } from '#kit/renew'
 import { addCourse, courseAskedFor, refusedTexts } from '#memory/study'
 import { closed, draw, presses, showCourse } from '#memory/study-screen'
 import { studyNotesContext91 } from '#models/background'
-import { emptyCourse } from '#rules/life-records'
+import { emptyCourse } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

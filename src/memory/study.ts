@@ -1,9 +1,9 @@
 import type { Course } from '#core/records'
 import { timedId } from '#rules/ids'
-import { emptyCourse } from '#rules/life-records'
+import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf } from '#rules/phrases'
+import { emptyCourse } from '#rules/records/life-records'
 import { cut } from '#rules/text'
-import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/words'
 
 /** The notes of the user's courses. Each function changes the shelf that it is given; whoever calls it saves. */
 

@@ -35,9 +35,9 @@ import {
   setBlocked104,
   suggestions104,
 } from '#memory/tracked'
-import { trackedTypes } from '#rules/life-records'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { trackedTypes } from '#rules/records/life-records'
 import { begunLarge } from '#rules/text'
-import { holdsWords, searchForm, searchWords } from '#rules/words'
 
 const items = ['tracked104'] as const
 const fewEnough = 8

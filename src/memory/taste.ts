@@ -1,9 +1,9 @@
 import type { Feed } from '#core/records'
 import { longest } from '#memory/feed'
-import { untrusted } from '#rules/model-calls'
+import { contentWords104, titlesMatch104 } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
-import { contentWords104, titlesMatch104 } from '#rules/titles'
+import { untrusted } from '#rules/wire/model-calls'
 
 /** What a model is told to write notes from, and what is made of its reply. */
 

@@ -3,7 +3,7 @@ import type { TrackedItem } from '#core/records'
 import { daysAfter } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import { createTracked104, planTracked, reviewTracked104, setBlocked104, suggestions104 } from '#memory/tracked'
-import { DAY_MS } from '#rules/calendar'
+import { DAY_MS } from '#rules/time/calendar'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

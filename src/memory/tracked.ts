@@ -1,11 +1,11 @@
 import type { ListOf, TrackedItem } from '#core/records'
 import { dayInWords, daysAfter, todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
-import { DAY_MS } from '#rules/calendar'
 import { timedId } from '#rules/ids'
-import { emptyTracked, trackedTypes } from '#rules/life-records'
+import { isSameThing, titleForm, titlesMatch104 } from '#rules/language/titles'
+import { emptyTracked, trackedTypes } from '#rules/records/life-records'
 import { cut } from '#rules/text'
-import { isSameThing, titleForm, titlesMatch104 } from '#rules/titles'
+import { DAY_MS } from '#rules/time/calendar'
 
 /** What the user has to see to. Each function changes the store or the item that it is given; whoever calls it saves. */
 

@@ -1,5 +1,5 @@
 import { anyOf } from '#rules/phrases'
-import { redactSecrets } from '#rules/redact'
+import { redactSecrets } from '#rules/safety/redact'
 
 /** Words that say nothing about what a sentence is about. */
 const common = new Set(

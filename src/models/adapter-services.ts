@@ -8,7 +8,7 @@ import { RELAY65 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { relayBases76 } from '#relay/nodes'
 import { deepseekFetch76, nodeFetch76, type RelayOptions, relayHeaders65 } from '#relay/request'
-import { purposeFor } from '#rules/provider-routes'
+import { purposeFor } from '#rules/wire/provider-routes'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { PERM_LOCKED6, permsLoad6, permsSave6 } from '#tools/permission-store'
 

@@ -13,9 +13,9 @@ import type {
   Spent,
   Walk,
 } from '#models/types'
-import { PATIENCE } from '#rules/patience'
-import { type StallRecord, stallArm, stallClear } from '#rules/stall'
+import { type StallRecord, stallArm, stallClear } from '#rules/answers/stall'
 import { cut, messageOf, oneLine } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** The passes end after the window; the rest of the time is kept for the last ways out. */
 export const W72 = PATIENCE.page.tries

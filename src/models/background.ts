@@ -4,7 +4,7 @@ import { isRecord } from '#core/readers'
 import type { Chat, Connector } from '#core/records'
 import { state } from '#core/state'
 import { courseAskedFor, courseNamed } from '#memory/study'
-import { stretches } from '#rules/fences'
+import { stretches } from '#rules/answers/fences'
 import { cut, textOf } from '#rules/text'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */

@@ -1,10 +1,10 @@
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
-import { addDays, instantIn, partsIn } from '#rules/calendar'
-import { PROMPT_RULES } from '#rules/model-calls'
+import { clockTexts, timeLine } from '#rules/answers/prompt'
 import { anyOf } from '#rules/phrases'
-import { clockTexts, timeLine } from '#rules/prompt'
+import { addDays, instantIn, partsIn } from '#rules/time/calendar'
 import { VERSION } from '#rules/version'
+import { PROMPT_RULES } from '#rules/wire/model-calls'
 
 /** The date and time that each model call carries. */
 export function timeContextLine20(): string {

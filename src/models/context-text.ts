@@ -12,7 +12,7 @@ import { summedUp } from '#models/summed-up'
 import { spaceOf, USUAL_ROOM } from '#models/talk-room'
 import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
-import { shapesGoal } from '#rules/goal-kinds'
+import { shapesGoal } from '#rules/records/goal-kinds'
 import { cut } from '#rules/text'
 
 const takesEverything = ['pollinations', 'pollinations-stream']

@@ -6,9 +6,9 @@ import { byName } from '#models/latest-answer'
 import { finishReply, seenMessagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
 import { state as fleet, relayBases76 } from '#relay/nodes'
-import { legOfModel } from '#rules/model-legs'
-import { PATIENCE } from '#rules/patience'
 import { messageOf } from '#rules/text'
+import { legOfModel } from '#rules/wire/model-legs'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** Both the model and its leg are called so. */
 const CUSTOM = 'custom'

@@ -4,6 +4,7 @@ import { fullModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/custom'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import {
   atProvider,
   MODEL_META156_RAW,
@@ -11,8 +12,7 @@ import {
   nameAtOwnServer,
   OWN_SERVER,
   PROVIDER,
-} from '#rules/model-legs'
-import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+} from '#rules/wire/model-legs'
 
 declare module '#core/records' {
   interface Chat {

@@ -9,8 +9,8 @@ import { notify20, sessionState20 } from '#kit/notices'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { type Cases, firstMatch } from '#rules/first-match'
-import { errorSummary } from '#rules/model-calls'
 import { shorten } from '#rules/text'
+import { errorSummary } from '#rules/wire/model-calls'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 
 /** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */

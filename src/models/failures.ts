@@ -1,8 +1,8 @@
 import type { Generation } from '#core/generation'
 import { isRecord } from '#core/readers'
 import type { Attempt, FailureClass, FailureFields, ProviderFailure } from '#models/types'
+import { reconnectBackoff } from '#rules/answers/stall'
 import { type Cases, firstMatch } from '#rules/first-match'
-import { reconnectBackoff } from '#rules/stall'
 import { messageOf } from '#rules/text'
 
 export function providerFailure(message: string, fields: FailureFields = {}): ProviderFailure {

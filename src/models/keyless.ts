@@ -4,8 +4,8 @@ import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
 import { cleaned, messagesOf } from '#models/reply'
 import type { AdapterServices, Answer, KeylessLeg, ModelCall } from '#models/types'
-import { PATIENCE } from '#rules/patience'
 import { textOf } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 
 interface PublicService {
   /** The setting that holds its address. */

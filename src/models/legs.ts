@@ -6,7 +6,7 @@ import { maxTokensFor156 } from '#models/facts'
 import { pickedModel76 } from '#models/picked-model'
 import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
-import { PATIENCE } from '#rules/patience'
+import { PATIENCE } from '#rules/wire/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined
 /** It answers through the live-view worker, which passes on words alone. */

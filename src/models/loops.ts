@@ -1,5 +1,5 @@
 import type { Payload } from '#models/types'
-import { repeatsFrom } from '#rules/repetition'
+import { repeatsFrom } from '#rules/language/repetition'
 
 /**
  * Small models come to say the same again and again until their limit, which takes a slow one a quarter of an hour. The

@@ -1,7 +1,7 @@
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { isFullScope96 } from '#render/text-rules'
-import { stretches } from '#rules/fences'
+import { stretches } from '#rules/answers/fences'
 import { safely, textOf } from '#rules/text'
 
 type BuildJob = NonNullable<Chat['buildJob']>

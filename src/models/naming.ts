@@ -1,9 +1,9 @@
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { isCodeLine76, isCodeStartLine76, sanitizeZipName, withZip } from '#render/text-rules'
-import { dayText, partsIn } from '#rules/calendar'
-import { stretches } from '#rules/fences'
-import { folded } from '#rules/order-words'
+import { stretches } from '#rules/answers/fences'
+import { folded } from '#rules/asks/order-words'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { VERSION } from '#rules/version'
 
 type BuildJob = NonNullable<Chat['buildJob']>

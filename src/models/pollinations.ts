@@ -3,7 +3,7 @@ import { byName } from '#models/latest-answer'
 import { finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
 import { readStream } from '#models/stream'
 import type { AdapterServices, Answer, ModelCall, ModelMessage } from '#models/types'
-import { PATIENCE } from '#rules/patience'
+import { PATIENCE } from '#rules/wire/patience'
 
 const { whole: wholeMs, streamed: streamedMs } = PATIENCE.page
 

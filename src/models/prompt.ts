@@ -9,9 +9,9 @@ import { isAble, limitsLine } from '#models/abilities'
 import { interpolateSlots20, promptSlots20, TOPIC_CONTINUITY76 } from '#models/context-lines'
 import { pickedModel76 } from '#models/picked-model'
 import { systemText } from '#models/system'
-import { PROMPT_RULES } from '#rules/model-calls'
-import { describeCapabilities, nowLine } from '#rules/prompt'
+import { describeCapabilities, nowLine } from '#rules/answers/prompt'
 import { cut } from '#rules/text'
+import { PROMPT_RULES } from '#rules/wire/model-calls'
 
 export interface Subject {
   chat: Chat | null

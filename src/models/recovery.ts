@@ -12,7 +12,7 @@ import { needsUser, runPass, won } from '#models/walk'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
-import { PATIENCE } from '#rules/patience'
+import { PATIENCE } from '#rules/wire/patience'
 import { groundedToolCtx33 } from '#tools/sections'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */

@@ -9,8 +9,8 @@ import { filled, finishReply, firstChoice, readReply, seenMessagesOf, toolCallsI
 import { MOST_THOUGHTS, readStream } from '#models/stream'
 import { noteContext, noteToolsInWords } from '#models/talk-room'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
-import { PATIENCE } from '#rules/patience'
 import { cut } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 
 const { whole: wholeMs, streamed: streamedMs } = PATIENCE.page
 

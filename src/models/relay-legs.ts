@@ -6,7 +6,7 @@ import { filled, finishReply, firstChoice, messagesOf, readReply } from '#models
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayLegOptions } from '#models/types'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import type { RelayOptions } from '#relay/request'
-import { PATIENCE } from '#rules/patience'
+import { PATIENCE } from '#rules/wire/patience'
 import { countUse } from '#tools/permission-store'
 
 /** These answer when the usual services don't. */

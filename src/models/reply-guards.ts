@@ -1,5 +1,5 @@
 import { POLLINATIONS_ACCOUNT } from '#core/config'
-import { stretches } from '#rules/fences'
+import { stretches } from '#rules/answers/fences'
 import { anyOf } from '#rules/phrases'
 
 /**

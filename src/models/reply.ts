@@ -1,9 +1,9 @@
 import { isRecord } from '#core/readers'
 import { providerFailure, relayFailure } from '#models/failures'
 import type { AdapterServices, ModelMessage, Payload, Picture, ToolCall } from '#models/types'
-import { nameInPrompt } from '#rules/paths'
+import { toLiveParts } from '#rules/media/vision'
+import { nameInPrompt } from '#rules/safety/paths'
 import { textOf } from '#rules/text'
-import { toLiveParts } from '#rules/vision'
 
 /** The JSON of a reply. One that reports a failure is thrown as such, whatever its status says. */
 export async function readReply(response: Response): Promise<Record<string, unknown>> {

@@ -1,7 +1,7 @@
 import { isRecord } from '#core/readers'
 import { chatWithFallbacksFor } from '#models/ask'
-import { cleanTerms, type Term } from '#rules/glossary'
-import { parseModelJson } from '#rules/replies'
+import { parseModelJson } from '#rules/answers/replies'
+import { cleanTerms, type Term } from '#rules/language/glossary'
 
 const instructions = (target: string) => `Review the translation below into ${target}.
 - Correct what is mistranslated, and keep names and terms as the earlier glossary has them.

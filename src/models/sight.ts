@@ -11,7 +11,7 @@ import type { Answer, Payload, ProviderFailure } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/request'
-import { recordVisionCap, visionCap } from '#rules/vision'
+import { recordVisionCap, visionCap } from '#rules/media/vision'
 import { modalitiesFor } from '#rules/wire/catalogue'
 
 /** Asks the model that answers a chat for something beside it. Nobody else stands in for it. */

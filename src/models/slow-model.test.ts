@@ -9,7 +9,7 @@ import type { ModelMessage } from '#models/types'
 import { says, scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { defaultProvidersConfig20 } from '#rules/provider-routes'
+import { defaultProvidersConfig20 } from '#rules/wire/provider-routes'
 import { freshState } from '../../tests/support/fresh-state'
 
 /** Letters in a token, and tokens that it reads in a second. */

@@ -5,7 +5,7 @@ import type { Adapters } from '#models/types'
 import { scripted } from '#models/walk.fixture'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { PATIENCE } from '#rules/patience'
+import { PATIENCE } from '#rules/wire/patience'
 
 beforeEach(() => {
   for (const group of Object.keys(circuit85)) delete circuit85[group]

@@ -17,9 +17,9 @@ import type {
   RelayOptions,
 } from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
-import { ONE_SHOT_SYSTEM } from '#rules/model-calls'
-import { PATIENCE } from '#rules/patience'
 import { messageOf } from '#rules/text'
+import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** Why the latest service that failed a small call did so. A screen that got nothing may show it. */
 export let auxLastError79 = ''

@@ -3,8 +3,8 @@ import { providerFailure } from '#models/failures'
 import { withoutLoop } from '#models/loops'
 import { addToolDelta76, filled, firstChoice, readReply } from '#models/reply'
 import type { ModelCall, ToolCall } from '#models/types'
-import { PATIENCE } from '#rules/patience'
 import { cut, safely } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 
 export interface StreamedReply {
   text: string

@@ -5,10 +5,10 @@ import { save } from '#core/storage'
 import { jsonRequest } from '#models/adapter-services'
 import { vexoraReviewTranslation76 } from '#models/review-translation'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
-import { cleanTerms, newTerms, type Term } from '#rules/glossary'
-import { shortCode } from '#rules/languages'
-import { dsErr } from '#rules/provider-routes'
+import { cleanTerms, newTerms, type Term } from '#rules/language/glossary'
+import { shortCode } from '#rules/language/languages'
 import { cut, messageOf } from '#rules/text'
+import { dsErr } from '#rules/wire/provider-routes'
 
 export interface Translation {
   text: string

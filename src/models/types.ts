@@ -4,7 +4,7 @@ import type { Chat, Message } from '#core/records'
 import type { lvPost5 } from '#relay/live-view'
 import type { relayBases76 } from '#relay/nodes'
 import type { nodeFetch76, relayFetch76, relayHeaders65 } from '#relay/request'
-import type { ProviderRoute } from '#rules/provider-routes'
+import type { ProviderRoute } from '#rules/wire/provider-routes'
 import type { permsLoad6, permsSave6 } from '#tools/permission-store'
 
 /**

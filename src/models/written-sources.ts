@@ -1,6 +1,6 @@
 import type { Source } from '#chats/message-fields'
 import type { Message } from '#core/records'
-import { extractUrls } from '#rules/urls'
+import { extractUrls } from '#rules/pages/urls'
 
 const heading = /^\s*(?:sources?|references?):?\s*$/i
 

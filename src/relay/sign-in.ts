@@ -5,7 +5,7 @@ import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { connInstallHeaders64 } from '#relay/install'
-import { consentText125 } from '#rules/consent'
+import { consentText125 } from '#rules/records/consent'
 
 /** The account as the relay has confirmed it. */
 export interface Account {

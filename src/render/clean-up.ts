@@ -1,5 +1,5 @@
 import type { Source } from '#chats/message-fields'
-import { stretches } from '#rules/fences'
+import { stretches } from '#rules/answers/fences'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 

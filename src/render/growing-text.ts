@@ -1,8 +1,8 @@
 import { html, paint } from '#kit/markup'
 import { codeTitle, enhanceCodeBlocks } from '#render/code'
 import { fmtPart } from '#render/markdown'
-import { stretches } from '#rules/fences'
-import { redactReply } from '#rules/redact'
+import { stretches } from '#rules/answers/fences'
+import { redactReply } from '#rules/safety/redact'
 
 /** The beginning of a text that won't change any more, and how many nodes show it. */
 interface Finished {

@@ -8,7 +8,7 @@ import { type ParseOptions, parseLine, parseMarkdown } from '#render/parser'
 import { plainMarkup } from '#render/plain'
 import { sanitiseMarkup } from '#render/sanitise'
 import { boldGuard63, csvToTable68, normalizeBr63, repairTables63 } from '#render/text-repairs'
-import { redactReply } from '#rules/redact'
+import { redactReply } from '#rules/safety/redact'
 import { textOf } from '#rules/text'
 
 /** Each change of a chat repaints some fifty messages, so their markup is made once. */

@@ -1,4 +1,4 @@
-import { codeAndProse } from '#rules/fences'
+import { codeAndProse } from '#rules/answers/fences'
 
 /** Changes what stands between the code of a text, each stretch by itself. */
 export function outsideCode(text: string, change: (prose: string) => string): string {

@@ -2,8 +2,12 @@ import { guard } from '#core/guard'
 import { tab } from '#core/tabs'
 import { hostedHeaders75 } from '#relay/install'
 import { relayBases76 } from '#relay/nodes'
-import { DEFAULT_ZONE, type WallTime } from '#rules/calendar'
 import { isRecord, listOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { DEFAULT_ZONE, type WallTime } from '#rules/time/calendar'
+import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
+import { commitScheduledAt } from '#rules/time/schedule-commit'
+import type { WatchWish } from '#rules/time/watches'
 import type {
   Claim,
   ClosedTask,
@@ -13,11 +17,7 @@ import type {
   TaskRow,
   TaskToKeep,
   WatchLook,
-} from '#rules/relay-routes'
-import { isOnce, nextFire, type StoredRule } from '#rules/schedule'
-import { commitScheduledAt } from '#rules/schedule-commit'
-import { textOf } from '#rules/text'
-import type { WatchWish } from '#rules/watches'
+} from '#rules/wire/relay-routes'
 import { isLookedAt } from '#schedule/looked-at'
 import {
   droppedReminders,

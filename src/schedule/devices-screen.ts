@@ -9,8 +9,8 @@ import { html, type Markup } from '#kit/markup'
 import { paintScreen } from '#kit/screen'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
-import { dayText, partsIn } from '#rules/calendar'
-import { type Device, lastSeenText150 } from '#rules/devices'
+import { type Device, lastSeenText150 } from '#rules/records/devices'
+import { dayText, partsIn } from '#rules/time/calendar'
 import {
   deleteDeviceData150,
   deviceRows150,

@@ -4,7 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { escapeText, html } from '#kit/markup'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { createWidget104 } from '#render/widget-record'
-import type { DeliveryFormat } from '#rules/life-records'
+import type { DeliveryFormat } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 import { postedContains102 } from '#schedule/landing'
 

@@ -1,9 +1,9 @@
 import { deviceList } from '#core/device-list'
 import { readDevice, removeDevice } from '#core/device-store'
 import { isRecord, listOf } from '#rules/record'
-import type { StoredRule } from '#rules/schedule'
-import type { DeliveryLog } from '#rules/schedule-commit'
 import { textOf } from '#rules/text'
+import type { StoredRule } from '#rules/time/schedule'
+import type { DeliveryLog } from '#rules/time/schedule-commit'
 
 /**
  * Something that is to be done or said at its time, as this device keeps it. It is made before the relay hears of it, so

@@ -9,8 +9,8 @@ import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
 import { neverTwice } from '#rules/never-twice'
-import type { ClosedTask, DueTask, TaskRow } from '#rules/relay-routes'
 import { cut } from '#rules/text'
+import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/relay-routes'
 import {
   claimFiring,
   deleteDropped,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
-import { partsIn } from '#rules/calendar'
+import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { draw, presses } from '#schedule/reminders-screen'
 import { freshState } from '../../tests/support/fresh-state'

@@ -1,8 +1,8 @@
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
-import { commitmentDone } from '#rules/commitments'
-import type { TaskRow } from '#rules/relay-routes'
-import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/schedule'
+import { commitmentDone } from '#rules/time/commitments'
+import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import type { TaskRow } from '#rules/wire/relay-routes'
 import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWorkerConfirm20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {

@@ -1,5 +1,5 @@
 import { late } from '#core/late'
-import { DAY_MS } from '#rules/calendar'
+import { DAY_MS } from '#rules/time/calendar'
 
 /** Until there is a browser that works for the user, nobody wants to know how long it may. */
 export function hasCloudBrowser(): boolean {

@@ -5,10 +5,10 @@ import { late } from '#core/late'
 import { showBanner } from '#kit/banners'
 import { notify20 } from '#kit/notices'
 import { APP_ORIGIN } from '#relay/deployment'
-import { type GateResult, versionGate } from '#rules/connections'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { VERSION } from '#rules/version'
+import { type GateResult, versionGate } from '#rules/wire/connections'
 import { answers } from '#settings/answers'
 
 /** An update that was there already when this one was loaded, so loading anew doesn't help. */

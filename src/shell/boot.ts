@@ -33,8 +33,8 @@ import { wireShake105 } from '#shell/shake'
 import { renderStrip105 } from '#shell/tabs'
 import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
+import { settleSendLabels20 } from '#talk/send-label'
 import { resumePending57, watchForResumes } from '#turn/resume'
-import { settleSendLabels20 } from '#turn/send-label'
 
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */

@@ -5,7 +5,7 @@ import { findInChat103 } from '#chats/search'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
 import { byId, isComposing } from '#kit/page'
-import { searchWords } from '#rules/words'
+import { searchWords } from '#rules/language/words'
 import { markWords, unmarkWords } from '#shell/marked-words'
 
 let hits: Message[] = []

@@ -1,4 +1,4 @@
-import { type SearchWord, searchPattern } from '#rules/words'
+import { type SearchWord, searchPattern } from '#rules/language/words'
 
 const name = 'found-words'
 

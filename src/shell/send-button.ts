@@ -4,10 +4,10 @@ import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
+import { hideTyping } from '#talk/progress'
+import { setStatus } from '#talk/status'
 import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#turn/composer-size'
-import { hideTyping } from '#turn/progress'
 import { send } from '#turn/send'
-import { setStatus } from '#turn/status'
 import { canStop, stopChat } from '#turn/stop'
 
 /** One button for Send and Stop. What a press does is decided at the press, never by what was painted. */

@@ -1,6 +1,6 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { state } from '#core/state'
-import { sessionSummaryText } from '#rules/prompt'
+import { sessionSummaryText } from '#rules/answers/prompt'
 
 const key = 'vexora-sessions20'
 

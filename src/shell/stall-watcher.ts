@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { sessionState20 } from '#kit/notices'
-import type { StallRecord } from '#rules/stall'
+import type { StallRecord } from '#rules/answers/stall'
 
 declare module '#core/generation' {
   interface Generation {

@@ -3,9 +3,9 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { askAfterTalk, auxCall79, remembersTalk } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
-import { untrusted } from '#rules/model-calls'
 import { listOf, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 import type { Deep } from '#tools/deep-research'
 
 export interface Verdict {

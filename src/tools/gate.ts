@@ -1,13 +1,13 @@
-import { checkUrl } from '#rules/addresses'
-import { createGateSession } from '#rules/gate-session'
-import { findSecretInData } from '#rules/redact'
+import { checkUrl } from '#rules/pages/addresses'
+import { createGateSession } from '#rules/safety/gate-session'
+import { findSecretInData } from '#rules/safety/redact'
 import {
   type CommandVerdict,
   classifyCommand,
   type GateDecision,
   type GateOperation,
   isSecretPath,
-} from '#rules/safety-gate'
+} from '#rules/safety/safety-gate'
 import { textOf } from '#rules/text'
 import { holdsSecret } from '#tools/guard/secrets'
 

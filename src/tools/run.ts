@@ -1,7 +1,7 @@
 import type { Source } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import { untilStopped } from '#relay/deadline'
-import { redactSecrets } from '#rules/redact'
+import { redactSecrets } from '#rules/safety/redact'
 import { guardArgs, guardResult } from '#tools/dispatch'
 import { type FoundPicture, type ToolAnswer, type ToolStatus, toolKinds } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'

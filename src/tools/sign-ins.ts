@@ -1,4 +1,4 @@
-import { normalizeVaultHost20 } from '#rules/saved-logins'
+import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import { type PermissionStore, permsLoad6, permsSave6, type SignIn } from '#tools/permission-store'
 
 /** Under which key the rule for a site's saved login stands. Null without a site. */

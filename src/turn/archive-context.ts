@@ -6,8 +6,8 @@ import { passagesFor, untrustedText20 } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
 import { latestZipWorkspace } from '#files/zip-in-chat'
-import { nameInPrompt } from '#rules/paths'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import { nameInPrompt } from '#rules/safety/paths'
+import type { AnsweringTurn, Outcome } from '#talk/context'
 import { endWith } from '#turn/direct-answer'
 
 /** What an archive holds is read from its list: a model would leave some out. */

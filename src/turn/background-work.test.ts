@@ -3,8 +3,8 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { PreparedTurn } from '#talk/context'
 import { runBackgroundGesture } from '#turn/background-work'
-import type { PreparedTurn } from '#turn/context'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat

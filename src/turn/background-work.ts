@@ -5,11 +5,11 @@ import { dropGeneration, runningGenerations } from '#core/running'
 import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
-import { backgroundAsk, wantsAgain } from '#rules/background-asks'
+import { backgroundAsk, wantsAgain } from '#rules/asks/background-asks'
 import type { Submitted } from '#schedule/jobs'
 import { offerPush } from '#schedule/push-offer'
-import type { PreparedTurn } from '#turn/context'
-import { markSendState20 } from '#turn/send-label'
+import type { PreparedTurn } from '#talk/context'
+import { markSendState20 } from '#talk/send-label'
 
 const lines = {
   started: "I'll keep working on this while you're away. I'll send the result here when it's done.",

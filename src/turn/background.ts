@@ -1,10 +1,10 @@
 import type { SentFile } from '#chats/message-fields'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
-import type { Order } from '#turn/context'
+import type { Order } from '#talk/context'
+import { findMessage } from '#talk/send-label'
 import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
-import { findMessage } from '#turn/send-label'
 
 /**
  * Runs a text as a turn of a chat that need not be open; the screen stays as it is.

@@ -1,9 +1,9 @@
 import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
 import type { Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
-import { untrusted } from '#rules/model-calls'
-import { openPageAsk, pointsBack } from '#rules/open-page-asks'
-import type { AnsweringTurn } from '#turn/context'
+import { openPageAsk, pointsBack } from '#rules/asks/open-page-asks'
+import { untrusted } from '#rules/wire/model-calls'
+import type { AnsweringTurn } from '#talk/context'
 
 const mostBeside = 6000
 /** For so many messages after the browser was used. */

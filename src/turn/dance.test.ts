@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { AnsweringTurn } from '#turn/context'
+import type { AnsweringTurn } from '#talk/context'
 import { answerDance } from '#turn/dance'
 
 test.each([

@@ -1,6 +1,6 @@
 import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import type { AnsweringTurn, Outcome } from '#talk/context'
 
 /** Ends a turn with an answer that needs no model. The clean-up takes off what the turn has left on the screen. */
 export function endWith({ chat, answer }: AnsweringTurn, content: string): Outcome {

@@ -3,12 +3,12 @@ import { asDocument } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { fileStore20 } from '#files/store'
-import { safeFilename } from '#rules/paths'
+import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
-import type { DocumentPlan, FileWork } from '#turn/context'
+import type { DocumentPlan, FileWork } from '#talk/context'
+import { detectIntent, intentTextOf } from '#talk/turn-text'
 import { pdfOrder } from '#turn/pdf-orders'
 import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
-import { detectIntent, intentTextOf } from '#understand/turn-text'
 
 declare module '#core/records' {
   interface Chat {

@@ -2,7 +2,7 @@ import { carriesAnswer } from '#chats/row-parts'
 import { composeFileAnswer65 } from '#files/answers'
 import { constraints85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
-import type { AnsweringTurn } from '#turn/context'
+import type { AnsweringTurn } from '#talk/context'
 
 declare module '#core/records' {
   interface Message {

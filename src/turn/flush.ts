@@ -8,16 +8,16 @@ import { followOtherTabs } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isProven } from '#relay/connection'
 import { _readQueue, type QueueEntry } from '#relay/offline-queue'
-import { holdFlush, isFlushHeld } from '#turn/flush-lock'
-import { filesOf } from '#turn/retry'
-import { start } from '#turn/send'
+import { holdFlush, isFlushHeld } from '#talk/flush-lock'
 import {
   leaveQueue,
   markSendState20,
   noteResumeExhausted81,
   resumeTries81,
   turnAlreadyReplied81,
-} from '#turn/send-label'
+} from '#talk/send-label'
+import { filesOf } from '#turn/retry'
+import { start } from '#turn/send'
 
 /** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
 export async function flushQueue(): Promise<boolean> {

@@ -5,14 +5,14 @@ import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { isPlumbingReply } from '#models/reply-guards'
 import { APP_ORIGIN } from '#relay/deployment'
-import { withoutModelDownloads } from '#rules/download-links'
+import { withoutModelDownloads } from '#rules/answers/download-links'
 import { oneLine } from '#rules/text'
+import type { AnsweringTurn } from '#talk/context'
+import { logTurnEvent83 } from '#talk/events'
+import { chatOnlyFallback76 } from '#talk/honest-failure'
 import { askAgain } from '#turn/ask-again'
 import { nameBeside } from '#turn/beside'
-import type { AnsweringTurn } from '#turn/context'
-import { logTurnEvent83 } from '#turn/events'
 import { composeFileReply } from '#turn/file-reply'
-import { chatOnlyFallback76 } from '#turn/honest-failure'
 
 type Step = (turn: AnsweringTurn) => unknown
 

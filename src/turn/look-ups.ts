@@ -1,16 +1,16 @@
 import type { Message } from '#core/records'
-import { onlyFound } from '#rules/citations'
-import type { LiveAsk } from '#rules/live-asks'
-import { untrusted } from '#rules/model-calls'
+import { onlyFound } from '#rules/answers/citations'
+import type { LiveAsk } from '#rules/asks/live-asks'
+import { mayNeedTools } from '#rules/asks/tool-asks'
 import { cut, oneLine } from '#rules/text'
-import { mayNeedTools } from '#rules/tool-asks'
+import { untrusted } from '#rules/wire/model-calls'
+import type { AnsweringTurn, Outcome } from '#talk/context'
 import { homeTown } from '#tools/live/places'
 import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
 import { lookBeside } from '#turn/beside'
-import type { AnsweringTurn, Outcome } from '#turn/context'
 
 /** Looks up what the message asks for, before a model answers from it. */
 export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {

@@ -8,9 +8,9 @@ import { storePdfDurable185 } from '#files/keep-pdf'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
 import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
-import type { AnsweringTurn, FileWork } from '#turn/context'
+import type { AnsweringTurn, FileWork } from '#talk/context'
+import { setStatus } from '#talk/status'
 import { pdfOrder } from '#turn/pdf-orders'
-import { setStatus } from '#turn/status'
 
 /** Makes the file that was asked for, of what is there already. No model takes part. */
 export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {

@@ -21,11 +21,11 @@ import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
 import type { Picture } from '#models/types'
 import { deadline } from '#relay/deadline'
-import { untrusted } from '#rules/model-calls'
-import { detectVideoExplain } from '#rules/video-asks'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import { detectVideoExplain } from '#rules/asks/video-asks'
+import { untrusted } from '#rules/wire/model-calls'
+import { findPriorImage20 } from '#talk/attachments'
+import type { AnsweringTurn, Outcome } from '#talk/context'
 import { isFilesAlone } from '#turn/file-context'
-import { findPriorImage20 } from '#understand/attachments'
 
 const most = 10
 /** A longer video is looked at, not listened to. */

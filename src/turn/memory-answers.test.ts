@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import type { AnsweringTurn } from '#turn/context'
+import type { AnsweringTurn } from '#talk/context'
 import { memoryAnswers } from '#turn/memory-answers'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -5,7 +5,7 @@ import { factSource72 } from '#memory/facts'
 import { coreMemory, getSummary67, listFacts76, readLongTerm } from '#memory/memory'
 import { knowAboutMe76, memoryUnknown80 } from '#memory/questions'
 import { begunLarge } from '#rules/text'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import type { AnsweringTurn, Outcome } from '#talk/context'
 import { endWith } from '#turn/direct-answer'
 
 const nothingStored =

@@ -11,7 +11,7 @@ import { unifiedModelLeg76 } from '#models/custom'
 import { MODEL_CAP156_N, modelCapped156, modelPickBlocked156 } from '#models/facts'
 import { isProviderNotice66 } from '#models/reply-guards'
 import { armRegen177 } from '#render/regenerate'
-import { lastUserMessage20 } from '#turn/send-label'
+import { lastUserMessage20 } from '#talk/send-label'
 
 /** Counts the replies of the few expensive models. One that has given its share here leaves the chat to Auto. */
 export function afterChatTurn156(chat: Chat, { answeredBy }: Generation, reply: string): void {

@@ -5,8 +5,8 @@ import { unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76 } from '#models/picked-model'
 import type { NodeOffer } from '#models/types'
 import { relayBases76 } from '#relay/nodes'
-import { PROVIDER } from '#rules/model-legs'
-import type { AnsweringTurn } from '#turn/context'
+import { PROVIDER } from '#rules/wire/model-legs'
+import type { AnsweringTurn } from '#talk/context'
 
 /** A plain question may be answered by a node, which goes on when this page is closed. Null when it is to be answered here. */
 export function nodeTurnOfferFor86(turn: AnsweringTurn): Promise<NodeOffer | null> {

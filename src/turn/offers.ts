@@ -2,21 +2,21 @@ import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
 import { isAnsweredElsewhere } from '#core/tabs'
+import type { PreparedTurn } from '#talk/context'
+import { transitionConversationState20 } from '#talk/conversation'
+import { hideTyping, showTyping } from '#talk/progress'
+import { turnAlreadyReplied81 } from '#talk/send-label'
+import { seenReply } from '#talk/status'
 import { sendBackground81 } from '#turn/background'
 import { autosizeComposer76 } from '#turn/composer-size'
-import type { PreparedTurn } from '#turn/context'
-import { transitionConversationState20 } from '#turn/conversation'
 import { flushQueue } from '#turn/flush'
 import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
-import { hideTyping, showTyping } from '#turn/progress'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
-import { turnAlreadyReplied81 } from '#turn/send-label'
 import { keepFiles } from '#turn/sent-files'
-import { seenReply } from '#turn/status'
 import { isBusyChat } from '#turn/stop'
 
 const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
@@ -52,7 +52,7 @@ const turn = {
   showTyping,
   turnAlreadyReplied81,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
-  ...onFirstCall(() => import('#turn/local-image'), 'postLocalImage724'),
+  ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
   transitionConversationState20,
   ...onFirstCall(() => import('#turn/panel'), 'sendPanelText78'),

@@ -1,6 +1,6 @@
 import { anyOf } from '#rules/phrases'
+import { intentTextOf } from '#talk/turn-text'
 import { parseDocAction100 } from '#understand/document-actions'
-import { intentTextOf } from '#understand/turn-text'
 
 /** "Make a PDF of this." */
 export interface PdfOrder {

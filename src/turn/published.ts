@@ -3,5 +3,5 @@ export { serializeFor72 as __serializeFor72 } from '#models/context-text'
 export {
   findPriorImage20 as __findPriorImage20,
   priorImageLine20 as __priorImageLine20,
-} from '#understand/attachments'
+} from '#talk/attachments'
 export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/validate'

@@ -6,8 +6,6 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { shouldQueue } from '#relay/connection'
 import { queueMessage } from '#relay/offline-queue'
-import { filesOf } from '#turn/retry'
-import { start } from '#turn/send'
 import {
   findMessage,
   noteResumeExhausted81,
@@ -15,7 +13,9 @@ import {
   resumeTries81,
   setLabel,
   turnAlreadyReplied81,
-} from '#turn/send-label'
+} from '#talk/send-label'
+import { filesOf } from '#turn/retry'
+import { start } from '#turn/send'
 
 /** Chats whose next turn starts in a moment. */
 const starting = new Set<string>()

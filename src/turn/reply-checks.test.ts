@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { genEnd81, genStart } from '#core/running'
 import { chatWithFallbacksFor } from '#models/ask'
-import type { AnsweringTurn } from '#turn/context'
+import type { AnsweringTurn } from '#talk/context'
 import { checkReply } from '#turn/reply-checks'
 import { freshState } from '../../tests/support/fresh-state'
 

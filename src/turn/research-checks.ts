@@ -1,9 +1,9 @@
 import { isPlaceholderBrief, snippetBriefFromSources } from '#render/clean-up'
-import { claimCheck94, countPoints85 } from '#rules/briefs'
-import { quoteSupport } from '#rules/research'
+import { claimCheck94, countPoints85 } from '#rules/answers/briefs'
+import { quoteSupport } from '#rules/answers/research'
 import { cut } from '#rules/text'
+import { showDoing } from '#talk/progress'
 import { critiqueDraft } from '#tools/critic'
-import { showDoing } from '#turn/progress'
 import { askWriter, grounding, note, type Work } from '#turn/research-work'
 
 type Check = (work: Work, brief: string) => string | Promise<string>

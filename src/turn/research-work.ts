@@ -2,8 +2,8 @@ import { logChatEvent20 } from '#chats/event-log'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
+import type { AnsweringTurn } from '#talk/context'
 import type { Deep } from '#tools/deep-research'
-import type { AnsweringTurn } from '#turn/context'
 
 /** What all stages of one research share. */
 export interface Work {

@@ -10,8 +10,8 @@ import { endFormerSigns, runsElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
+import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#talk/send-label'
 import { sendBackground81 } from '#turn/background'
-import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#turn/send-label'
 import { tellOfMailsUnderWay } from '#understand/mail-under-way'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */

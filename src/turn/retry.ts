@@ -7,8 +7,8 @@ import type { Attachment } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { isQueued, queueMessage } from '#relay/offline-queue'
+import { markSendState20 } from '#talk/send-label'
 import { start } from '#turn/send'
-import { markSendState20 } from '#turn/send-label'
 
 declare module '#core/records' {
   interface Chat {

@@ -2,11 +2,11 @@ import { failureLog, isStop } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { genEnd81 } from '#core/running'
 import { state } from '#core/state'
+import type { Order, Turn } from '#talk/context'
+import { isTakenUpLater } from '#talk/pending-mark'
+import { connectionLost, setStatus } from '#talk/status'
 import { cleanUp } from '#turn/clean-up'
-import type { Order, Turn } from '#turn/context'
-import { isTakenUpLater } from '#turn/pending-mark'
 import { stages } from '#turn/stages'
-import { connectionLost, setStatus } from '#turn/status'
 
 /**
  * Runs a turn through its stages. However it ends, by its reply, early, or by a fault, the clean-up settles the

@@ -8,7 +8,7 @@ import { answersElsewhere } from '#core/tabs'
 import { _readQueue, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
 import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
-import { markSendState20 } from '#turn/send-label'
+import { markSendState20 } from '#talk/send-label'
 import { stopTurn } from '#turn/stop'
 
 const longestText = 120

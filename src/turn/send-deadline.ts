@@ -3,8 +3,8 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { isProven } from '#relay/connection'
-import type { RunningTurn } from '#turn/context'
-import { findMessage, markSendState20, willBeSent } from '#turn/send-label'
+import type { RunningTurn } from '#talk/context'
+import { findMessage, markSendState20, willBeSent } from '#talk/send-label'
 
 const pause = 300_000
 const mostLooks = 6

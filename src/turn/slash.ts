@@ -7,8 +7,8 @@ import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { isAble } from '#models/abilities'
 import { clearRegen177 } from '#render/regenerate'
+import { hideTyping, showTyping } from '#talk/progress'
 import { isSkill } from '#tools/skill-names'
-import { hideTyping, showTyping } from '#turn/progress'
 
 const canvasCall = /^\/canvas(?:\s+(\S+))?\s*$/
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s

@@ -1,7 +1,7 @@
 import { onFirstCall } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import { fmtPart } from '#render/markdown'
-import { type Stage, type Turn, Way } from '#turn/context'
+import { type Stage, type Turn, Way } from '#talk/context'
 import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
 
 const loads = {

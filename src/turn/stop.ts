@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStop, isAnswering } from '#core/running'
-import { stopTurnCleanup81 } from '#turn/send-label'
+import { stopTurnCleanup81 } from '#talk/send-label'
 
 /** A reply or a build is under way, and Stop would end it. */
 export function isBusyChat(chat: Chat | null): boolean {

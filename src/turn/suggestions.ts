@@ -6,13 +6,13 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { askAfterTalk } from '#models/small-calls'
+import { parseModelJson } from '#rules/answers/replies'
 import { listOf } from '#rules/record'
-import { redactSecrets } from '#rules/redact'
-import { parseModelJson } from '#rules/replies'
+import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
+import { findMessage } from '#talk/send-label'
+import { intentTextOf } from '#talk/turn-text'
 import { detectRunIntent } from '#tools/fenced'
-import { findMessage } from '#turn/send-label'
-import { intentTextOf } from '#understand/turn-text'
 
 /** Whoever has gone on by then needs no suggestions. */
 const pause = 1200

@@ -1,7 +1,7 @@
-import { exactSum } from '#rules/sums'
-import type { AnsweringTurn, Outcome } from '#turn/context'
+import { exactSum } from '#rules/answers/sums'
+import type { AnsweringTurn, Outcome } from '#talk/context'
+import { intentTextOf } from '#talk/turn-text'
 import { endWith } from '#turn/direct-answer'
-import { intentTextOf } from '#understand/turn-text'
 
 /** Models make up the digits of long numbers. The device reckons with all of them, at once. */
 export function answerSum(turn: AnsweringTurn): Outcome {

@@ -5,9 +5,14 @@ import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
 import type { Reply, ToolDeclaration } from '#models/types'
+import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/answers/written-calls'
+import { knowledgeGate89, mayNeedTools, refusesWeb } from '#rules/asks/tool-asks'
 import { oneLine } from '#rules/text'
-import { knowledgeGate89, mayNeedTools, refusesWeb } from '#rules/tool-asks'
-import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/written-calls'
+import { intentShape74 } from '#talk/answer-intent'
+import type { AnsweringTurn, Outcome } from '#talk/context'
+import { logTurnEvent83 } from '#talk/events'
+import { hideTyping, showTyping, streamPainter } from '#talk/progress'
+import { intentTextOf } from '#talk/turn-text'
 import { guardArgs, guardResult } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
 import { TOOL_MARKER48 } from '#tools/marker'
@@ -21,11 +26,6 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
-import type { AnsweringTurn, Outcome } from '#turn/context'
-import { logTurnEvent83 } from '#turn/events'
-import { hideTyping, showTyping, streamPainter } from '#turn/progress'
-import { intentShape74 } from '#understand/answer-intent'
-import { intentTextOf } from '#understand/turn-text'
 
 /** How often a model may call tools for one message, and how many each time. */
 const mostRounds = 3

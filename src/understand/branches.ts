@@ -1,14 +1,14 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
-import { setFeedLive83 } from '#turn/progress'
-import { type Asked, type Branch, is } from '#understand/asked'
+import { type Asked, type Branch, is } from '#talk/asked'
+import { approvals, type Intent } from '#talk/intents'
+import { setFeedLive83 } from '#talk/progress'
+import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
 import { canBuild } from '#understand/build-words'
-import { approvals, type Intent } from '#understand/intents'
 import { logWithoutModel } from '#understand/record-words'
 import { reminderWithoutModel } from '#understand/reminder-words'
-import { nothingDone, say } from '#understand/say'
 import { undoTurn } from '#understand/undo-words'
 
 const riders = () => import('#understand/branches/riders')

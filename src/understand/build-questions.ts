@@ -1,10 +1,10 @@
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
-import { changeAsk } from '#rules/change-asks'
-import { webQuery } from '#rules/fresh-asks'
-import { isInFlightJobStatus1 } from '#rules/jobs'
-import { serviceAsks } from '#rules/look-up-asks'
-import { folded, isOf } from '#rules/order-words'
+import { changeAsk } from '#rules/asks/change-asks'
+import { webQuery } from '#rules/asks/fresh-asks'
+import { serviceAsks } from '#rules/asks/look-up-asks'
+import { folded, isOf } from '#rules/asks/order-words'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /**
  * A question, or a thank-you, in a chat whose build is finished. It wants words and nothing else, so no model has to say

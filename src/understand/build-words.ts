@@ -1,11 +1,11 @@
 import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead, stopsBuild } from '#rules/build-asks'
-import { changeAsk } from '#rules/change-asks'
+import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead, stopsBuild } from '#rules/asks/build-asks'
+import { changeAsk } from '#rules/asks/change-asks'
 import { anyOf } from '#rules/phrases'
-import { ensureConversationState20, type Stage } from '#turn/conversation'
-import type { Understanding } from '#understand/intents'
+import { ensureConversationState20, type Stage } from '#talk/conversation'
+import type { Understanding } from '#talk/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 

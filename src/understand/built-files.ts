@@ -4,7 +4,7 @@ import { isBuilding } from '#builder/lock'
 import { isLastSaid, pendingDeleteReply100, saysYes } from '#builder/pending-delete'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileAskOf } from '#understand/file-asks'
 import { saysUndo } from '#understand/undo-words'
 

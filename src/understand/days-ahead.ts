@@ -1,9 +1,9 @@
 import { userZone } from '#core/zone'
-import { type Day, daysInMonth, dayText, partsIn } from '#rules/calendar'
-import { monthNames } from '#rules/periods'
-import { timeIn } from '#rules/reminder-asks'
-import { ruleArgumentsOf } from '#rules/spoken-time'
+import { timeIn } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
+import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
+import { monthNames } from '#rules/time/periods'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-dates'
 
 /** The day by which something is to be done, in whatever language a message names it: "am Freitag", "bis Ende Juni". */

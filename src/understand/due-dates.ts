@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
-import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/calendar'
-import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/dates'
 import { begunLarge, safely, textOf } from '#rules/text'
+import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/time/calendar'
+import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/time/dates'
 
 export interface DuePhrase {
   /** "2026-06-30", or nothing. */

@@ -4,8 +4,8 @@ import { genEnd81, genStart, genStop } from '#core/running'
 import type { Answer, ModelCall } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import type { UnderstandDiagnostics } from '#talk/reading'
 import { type Services, understandAttempt32 } from '#understand/failover'
-import type { UnderstandDiagnostics } from '#understand/reading'
 
 const silent = () => new Promise<never>(() => {})
 const says = (text: string) => async (): Promise<Answer> => ({ text })

@@ -1,9 +1,9 @@
 import type { FileAsk } from '#builder/file-services'
 import type { BuildJob } from '#builder/job-record'
 import { printAskOf47 } from '#builder/turn-shape'
-import { folded, isOf } from '#rules/order-words'
-import { fileCalled } from '#rules/project-paths'
-import { fuzzyFileCands100 } from '#rules/spelling'
+import { folded, isOf } from '#rules/asks/order-words'
+import { fileCalled } from '#rules/builds/project-paths'
+import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
 
 /**

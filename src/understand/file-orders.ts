@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { anyOf } from '#rules/phrases'
+import { intentTextOf } from '#talk/turn-text'
 import type { Situation } from '#understand/prompt'
-import { intentTextOf } from '#understand/turn-text'
 
 const polite = String.raw`^\s*(?:(?:please|now|then|and|can you|could you|would you|will you|bitte|kannst du|por favor|puedes|puede|s'il te plaît|peux-tu|per favore|puoi|请|請|帮我|幫我)[\s,]*){0,3}`
 

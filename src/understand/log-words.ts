@@ -1,14 +1,14 @@
 import { userZone } from '#core/zone'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
-import { amountsIn, namesUnit } from '#rules/amounts'
-import { type Day, dayText, partsIn } from '#rules/calendar'
-import { ordersOther } from '#rules/fresh-asks'
-import { fillers } from '#rules/live-words'
-import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/measures'
-import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/periods'
+import { ordersOther } from '#rules/asks/fresh-asks'
+import { fillers } from '#rules/asks/live-words'
 import { anyOf, listed } from '#rules/phrases'
-import { withoutGreeting } from '#understand/turn-text'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/records/measures'
+import { type Day, dayText, partsIn } from '#rules/time/calendar'
+import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
+import { withoutGreeting } from '#talk/turn-text'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 

@@ -1,12 +1,12 @@
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { partsIn } from '#rules/calendar'
-import { countsUnread, mailAsk, mailPlace } from '#rules/mail-asks'
-import { peopleIn } from '#rules/mails'
-import { bare } from '#rules/order-words'
+import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
+import { bare } from '#rules/asks/order-words'
+import { saysNo, saysYes } from '#rules/asks/yes-no'
 import { anyOf } from '#rules/phrases'
-import { saysNo, saysYes } from '#rules/yes-no'
-import type { Understanding } from '#understand/intents'
+import { peopleIn } from '#rules/records/mails'
+import { partsIn } from '#rules/time/calendar'
+import type { Understanding } from '#talk/intents'
 
 export type MailWish = NonNullable<Understanding['mail']>
 

@@ -3,12 +3,12 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
-import { dayText, partsIn } from '#rules/calendar'
-import { pointsBack } from '#rules/pointing'
-import { timeIn } from '#rules/reminder-asks'
-import { ruleArgumentsOf } from '#rules/spoken-time'
+import { pointsBack } from '#rules/asks/pointing'
+import { timeIn } from '#rules/asks/reminder-asks'
 import { begunLarge, oneLine, textOf } from '#rules/text'
-import type { Understanding } from '#understand/intents'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import type { Understanding } from '#talk/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Pick<Understanding, 'note105' | 'tracked104'>>
 

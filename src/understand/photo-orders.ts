@@ -1,5 +1,5 @@
 import { photosMeant } from '#files/photos-meant'
-import { photoAsk, wantsPhotoEditor } from '#rules/photo-asks'
+import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import type { Situation } from '#understand/prompt'
 
 /** An order to change a picture that leaves no doubt. In a chat that builds, "the picture" may stand in the app. */

@@ -11,9 +11,9 @@ import { liveNotes } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { nowNote } from '#models/context-lines'
+import { contentWords104 } from '#rules/language/titles'
 import { cut, oneLine } from '#rules/text'
-import { contentWords104 } from '#rules/titles'
-import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#understand/attachments'
+import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
 import { maySpeakOfReminders } from '#understand/reminder-words'
 
 /** A message with everything that may give it its meaning. */

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
 import { createTracked104 } from '#memory/tracked'
-import { emptyNote } from '#rules/life-records'
+import { emptyNote } from '#rules/records/life-records'
 import { maySpeakOfRecords, recordTurn } from '#understand/record-words'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -3,9 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
-import { askedHours, exceptedDays } from '#rules/asked-hours'
-import { anyOf } from '#rules/phrases'
-import { recordOf } from '#rules/record'
+import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
 import {
   doneName,
   namesSeconds,
@@ -16,15 +14,17 @@ import {
   untimedOrder,
   wholeTime,
   withoutSeconds,
-} from '#rules/reminder-asks'
-import { routineAsk } from '#rules/routine-asks'
-import { isOnce } from '#rules/schedule'
-import { ruleArgumentsOf } from '#rules/spoken-time'
-import { seriesAsk, watchAsk } from '#rules/watch-asks'
+} from '#rules/asks/reminder-asks'
+import { routineAsk } from '#rules/asks/routine-asks'
+import { seriesAsk, watchAsk } from '#rules/asks/watch-asks'
+import { anyOf } from '#rules/phrases'
+import { recordOf } from '#rules/record'
+import { isOnce } from '#rules/time/schedule'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { reminderFind20 } from '#schedule/reminders'
-import { commitmentLike20 } from '#turn/conversation'
-import type { Understanding } from '#understand/intents'
+import { commitmentLike20 } from '#talk/conversation'
+import type { Understanding } from '#talk/intents'
 
 declare module '#core/records' {
   interface Message {

@@ -1,7 +1,7 @@
 import { late } from '#core/late'
-import { bare, folded } from '#rules/order-words'
+import { bare, folded } from '#rules/asks/order-words'
 import { listed } from '#rules/phrases'
-import type { Understanding } from '#understand/intents'
+import type { Understanding } from '#talk/intents'
 import type { Situation } from '#understand/prompt'
 
 type Answer = Pick<Understanding, 'askAnswer' | 'askChoice' | 'code'>

@@ -1,6 +1,6 @@
 import { assert, integer, property, string } from 'fast-check'
 import { expect, test } from 'vitest'
-import { dlDist100, fuzzyFileCands100 } from '#rules/spelling'
+import { dlDist100, fuzzyFileCands100 } from '#rules/language/spelling'
 import { clarifyMiss6, fuzzyNormCmd100, fuzzyVerb100, typoCanon100 } from '#understand/typos'
 
 test.each([

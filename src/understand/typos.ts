@@ -1,5 +1,5 @@
+import { dlDist100, maxTypoDist100 } from '#rules/language/spelling'
 import { listed } from '#rules/phrases'
-import { dlDist100, maxTypoDist100 } from '#rules/spelling'
 import { textOf } from '#rules/text'
 
 /**

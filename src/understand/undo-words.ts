@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { latestUndo } from '#kit/undo'
-import type { Understanding } from '#understand/intents'
-import { withoutGreeting } from '#understand/turn-text'
+import type { Understanding } from '#talk/intents'
+import { withoutGreeting } from '#talk/turn-text'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =

@@ -4,10 +4,10 @@ import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { getLedger, type Requirement } from '#memory/ledger'
-import { isLiveDataAsk } from '#rules/urls'
-import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#understand/intents'
-import type { Dropped } from '#understand/reading'
-import { logDescribeFirstTrace35, type Trace } from '#understand/trace'
+import { isLiveDataAsk } from '#rules/pages/urls'
+import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#talk/intents'
+import type { Dropped } from '#talk/reading'
+import { logDescribeFirstTrace35, type Trace } from '#talk/trace'
 
 export type Validation =
   | { ok: true; understanding: Understanding; dropped: Dropped[]; reason: 'ok' | 'dropped-requirements' }

@@ -1,4 +1,4 @@
-import { controlNamed } from '#rules/page-controls'
+import { controlNamed } from '#rules/pages/page-controls'
 import { type Look, type LookedElement, look } from '../../server/live-view/look'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */

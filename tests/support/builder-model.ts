@@ -1,4 +1,4 @@
-import { inFence } from '#rules/fences'
+import { inFence } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import type { Asked, Reply, Script, ScriptedModels } from './model-server'
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { text as textOfBody } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { onTestFinished } from 'vitest'
-import { type OutsideName, outsideServices } from '#rules/outside'
+import { type OutsideName, outsideServices } from '#rules/wire/outside'
 import { leadOutside } from './outside-names.mjs'
 import { type Recorded, recorded } from './recorded'
 

@@ -1,4 +1,4 @@
-import type { OutsideName } from '#rules/outside'
+import type { OutsideName } from '#rules/wire/outside'
 import type { Answer, AskedOutside } from './outside-world'
 
 export type Recorded = string | readonly unknown[] | { readonly [name: string]: unknown }

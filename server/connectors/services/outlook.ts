@@ -3,9 +3,9 @@ import type {
   outlookContacts as contactsLeg,
   outlookMail as mailLeg,
 } from '#connectors/legs/outlook'
-import { DAY_MS } from '#rules/calendar'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
 import { allValues, askGraph, graphBase } from '../graph'
 import { addressesIn } from '../mail'
 import { asSignedIn, idNamed } from '../named'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { checkExecCommand, parseExecCommands } from '#agents/runtime/command-check'
-import { classifyCommand } from '#rules/safety-gate'
+import { classifyCommand } from '#rules/safety/safety-gate'
 
 test.each([
   ['a && b || c; d | e\nf', ['a', 'b', 'c', 'd', 'e', 'f']],

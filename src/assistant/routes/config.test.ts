@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { providerModelId } from '#rules/model-legs'
-import { validateProvidersConfig20 } from '#rules/provider-routes'
+import { providerModelId } from '#rules/wire/model-legs'
+import { validateProvidersConfig20 } from '#rules/wire/provider-routes'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {

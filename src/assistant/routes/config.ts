@@ -3,9 +3,9 @@ import type { RouteInUse } from '#models/types'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { atProvider } from '#rules/model-legs'
-import { defaultProvidersConfig20, type ProviderRoute, type ProvidersConfig } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
+import { atProvider } from '#rules/wire/model-legs'
+import { defaultProvidersConfig20, type ProviderRoute, type ProvidersConfig } from '#rules/wire/provider-routes'
 
 /** How long the relay's word on its keys is good. */
 const DS_HEALTH_MAX_AGE_MS = 300_000

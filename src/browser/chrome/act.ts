@@ -12,9 +12,9 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
-import { lvIsRealUrl102, lvNormUrl102 } from '#rules/browser-address'
-import type { Acted, PageElement, PageSnapshot } from '#rules/live-view-routes'
+import { lvIsRealUrl102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPieces } from '#rules/text'
+import type { Acted, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
 /** What a task does in a tab of the user's own Chrome: the same things as in the server's browser, with the same answers. */

@@ -13,7 +13,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isDesktop19 } from '#kit/media'
 import { pause } from '#relay/deadline'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { answerFromPages, type ReadPage } from '#tools/read-url'
 
 /**

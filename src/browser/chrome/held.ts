@@ -1,5 +1,5 @@
 import type { ChromeTab } from '#browser/chrome/actions'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** How the user's own Chrome stands, as far as this page knows. Nothing of it is stored. */
 export interface HeldChrome {

@@ -24,7 +24,7 @@ import { hideBanner, showBanner } from '#kit/banners'
 import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { lvPost5 } from '#relay/live-view'
-import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/browser-address'
+import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { cut } from '#rules/text'
 
 /** Opens tabs in the user's own Chrome, shows which of them are in use, and lets go of them. */

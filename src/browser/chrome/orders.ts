@@ -3,11 +3,11 @@ import type { ChromeError } from '#browser/chrome/actions'
 import { held } from '#browser/chrome/held'
 import { refreshHeld } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
-import { lvHost102 } from '#rules/browser-address'
-import type { PageElement } from '#rules/live-view-routes'
-import { nextPageLink, resultsIn, searchField } from '#rules/page-controls'
-import type { PageOrder } from '#rules/page-orders'
+import type { PageOrder } from '#rules/asks/page-orders'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** One thing that the user orders in their own tab, as in "scroll down". Says what came of it. */
 export async function doInOwnTab(order: PageOrder): Promise<string> {

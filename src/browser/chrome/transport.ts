@@ -1,5 +1,5 @@
 import { type ActionName, ChromeError, isAction, readAnswer, STALE_SENSITIVE110 } from '#browser/chrome/actions'
-import { extensionId } from '#rules/chrome-extension'
+import { extensionId } from '#rules/pages/chrome-extension'
 import { recordOf } from '#rules/record'
 import { messageOf } from '#rules/text'
 

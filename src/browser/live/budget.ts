@@ -1,7 +1,7 @@
 import { sentences } from '#browser/live/sentences'
 import { lvPost5 } from '#relay/live-view'
-import { lvHost102 } from '#rules/browser-address'
-import type { BrowserLimits } from '#rules/live-view-routes'
+import { lvHost102 } from '#rules/pages/browser-address'
+import type { BrowserLimits } from '#rules/wire/live-view-routes'
 
 /** Other workers than ours say less. */
 export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Part]> }

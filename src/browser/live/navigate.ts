@@ -5,9 +5,9 @@ import { whileOnScreen } from '#browser/live/session'
 import { codeOf, lvAct, TOO_LONG, tabOnScreen, whyOf } from '#browser/live/worker'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { type Deadline, deadline, pause } from '#relay/deadline'
-import { lvIsRealUrl102 } from '#rules/browser-address'
-import type { PageState, SnapshotTaken } from '#rules/live-view-routes'
+import { lvIsRealUrl102 } from '#rules/pages/browser-address'
 import { cut } from '#rules/text'
+import type { PageState, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** All of it, then the reading of the page at its end, and how long an empty tab gets to become a page. */
 const patience = { all: 85_000, reading: 10_000, settling: 1200 }

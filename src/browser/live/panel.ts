@@ -8,9 +8,9 @@ import { bw27 } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
-import { lvIsRealUrl102 } from '#rules/browser-address'
-import { lvScrub14 } from '#rules/engine-names'
-import type { Acted, BrowserAct, PageState } from '#rules/live-view-routes'
+import { lvIsRealUrl102 } from '#rules/pages/browser-address'
+import { lvScrub14 } from '#rules/pages/engine-names'
+import type { Acted, BrowserAct, PageState } from '#rules/wire/live-view-routes'
 
 /** So many milliseconds, and more for a long sentence: so many for each sign. */
 const reading = { atLeast: 2500, sign: 60 }

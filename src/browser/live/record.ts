@@ -1,5 +1,5 @@
 import type { Message } from '#core/records'
-import type { PageState } from '#rules/live-view-routes'
+import type { PageState } from '#rules/wire/live-view-routes'
 
 /** A page that is open in the browser: on screen, put aside for its chat, or in one of the two tabs. */
 export interface LiveSession {

@@ -18,8 +18,8 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
-import { lvHost102 } from '#rules/browser-address'
-import type { SessionOpened } from '#rules/live-view-routes'
+import { lvHost102 } from '#rules/pages/browser-address'
+import type { SessionOpened } from '#rules/wire/live-view-routes'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself

@@ -22,10 +22,10 @@ import {
   lvIsRealUrl102,
   lvNormUrl102,
   normalizeBrowserUrl20,
-} from '#rules/browser-address'
-import { profileList107 } from '#rules/browser-profiles'
-import { lvScrub14 } from '#rules/engine-names'
-import type { ViewRenewed } from '#rules/live-view-routes'
+} from '#rules/pages/browser-address'
+import { profileList107 } from '#rules/pages/browser-profiles'
+import { lvScrub14 } from '#rules/pages/engine-names'
+import type { ViewRenewed } from '#rules/wire/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
 export interface OpenOptions {

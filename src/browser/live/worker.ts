@@ -2,8 +2,8 @@ import { lv102 } from '#browser/live/record'
 import { markHealthy } from '#browser/status'
 import { TIMED_OUT } from '#relay/deadline'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
-import type { Acted, BrowserAct, BrowserRefusal, TabNamed } from '#rules/live-view-routes'
 import { messageOf } from '#rules/text'
+import type { Acted, BrowserAct, BrowserRefusal, TabNamed } from '#rules/wire/live-view-routes'
 
 export interface Patience {
   ms?: number

@@ -1,9 +1,9 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
+import { isSameSite } from '#rules/pages/saved-logins'
 import { listOf, recordOf } from '#rules/record'
-import type { LoginsListed } from '#rules/relay-routes'
-import { isSameSite } from '#rules/saved-logins'
 import { textOf } from '#rules/text'
+import type { LoginsListed } from '#rules/wire/relay-routes'
 
 const stored = 'vexora_vault_id_v1'
 const vaultMs = 20_000

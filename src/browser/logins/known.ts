@@ -4,7 +4,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** The site that wants to know who comes. */
 export function siteOfWall({ wallHost, host, url = '' }: BrowserTask): string {

@@ -5,8 +5,8 @@ import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { Acted, BrowserAct, TabNamed } from '#rules/live-view-routes'
 import { inPieces } from '#rules/text'
+import type { Acted, BrowserAct, TabNamed } from '#rules/wire/live-view-routes'
 
 /** So many characters does the server type at once. */
 export const mostTyped = 4000

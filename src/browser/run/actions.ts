@@ -14,9 +14,9 @@ import type { Performed, PlannedStep, Run, Snapshot } from '#browser/task/record
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
-import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { cut, oneLine } from '#rules/text'
+import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 
 /** Whatever a step needs to be carried out. */

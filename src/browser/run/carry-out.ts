@@ -11,8 +11,8 @@ import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
-import type { PageElement } from '#rules/live-view-routes'
 import { cut, messageOf, oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3 }
 

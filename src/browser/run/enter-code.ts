@@ -7,7 +7,7 @@ import { lvCodePeek107, waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import type { PlannedStep, Snapshot } from '#browser/task/record'
 import { pause } from '#relay/deadline'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 const patience = { looks: 4, between: 1000 }
 

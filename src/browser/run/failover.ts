@@ -6,8 +6,8 @@ import type { Run } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
-import type { SessionReplaced } from '#rules/live-view-routes'
 import { messageOf } from '#rules/text'
+import type { SessionReplaced } from '#rules/wire/live-view-routes'
 
 /** What keeps a task going when its browser fails under it. */
 

@@ -11,10 +11,10 @@ import type { Message } from '#core/records'
 import { fmtBytes } from '#files/byte-size'
 import { fileStore20 } from '#files/offers'
 import { pause } from '#relay/deadline'
-import { lvHost102 } from '#rules/browser-address'
-import { literal } from '#rules/literal'
-import type { Acted, DownloadFetched, DownloadsListed, FileSet, PageElement } from '#rules/live-view-routes'
+import { literal } from '#rules/language/literal'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { messageOf } from '#rules/text'
+import type { Acted, DownloadFetched, DownloadsListed, FileSet, PageElement } from '#rules/wire/live-view-routes'
 
 /** What goes from the chat into a page, and from a page into the chat. Neither does without the user's leave. */
 

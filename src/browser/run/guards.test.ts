@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { consentFor } from '#browser/run/guards'
 import type { PlannedStep, Run, Snapshot } from '#browser/task/record'
-import type { PageElement } from '#rules/live-view-routes'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 const control = (i: number, tag: string, text: string, more: Partial<PageElement> = {}): PageElement => ({
   ...{ i, tag, text, x: 10, y: 10, w: 50, h: 20, interactable: true },

@@ -2,12 +2,12 @@ import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvElByRef5 } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
-import { type Binding, bindingOf } from '#rules/binding-labels'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
-import type { PageElement } from '#rules/live-view-routes'
-import { folded } from '#rules/order-words'
-import { searchField } from '#rules/page-controls'
+import { folded } from '#rules/asks/order-words'
+import { type Binding, bindingOf } from '#rules/pages/binding-labels'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { searchField } from '#rules/pages/page-controls'
 import { cut, oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /**
  * What a task may not do by itself. Code decides it from the page and the step, never the planner: that one has read the

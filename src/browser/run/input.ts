@@ -5,9 +5,9 @@ import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { PageElement, SnapshotTaken } from '#rules/live-view-routes'
-import { controlNamed } from '#rules/page-controls'
+import { controlNamed } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
+import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
 type Target = Pick<PageElement, 'x' | 'y'> & Partial<PageElement>

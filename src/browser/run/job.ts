@@ -6,7 +6,7 @@ import type { Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
 import { pause } from '#relay/deadline'
-import type { SnapshotTaken } from '#rules/live-view-routes'
+import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
 export interface Job {

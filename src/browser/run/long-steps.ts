@@ -13,9 +13,9 @@ import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import { normalizeBrowserUrl20 } from '#rules/browser-address'
-import type { ConsoleRead, SnapshotTaken } from '#rules/live-view-routes'
+import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { cut, messageOf } from '#rules/text'
+import type { ConsoleRead, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What a long job does in its page, one step at a time. */
 

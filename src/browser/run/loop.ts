@@ -40,9 +40,9 @@ import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { lvHost102 } from '#rules/browser-address'
-import { PATIENCE } from '#rules/patience'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { cut, oneLine } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** Each says why the run ends there, or nothing when it goes on. */
 type Stage = (job: Job) => Promise<Ending | null>

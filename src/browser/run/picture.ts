@@ -10,8 +10,8 @@ import { bw27 } from '#browser/workspace/record'
 import { guard } from '#core/guard'
 import { pause } from '#relay/deadline'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
-import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/live-view-routes'
 import { safely } from '#rules/text'
+import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/wire/live-view-routes'
 
 /**
  * The picture of the page on screen moves as a film while the workspace is open, and as one picture after another while a

@@ -13,7 +13,7 @@ import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { matches, widths } from '#kit/media'
 import { pause } from '#relay/deadline'
-import { type BrowserAction, browserPermValue107 } from '#rules/browser-permissions'
+import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** What the user has said yes and no to in this run. */

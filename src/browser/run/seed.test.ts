@@ -7,7 +7,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
-import { transitionConversationState20 } from '#turn/conversation'
+import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 

@@ -6,7 +6,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** What a task has found becomes the beginning of something else: as data, so that nobody has to read it out of a reply. */
 

@@ -4,7 +4,7 @@ import { lvShotBlank20 } from '#browser/run/picture'
 import type { BrowserTask } from '#chats/browser-cards'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
-import type { PagePicture, PictureTaken } from '#rules/live-view-routes'
+import type { PagePicture, PictureTaken } from '#rules/wire/live-view-routes'
 
 /** Why there is no picture. */
 export type NoPicture = 'no Chrome tab' | 'screenshot failed' | 'screenshot empty' | 'screenshot blank'

@@ -3,10 +3,10 @@ import { chatOf, type PlannedStep, type Run, type Snapshot } from '#browser/task
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import type { PageElement } from '#rules/live-view-routes'
+import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
-import { parseModelJson } from '#rules/replies'
 import { cut } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** For what has no control that could be named: maps, games, drawings. A model looks at the picture of the page. */
 

@@ -11,8 +11,8 @@ import { handTo, type PlannedStep, type Snapshot } from '#browser/task/record'
 import { lvWallLine107 } from '#browser/task/titles'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { TaskWall } from '#chats/browser-cards'
-import { lvHost102 } from '#rules/browser-address'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 const most = { presses: 3 }
 

@@ -1,7 +1,7 @@
 import { asksSomething } from '#browser/task/errand'
 import { forgetLines, linesOf, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot, TaskGoal } from '#browser/task/record'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
 import { anyOf } from '#rules/phrases'
 
 /**

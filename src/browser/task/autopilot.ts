@@ -1,9 +1,9 @@
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
-import type { PageElement } from '#rules/live-view-routes'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** What is done in a page without asking a planner: a screen in the way is passed, and a question typed while it is silent. */
 

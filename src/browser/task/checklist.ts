@@ -1,11 +1,11 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import type { BrowserTask, Snapshot, TaskGoal } from '#browser/task/record'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
-import type { PageElement } from '#rules/live-view-routes'
-import { keepInteractableFirst, thinViewReason } from '#rules/page-view'
+import { parseModelJson } from '#rules/answers/replies'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { keepInteractableFirst, thinViewReason } from '#rules/pages/page-view'
 import { listOf, recordOf } from '#rules/record'
-import { parseModelJson } from '#rules/replies'
 import { cut, textOf } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** How a planner sees a page, and the list of what has to be proved before a task counts as done. */
 const most = { elements: 220, text: 1500, goals: 10, goal: 90 }

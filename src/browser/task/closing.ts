@@ -13,7 +13,7 @@ import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import type { SnapshotTaken } from '#rules/live-view-routes'
+import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What comes after the last step: an answer that may still arrive, and a page that nobody needs any more. */
 

@@ -1,9 +1,9 @@
 import { CODE_MARK } from '#browser/task/code-store'
 import { linesOf } from '#browser/task/page-lines'
 import type { Snapshot } from '#browser/task/record'
-import type { PageElement } from '#rules/live-view-routes'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
 import { oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** What a page wants that has sent its user a code. */
 export interface CodeAsked {

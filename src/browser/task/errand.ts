@@ -1,4 +1,4 @@
-import { bare, folded } from '#rules/order-words'
+import { bare, folded } from '#rules/asks/order-words'
 import { anyOf } from '#rules/phrases'
 import { textOf } from '#rules/text'
 

@@ -12,10 +12,10 @@ import {
 import { isSaidByUser, lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, Run } from '#browser/task/record'
 import { lvCompletionBlocked10, lvCompletionBlockReason10 } from '#browser/task/verify'
-import { literal } from '#rules/literal'
-import { untrusted } from '#rules/model-calls'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
+import { literal } from '#rules/language/literal'
 import { cut } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 
 /** What is told of a task: lines that a page has shown, never its menus nor the question come back. */
 

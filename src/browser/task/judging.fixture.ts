@@ -1,5 +1,5 @@
 import { type BrowserTask, newRun, type Performed, type Run, type Snapshot, type TaskGoal } from '#browser/task/record'
-import type { PageElement } from '#rules/live-view-routes'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** Small pages, tasks and runs for tests: only what a test is about has to be said. */
 

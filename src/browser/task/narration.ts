@@ -1,6 +1,6 @@
 import { lvTaskSave5 } from '#browser/task/record'
 import type { Message } from '#core/records'
-import { lvScrub14 } from '#rules/engine-names'
+import { lvScrub14 } from '#rules/pages/engine-names'
 
 const mostLines = 40
 

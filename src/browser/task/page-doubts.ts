@@ -1,7 +1,7 @@
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { Snapshot } from '#browser/task/record'
-import { lvHost102 } from '#rules/browser-address'
-import type { PageElement } from '#rules/live-view-routes'
+import { lvHost102 } from '#rules/pages/browser-address'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /**
  * Which lines of a page say nothing about what has happened there: those that the user, or a task for them, has just

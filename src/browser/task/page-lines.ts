@@ -1,4 +1,4 @@
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
 
 /**
  * How the text of a page is compared: line by line, without accents and capitals, by its words. Pages reach 200,000

@@ -16,7 +16,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import type { PageElement, PageSnapshot, PageState } from '#rules/live-view-routes'
+import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 
 /**
  * A task in the browser is three things: the record that is saved with its message (`BrowserTask`), what one run of it

@@ -1,10 +1,10 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvUnmetNames24 } from '#browser/task/evidence'
 import type { BrowserTask } from '#browser/task/record'
-import { lvScrub14 } from '#rules/engine-names'
-import { literal } from '#rules/literal'
+import { literal } from '#rules/language/literal'
+import { lvScrub14 } from '#rules/pages/engine-names'
 import { oneLine } from '#rules/text'
-import { storeName106 } from '#rules/watches'
+import { storeName106 } from '#rules/time/watches'
 
 /** What is said in the chat at the end of a task. */
 

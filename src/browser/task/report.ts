@@ -13,7 +13,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
-import { browserResult } from '#rules/page-view'
+import { browserResult } from '#rules/pages/page-view'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 
 const ends: Partial<Record<NonNullable<BrowserTask['status']>, 'done' | 'partly' | 'failed'>> = {

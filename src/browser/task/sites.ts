@@ -1,5 +1,5 @@
 import type { BrowserTask } from '#browser/task/record'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 const bare = (address: string) => lvHost102(address).replace(/^www\./, '')
 

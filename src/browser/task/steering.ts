@@ -3,8 +3,8 @@ import { lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
+import { withoutPassword } from '#rules/pages/typed-password'
 import { cut, oneLine } from '#rules/text'
-import { withoutPassword } from '#rules/typed-password'
 
 const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 90 }
 

@@ -6,8 +6,8 @@ import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
 import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
 import { speaksOf } from '#browser/task/wishes'
-import { bindingOf } from '#rules/binding-labels'
-import { lvHost102 } from '#rules/browser-address'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { oneLine } from '#rules/text'
 
 /** What a page proves. Nothing here asks a model, and no word of one is believed that the page doesn't bear out. */

@@ -1,6 +1,6 @@
 import { lineOf, wordsIn } from '#browser/task/page-lines'
 import type { Run, TaskGoal } from '#browser/task/record'
-import { bindingOf } from '#rules/binding-labels'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { listed } from '#rules/phrases'
 
 /** Words of a wish that any page may hold, whatever it is about. */

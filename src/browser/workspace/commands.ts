@@ -28,8 +28,8 @@ import { copyText } from '#kit/clipboard'
 import { handOn } from '#kit/hand-on'
 import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
-import type { CodeRun, Typed } from '#rules/live-view-routes'
 import { inPieces } from '#rules/text'
+import type { CodeRun, Typed } from '#rules/wire/live-view-routes'
 
 type Nothing = Record<never, never>
 

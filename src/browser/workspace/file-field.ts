@@ -6,7 +6,7 @@ import { bw27 } from '#browser/workspace/record'
 import { startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
 import { lvPost5 } from '#relay/live-view'
-import type { DownloadFetched, DownloadsListed, FileParked, FileSet } from '#rules/live-view-routes'
+import type { DownloadFetched, DownloadsListed, FileParked, FileSet } from '#rules/wire/live-view-routes'
 
 const largest = 20_000_000
 const uploadMs = 60_000

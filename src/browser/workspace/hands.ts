@@ -4,7 +4,7 @@ import { forgetSession, whileOnScreen } from '#browser/live/session'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { guard } from '#core/guard'
-import type { Pointed, Typed } from '#rules/live-view-routes'
+import type { Pointed, Typed } from '#rules/wire/live-view-routes'
 
 /** What the user does in the page. */
 type HandDeed = Extract<Deed, { action: 'click' | 'pointer' | 'type' | 'key' | 'scroll' }>

@@ -3,8 +3,8 @@ import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
-import type { BrowserAct, PageElement, PageSnapshot, SnapshotTaken } from '#rules/live-view-routes'
 import { cut } from '#rules/text'
+import type { BrowserAct, PageElement, PageSnapshot, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 const most = { text: 20_000, controls: 200 }
 

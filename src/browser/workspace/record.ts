@@ -1,7 +1,7 @@
 import type { Point } from '#browser/live/record'
 import type { TaskEntry } from '#browser/task-list'
 import type { BrowserTask } from '#chats/browser-cards'
-import type { TabNamed } from '#rules/live-view-routes'
+import type { TabNamed } from '#rules/wire/live-view-routes'
 
 export interface ComparedTab {
   img: string

@@ -1,7 +1,7 @@
 import type { LiveView, SlotName } from '#browser/live/record'
 import type { Workspace } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
-import { lvHost102, lvIsRealUrl102 } from '#rules/browser-address'
+import { lvHost102, lvIsRealUrl102 } from '#rules/pages/browser-address'
 
 export type StatusKey = 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'failed' | 'stopped' | 'closed'
 

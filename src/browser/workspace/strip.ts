@@ -9,7 +9,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
-import type { PictureTaken } from '#rules/live-view-routes'
+import type { PictureTaken } from '#rules/wire/live-view-routes'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
 export async function lvNewSession77(): Promise<void> {

@@ -5,7 +5,7 @@ import { command } from '#browser/workspace/send'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { isComposing } from '#kit/page'
-import { lvNormUrl102 } from '#rules/browser-address'
+import { lvNormUrl102 } from '#rules/pages/browser-address'
 
 const most = { recent: 5, found: 4 }
 

@@ -19,7 +19,7 @@ import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { byId, findId, isComposing, onPress } from '#kit/page'
-import { lvHost102 } from '#rules/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */
 let latest: WorkspaceState | null = null

@@ -14,7 +14,7 @@ import { html, paint } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
 import { showInFrame } from '#render/frame'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /** What was typed into a file and isn't saved yet, with what the file held when the typing began. */
 interface Draft {

@@ -1,8 +1,8 @@
 import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
-import { fmtDur } from '#rules/durations'
-import { classifyBuildError } from '#rules/file-errors'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { classifyBuildError } from '#rules/media/file-errors'
+import { fmtDur } from '#rules/time/durations'
 
 // What the card of a build says, as texts. Nothing here touches the page.
 

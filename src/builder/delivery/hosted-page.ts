@@ -8,7 +8,7 @@ import { save } from '#core/storage'
 import { shareAddress } from '#files/share'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, getNodeOverride129, loadNodes76, relayBases76 } from '#relay/nodes'
-import type { ShelfRecord } from '#rules/build-shelf'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { cut } from '#rules/text'
 
 /** What has become of putting a build's page online: one copy on the relay, and one on another server. */

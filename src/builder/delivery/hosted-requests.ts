@@ -3,8 +3,8 @@ import { isRecord } from '#core/readers'
 import { takeBackShare } from '#files/share'
 import { hostedHeaders75 } from '#relay/install'
 import { recordOf } from '#rules/record'
-import type { PageToHost } from '#rules/relay-routes'
 import { textOf } from '#rules/text'
+import type { PageToHost } from '#rules/wire/relay-routes'
 
 export type Hosted = { ok: true; id: string; url: string } | { ok: false; status?: number; error: string }
 

@@ -6,7 +6,7 @@ import { failGroups20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import type { NextParts } from '#builder/queue'
 import { clampSkipLine54 } from '#builder/scope'
-import { fmtDur } from '#rules/durations'
+import { fmtDur } from '#rules/time/durations'
 import { oc2HandoffSummary130 } from '#tools/exec/helpers'
 
 /** All that the message of a finished build is written from. */

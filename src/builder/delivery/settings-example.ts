@@ -2,7 +2,7 @@ import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob } from '#builder/job-record'
 import { canJobContinue20 } from '#builder/permits'
 import type { Chat } from '#core/records'
-import { comparedPath } from '#rules/project-paths'
+import { comparedPath } from '#rules/builds/project-paths'
 
 const name = '([A-Za-z_]\\w*)'
 const quoted = `\\s*(["'])${name}\\1\\s*`

@@ -3,9 +3,9 @@ import type { BuildJob, ByPath } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { jobUndoRecord } from '#rules/build'
-import { isInFlightJobStatus1 } from '#rules/jobs'
-import { comparedPath } from '#rules/project-paths'
+import { jobUndoRecord } from '#rules/builds/build'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { comparedPath } from '#rules/builds/project-paths'
 
 /** A whole project as it once was. */
 export interface BuildVersion {

@@ -3,8 +3,8 @@ import type { Outline } from '#builder/gate/open-page'
 import type { BuildJob } from '#builder/job-record'
 import { buildSys20 } from '#builder/system-text'
 import { hasOneModel } from '#models/small-calls'
+import { parseModelJson } from '#rules/answers/replies'
 import { listOf, recordOf } from '#rules/record'
-import { parseModelJson } from '#rules/replies'
 import { textOf } from '#rules/text'
 
 /** In characters. A model at home reads some hundred of them a second. */

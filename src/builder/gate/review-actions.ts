@@ -8,7 +8,7 @@ import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { messageOf } from '#rules/text'
 
 /**

@@ -1,6 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 const tellsOfBuild = ({ buildDone, buildGateBlocked20: isBlocked }: Message) => Boolean(buildDone || isBlocked)
 

@@ -11,7 +11,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { showInFrame } from '#render/frame'
-import { isInFlightJobStatus1 } from '#rules/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /**
  * Shows what a build has become: its page, to be used, what was asked for and whether it is there, and earlier versions

@@ -9,7 +9,7 @@ import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
 import { fileStore20 } from '#files/store'
 import { vxReadTextAttachment20 } from '#files/text'
-import type { PhotoChange } from '#rules/photo-asks'
+import type { PhotoChange } from '#rules/asks/photo-asks'
 
 /** Tells the user what is being done. */
 export type Tell = (stage: string) => void

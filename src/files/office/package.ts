@@ -1,6 +1,6 @@
 import { ArchiveError, bytesOfMember, type Member, openArchive } from '#files/archive'
 import { elementsOf } from '#files/xml'
-import { docxError } from '#rules/file-errors'
+import { docxError } from '#rules/media/file-errors'
 
 export type OfficeKind = 'docx' | 'pptx' | 'xlsx'
 

@@ -10,7 +10,7 @@ import {
   Unreadable,
 } from '#files/office/package'
 import { elementsOf, localName, readXml } from '#files/xml'
-import { nameInPrompt } from '#rules/paths'
+import { nameInPrompt } from '#rules/safety/paths'
 
 export function readSheets(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
   return readOffice('xlsx', file, (office) => extract(office, tell))

@@ -9,7 +9,7 @@ import {
   relationsOf,
   Unreadable,
 } from '#files/office/package'
-import { pptxSlideText } from '#rules/vision'
+import { pptxSlideText } from '#rules/media/vision'
 
 export function readSlides(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
   return readOffice('pptx', file, (office) => extract(office, tell))

@@ -2,7 +2,7 @@ import type { Found } from '#files/attachment'
 import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf'
 import type { ReadOrder } from '#files/readers/reader'
 import { textInPictures } from '#files/recognition'
-import { nameInPrompt } from '#rules/paths'
+import { nameInPrompt } from '#rules/safety/paths'
 
 const noText: Found = { pdfFailed: true, warn: 'no text extracted' }
 

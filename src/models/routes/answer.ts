@@ -19,13 +19,13 @@ import type {
   ToolCall,
   ToolDeclaration,
 } from '#models/types'
-import { stateOfBrowser } from '#rules/model-calls'
-import { canTalk, PROVIDER, providerModelId } from '#rules/model-legs'
+import { recordVisionCap } from '#rules/media/vision'
 import { cut } from '#rules/text'
-import { recordVisionCap } from '#rules/vision'
 import type { MessagesAnswer } from '#rules/wire/answer'
 import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import type { HistoryMessage } from '#rules/wire/history'
+import { stateOfBrowser } from '#rules/wire/model-calls'
+import { canTalk, PROVIDER, providerModelId } from '#rules/wire/model-legs'
 
 interface Question {
   route: RouteInUse

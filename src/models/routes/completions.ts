@@ -4,8 +4,8 @@ import { answerMs, heard, refusal, send } from '#models/routes/request'
 import type { CallOptions, RouteServices } from '#models/routes/services'
 import { readChunks } from '#models/stream'
 import type { ToolCall } from '#models/types'
-import { dsErr } from '#rules/provider-routes'
 import { snapshotCall } from '#rules/wire/options'
+import { dsErr } from '#rules/wire/provider-routes'
 
 export interface OpenAIOptions extends CallOptions {
   reasoningEffort?: string

@@ -2,13 +2,13 @@ import { withoutSpeaker } from '#models/reply'
 import { answerMs, detailsOf, heard, refusal, send } from '#models/routes/request'
 import type { CallOptions, RouteServices } from '#models/routes/services'
 import { linesOf } from '#models/stream'
-import { dsErr, type ProviderRoute } from '#rules/provider-routes'
 import { safely } from '#rules/text'
 import { createDeepSeekStreamTranslator, type MessagesAnswer } from '#rules/wire/answer'
 import { buildDeepSeekBody, type ToAsk } from '#rules/wire/body'
 import type { Catalogue } from '#rules/wire/catalogue'
 import { type HistoryMessage, serialiseDeepSeekMessages } from '#rules/wire/history'
 import { DS_STREAM_IDLE_MS, type GivenOptions, type RouteOptions, resolveDeepSeekOptions } from '#rules/wire/options'
+import { dsErr, type ProviderRoute } from '#rules/wire/provider-routes'
 
 /** Reads an answer in the Messages form while it is written. */
 export async function readDeepSeekStream(

@@ -8,10 +8,10 @@ import { uploadBackoff } from '#models/routes/uploads'
 import type { Picture } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import type { ProviderRoute } from '#rules/provider-routes'
-import { visionCap } from '#rules/vision'
+import { visionCap } from '#rules/media/vision'
 import { modalitiesFor } from '#rules/wire/catalogue'
 import type { Block } from '#rules/wire/history'
+import type { ProviderRoute } from '#rules/wire/provider-routes'
 
 /** Whether a model of this route may be shown pictures. Of many it shows only when they are asked. */
 export function seesPictures({ api, model }: Pick<ProviderRoute, 'api' | 'model'>): boolean {

@@ -1,11 +1,11 @@
 import { jsonRequest } from '#models/adapter-services'
 import type { RouteServices } from '#models/routes/services'
-import { PATIENCE } from '#rules/patience'
-import { dsErr } from '#rules/provider-routes'
 import { recordOf } from '#rules/record'
-import type { RouteNotSetUp } from '#rules/relay-routes'
 import { safely } from '#rules/text'
 import { classifyDeepSeekError, requestIdOf, retryAfterMs } from '#rules/wire/failures'
+import { PATIENCE } from '#rules/wire/patience'
+import { dsErr } from '#rules/wire/provider-routes'
+import type { RouteNotSetUp } from '#rules/wire/relay-routes'
 
 /** How a failure of the way to a provider is told. Those of the way to the relay keep their own form. */
 export interface WireError extends Error {

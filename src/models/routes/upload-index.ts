@@ -1,9 +1,9 @@
 import { wrap } from 'idb'
 import { warnOnce } from '#models/routes/chain'
 import { sha256hex20 } from '#rules/hash'
-import { defaultProvidersConfig20, dsErr } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
 import { DS_FILE_MARGIN_S } from '#rules/wire/options'
+import { defaultProvidersConfig20, dsErr } from '#rules/wire/provider-routes'
 
 /** Which pictures a provider has been given, so that later messages can name them instead of sending them again. */
 

@@ -11,9 +11,9 @@ import {
 } from '#models/routes/upload-index'
 import { deadline } from '#relay/deadline'
 import { recordOf } from '#rules/record'
-import type { FileToHandOn } from '#rules/relay-routes'
 import { textOf } from '#rules/text'
 import { DS_FILE_LIFE_S, resolveDeepSeekOptions } from '#rules/wire/options'
+import type { FileToHandOn } from '#rules/wire/relay-routes'
 
 /** The relay refuses larger ones. */
 export const DS_UPLOAD_MAX_BYTES20 = 10_485_760

@@ -1,6 +1,6 @@
-import { dsErr } from '#rules/provider-routes'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
+import { dsErr } from '#rules/wire/provider-routes'
 
 export type StopReason = 'stop' | 'tool-calls' | 'max-tokens'
 

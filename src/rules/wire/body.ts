@@ -1,5 +1,5 @@
-import { DS_EFFORTS, dsErr, type Effort } from '#rules/provider-routes'
 import type { WireMessage } from '#rules/wire/history'
+import { DS_EFFORTS, dsErr, type Effort } from '#rules/wire/provider-routes'
 
 /** What each effort is good for. */
 export const DS_EFFORT_COPY: Readonly<Record<Effort, string>> = {

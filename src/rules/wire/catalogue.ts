@@ -1,6 +1,6 @@
-import { dsErr } from '#rules/provider-routes'
 import { isRecord } from '#rules/record'
 import { safely } from '#rules/text'
+import { dsErr } from '#rules/wire/provider-routes'
 
 export interface CatalogueEntry {
   id: string

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { dsErr } from '#rules/provider-routes'
 import {
   classifyDeepSeekError,
   normalizeFailure,
@@ -7,6 +6,7 @@ import {
   retryDelayFor,
   retryDelayMs,
 } from '#rules/wire/failures'
+import { dsErr } from '#rules/wire/provider-routes'
 
 test.each([
   [403, 'context', 'AUTH', false],

@@ -1,7 +1,7 @@
-import { dsErr } from '#rules/provider-routes'
 import { isRecord, recordOf } from '#rules/record'
 import { DS_DEFAULT_MODEL } from '#rules/wire/body'
 import { type Catalogue, gateModel } from '#rules/wire/catalogue'
+import { dsErr } from '#rules/wire/provider-routes'
 
 /** A piece of a message: text, a picture, a thought, a tool call or its result. */
 export interface Block {

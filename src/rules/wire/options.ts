@@ -1,9 +1,15 @@
 import { type Cases, firstMatch } from '#rules/first-match'
-import { DS_ROUTE_APIS, DS_ROUTE_KEY_RE20, defaultProvidersConfig20, dsErr, type Effort } from '#rules/provider-routes'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import { DS_DEFAULT_MAX_TOKENS, DS_DEFAULT_MODEL, DS_MAX_TOKENS_CAP, effortOf } from '#rules/wire/body'
 import { type Catalogue, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+import {
+  DS_ROUTE_APIS,
+  DS_ROUTE_KEY_RE20,
+  defaultProvidersConfig20,
+  dsErr,
+  type Effort,
+} from '#rules/wire/provider-routes'
 
 export const DS_ROUTE_KEY_RE: RegExp = DS_ROUTE_KEY_RE20
 export const DS_STREAM_IDLE_MS = 300_000

@@ -2,7 +2,7 @@ import { type LogLevel, logLevels, VexoraLogs129 } from '#core/console-log'
 import { html, type Markup } from '#kit/markup'
 import { settingGroup, switchRow } from '#kit/setting-rows'
 import { VexoraActivity102 } from '#memory/activity'
-import { redactSecrets } from '#rules/redact'
+import { redactSecrets } from '#rules/safety/redact'
 import { dateAndTime, emptyLine, entryRow } from '#settings/status/entries'
 
 const mostLines = 100

@@ -9,7 +9,7 @@ import {
   normWatch105,
   type TaskRun,
   type Watch,
-} from '#rules/status-records'
+} from '#rules/records/status-records'
 
 /** Carries out what was decided, and says whether anybody still waited for it. */
 export type Resolver = (decision: 'allow' | 'deny') => boolean

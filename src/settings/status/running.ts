@@ -2,8 +2,8 @@ import { guard } from '#core/guard'
 import { type RunningSource, type RunningWork, workKinds } from '#core/running-work'
 import { html, type Markup } from '#kit/markup'
 import { VexoraActivity102 } from '#memory/activity'
-import { fmtDur } from '#rules/durations'
 import { cut } from '#rules/text'
+import { fmtDur } from '#rules/time/durations'
 import { emptyLine, entryButton, entryRow } from '#settings/status/entries'
 
 /** What each room brings is described in `core/running-work.ts`. It comes with this screen, and not before. */

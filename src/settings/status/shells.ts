@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { isAble } from '#models/abilities'
-import { fmtDur } from '#rules/durations'
+import { fmtDur } from '#rules/time/durations'
 import { emptyLine, entryButton } from '#settings/status/entries'
 import { settledLines } from '#tools/exec/helpers'
 import { shellPlace } from '#tools/exec/place'

@@ -1,4 +1,4 @@
-import { isPrivateHost } from '#rules/addresses'
+import { isPrivateHost } from '#rules/pages/addresses'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 import {

@@ -1,4 +1,4 @@
-import { isPrivateHost } from '#rules/addresses'
+import { isPrivateHost } from '#rules/pages/addresses'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { hostOf, isWithin } from '#tools/guard/checks'

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import { regionOf } from '#rules/language/region'
 import { listOf, recordOf } from '#rules/record'
-import { regionOf } from '#rules/region'
 import { textOf, withoutAccents } from '#rules/text'
 import { askSource, type Miss, outside } from '#tools/outside/sources'
 

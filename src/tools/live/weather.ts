@@ -1,6 +1,6 @@
 import { userZone } from '#core/zone'
+import { regionOf, usesFahrenheit } from '#rules/language/region'
 import { listOf, recordOf } from '#rules/record'
-import { regionOf, usesFahrenheit } from '#rules/region'
 import { textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'

@@ -2,7 +2,7 @@ import { deadline, pause } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { state } from '#relay/nodes'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
-import type { OutsideName } from '#rules/outside'
+import type { OutsideName } from '#rules/wire/outside'
 
 type Ask = (signal: AbortSignal) => Promise<Response>
 
@@ -121,7 +121,7 @@ interface Question {
   accept?: string
 }
 
-/** A question to a service of `rules/outside.ts`. It goes out from the server: the page itself asks no foreign host. */
+/** A question to a service of `rules/wire/outside.ts`. It goes out from the server: the page itself asks no foreign host. */
 export function outside(service: OutsideName, path: string, { query, body, accept }: Question = {}): Ask | null {
   if (!hasService(service)) return null
   const search = query

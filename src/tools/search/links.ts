@@ -1,7 +1,7 @@
 import type { Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { escapePattern } from '#rules/phrases'
-import type { AddressChecked } from '#rules/relay-routes'
+import type { AddressChecked } from '#rules/wire/relay-routes'
 import { apiPost } from '#tools/outside/site'
 import { gateRefused88 } from '#tools/search/pages'
 import { search } from '#tools/search/web'

@@ -1,7 +1,7 @@
 import type { SearchResult } from '#models/routes/listing'
 import { deadline } from '#relay/deadline'
+import { extractEplTableHtml88, extractEplTableText88, formatEplRows88, type Standing } from '#rules/answers/standings'
 import { recordOf } from '#rules/record'
-import { extractEplTableHtml88, extractEplTableText88, formatEplRows88, type Standing } from '#rules/standings'
 import { textOf } from '#rules/text'
 import { apiPost } from '#tools/outside/site'
 import { fetchPageRich88, gateRefused88 } from '#tools/search/pages'

@@ -1,6 +1,6 @@
-import type { OutsideName } from '#rules/outside'
 import { recordOf } from '#rules/record'
 import { cut, oneLine, safely, textOf } from '#rules/text'
+import type { OutsideName } from '#rules/wire/outside'
 import { apiPost } from '#tools/outside/site'
 import { firstAnswer, outside } from '#tools/outside/sources'
 import type { PageRead, ReadOptions } from '#tools/search/pages'

@@ -5,12 +5,12 @@ import { readCurrentBrowserPage20 } from '#browser/read-open'
 import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
-import { lvHost102, lvNormUrl102 } from '#rules/browser-address'
-import { bare } from '#rules/order-words'
-import { extractUrls } from '#rules/urls'
+import { bare } from '#rules/asks/order-words'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { extractUrls } from '#rules/pages/urls'
+import type { Asked, Outcome } from '#talk/asked'
+import { nothingDone, say } from '#talk/say'
 import { answerFromPage } from '#tools/read-url'
-import type { Asked, Outcome } from '#understand/asked'
-import { nothingDone, say } from '#understand/say'
 
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {

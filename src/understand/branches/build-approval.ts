@@ -3,14 +3,14 @@ import { ledgerAdd20, updateShaped708, wantLedger20 } from '#builder/requirement
 import { advanceBuildApproval20 } from '#builder/start-build'
 import { late } from '#core/late'
 import { save } from '#core/storage'
-import type { Dispatch } from '#turn/context'
-import { transitionConversationState20 } from '#turn/conversation'
-import { lastUserMessage20 } from '#turn/send-label'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { transitionConversationState20 } from '#talk/conversation'
+import { nothingDone, say } from '#talk/say'
+import { lastUserMessage20 } from '#talk/send-label'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
-import { nothingDone, say } from '#understand/say'
 
-declare module '#turn/conversation' {
+declare module '#talk/conversation' {
   interface Conversation {
     /** What the message of this turn wants changed of the finished build. It is taken up once. */
     pendingUpdate20?: { text: string; requirements: Asked['understanding']['requirements'] } | null

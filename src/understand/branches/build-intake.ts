@@ -18,21 +18,21 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
-import { buildAsk, declinesBuild } from '#rules/build-asks'
-import { setHoldForCurrent } from '#rules/requests'
+import { buildAsk, declinesBuild } from '#rules/asks/build-asks'
+import { setHoldForCurrent } from '#rules/asks/requests'
 import { cut } from '#rules/text'
-import type { Dispatch } from '#turn/context'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
 import {
   ensureConversationState20,
   type Stage,
   setBuildHold20,
   transitionConversationState20,
-} from '#turn/conversation'
-import { markPending, unmarkPending } from '#turn/pending-mark'
-import { setFeedLive83 } from '#turn/progress'
-import { lastUserMessage20 } from '#turn/send-label'
-import type { Asked } from '#understand/asked'
-import { say } from '#understand/say'
+} from '#talk/conversation'
+import { markPending, unmarkPending } from '#talk/pending-mark'
+import { setFeedLive83 } from '#talk/progress'
+import { say } from '#talk/say'
+import { lastUserMessage20 } from '#talk/send-label'
 
 /** The turn gets an ordinary answer. */
 const inWords: Dispatch = { handled: false }

@@ -1,9 +1,9 @@
 import { buildVerb20 } from '#builder/turn-shape'
 import { guard } from '#core/guard'
-import { ensureConversationState20 } from '#turn/conversation'
-import { logTurnEvent83 } from '#turn/events'
-import type { Asked } from '#understand/asked'
-import { intentTextOf } from '#understand/turn-text'
+import type { Asked } from '#talk/asked'
+import { ensureConversationState20 } from '#talk/conversation'
+import { logTurnEvent83 } from '#talk/events'
+import { intentTextOf } from '#talk/turn-text'
 
 /** Also lets a build start in this turn, which only a turn that was understood may do. */
 export function remember({ chat, generation, understanding }: Asked): void {

@@ -6,11 +6,11 @@ import { lackOfNotes, regenerateFeed104, turnFeed, writeNow } from '#memory/feed
 import { dayWord } from '#memory/record-list'
 import { hostOf, safeHref } from '#render/links'
 import { oneLine } from '#rules/text'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import type { Understanding } from '#talk/intents'
+import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
-import type { Understanding } from '#understand/intents'
-import { say } from '#understand/say'
 
 type Wish = NonNullable<Understanding['feed104']>
 

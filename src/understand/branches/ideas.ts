@@ -3,11 +3,11 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import { composeBuild105, createIdea105, deleteIdea105, markRead105, mostIdeas } from '#memory/ideas'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import type { Understanding } from '#talk/intents'
+import { say } from '#talk/say'
 import { behindOrder, isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
-import type { Understanding } from '#understand/intents'
-import { say } from '#understand/say'
 
 type Wish = NonNullable<Understanding['idea105']>
 

@@ -6,9 +6,9 @@ import { gcontacts } from '#connectors/legs/gcontacts'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
-import { type Contact, normDeviceData150, withAnswer } from '#rules/device-data'
-import { nameOf, type Person, peopleIn } from '#rules/mails'
-import { folded } from '#rules/order-words'
+import { folded } from '#rules/asks/order-words'
+import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
+import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */

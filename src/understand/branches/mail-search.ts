@@ -6,7 +6,7 @@ import { gmail } from '#connectors/legs/gmail'
 import { connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { type Mail, mailsIn } from '#rules/mails'
+import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { MailRef } from '#understand/mail-words'
 

@@ -6,14 +6,15 @@ import { gmail } from '#connectors/legs/gmail'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { ordinalIn } from '#rules/follow-ups'
-import { literal } from '#rules/literal'
-import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/mails'
-import { folded } from '#rules/order-words'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { folded } from '#rules/asks/order-words'
+import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
+import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
@@ -27,7 +28,6 @@ import {
 } from '#understand/branches/mail-search'
 import { unknownOutcome, whileUnderWay } from '#understand/mail-under-way'
 import { type MailRef, type MailWish, maySendMail } from '#understand/mail-words'
-import { say } from '#understand/say'
 
 interface Draft {
   to: Person[]

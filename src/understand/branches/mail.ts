@@ -5,14 +5,16 @@ import { connectorCall } from '#connectors/call'
 import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { partsIn } from '#rules/calendar'
-import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/mail-asks'
-import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/mails'
+import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
 import { recordOf } from '#rules/record'
+import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import type { Dispatch } from '#turn/context'
-import { ensureConversationState20 } from '#turn/conversation'
-import type { Asked, Outcome } from '#understand/asked'
+import { partsIn } from '#rules/time/calendar'
+import type { Asked, Outcome } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { ensureConversationState20 } from '#talk/conversation'
+import { nothingDone, say } from '#talk/say'
+import { intentTextOf, withoutGreeting } from '#talk/turn-text'
 import {
   connectGmail,
   listedMails,
@@ -23,8 +25,6 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import type { MailRef, MailWish } from '#understand/mail-words'
-import { nothingDone, say } from '#understand/say'
-import { intentTextOf, withoutGreeting } from '#understand/turn-text'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {

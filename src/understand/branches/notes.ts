@@ -4,11 +4,11 @@ import { change } from '#memory/changes'
 import { appendNoteText105, copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import type { Understanding } from '#talk/intents'
+import { say } from '#talk/say'
 import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
-import type { Understanding } from '#understand/intents'
-import { say } from '#understand/say'
 
 type Wish = NonNullable<Understanding['note105']>
 

@@ -3,13 +3,13 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
-import { serviceAsks } from '#rules/look-up-asks'
-import { isSocialQuery } from '#rules/social-asks'
-import { detectBrowserOpen } from '#rules/urls'
+import { serviceAsks } from '#rules/asks/look-up-asks'
+import { isSocialQuery } from '#rules/asks/social-asks'
+import { detectBrowserOpen } from '#rules/pages/urls'
+import type { Asked, Outcome } from '#talk/asked'
+import { say } from '#talk/say'
 import { requestsFor } from '#tools/detect'
-import type { Asked, Outcome } from '#understand/asked'
 import { COULD_BUILD, canBuild } from '#understand/build-words'
-import { say } from '#understand/say'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
 

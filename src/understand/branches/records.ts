@@ -3,10 +3,10 @@ import type { Chat } from '#core/records'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
 import { createOptions104, type ReplyOption } from '#render/options'
-import { contentWords104 } from '#rules/titles'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
-import { say } from '#understand/say'
+import { contentWords104 } from '#rules/language/titles'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 

@@ -4,11 +4,12 @@ import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/dates'
+import { isRelative, laterHour, namesSeconds, timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { repeatInWords } from '#rules/asks/rule-words'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { isRelative, laterHour, namesSeconds, timeIn, wholeTime } from '#rules/reminder-asks'
-import { repeatInWords } from '#rules/rule-words'
+import { begunLarge, cut, messageOf, textOf } from '#rules/text'
+import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import {
   describeRule,
   nextFire,
@@ -16,20 +17,19 @@ import {
   ruleFromArgs,
   type ScheduleRule,
   type StoredRule,
-} from '#rules/schedule'
-import { ruleArgumentsOf } from '#rules/spoken-time'
-import { begunLarge, cut, messageOf, textOf } from '#rules/text'
-import { validateQuietHours106 } from '#rules/watches'
+} from '#rules/time/schedule'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
 import { keepReminder } from '#schedule/reminders'
 import { dropTask, taskOfCopy } from '#schedule/tasks'
-import type { Dispatch } from '#turn/context'
-import { commitmentLike20 } from '#turn/conversation'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { commitmentLike20 } from '#talk/conversation'
+import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
-import { say } from '#understand/say'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {

@@ -3,10 +3,10 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { findDevice150 } from '#rules/devices'
 import { escapePattern } from '#rules/phrases'
-import type { Asked, Outcome } from '#understand/asked'
-import { say } from '#understand/say'
+import { findDevice150 } from '#rules/records/devices'
+import type { Asked, Outcome } from '#talk/asked'
+import { say } from '#talk/say'
 
 /** Where the results of a chat go. What else the message asks for is done as well. */
 export async function chooseDevice({ text, chat, understanding }: Asked): Promise<Outcome> {

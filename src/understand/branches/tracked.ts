@@ -18,13 +18,13 @@ import {
   suggestions104,
   trackedSummary104,
 } from '#memory/tracked'
-import type { Dispatch } from '#turn/context'
-import type { Asked } from '#understand/asked'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import type { Understanding } from '#talk/intents'
+import { say } from '#talk/say'
 import { dueIn } from '#understand/branches/due'
 import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
-import type { Understanding } from '#understand/intents'
-import { say } from '#understand/say'
 
 type Wish = NonNullable<Understanding['tracked104']>
 

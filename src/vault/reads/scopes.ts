@@ -5,7 +5,7 @@ import { guard } from '#core/guard'
 import type { state } from '#core/state'
 import { connInstallHeaders64 } from '#relay/install'
 import { VexoraAuth } from '#relay/sign-in'
-import { consentText125 } from '#rules/consent'
+import { consentText125 } from '#rules/records/consent'
 
 type Connectors = typeof state.connectors76
 type Answer = Record<string, unknown>

@@ -2,10 +2,10 @@ import { unifiedLegAvailable76 } from '#models/custom'
 import { deadline } from '#relay/deadline'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
-import { PATIENCE } from '#rules/patience'
 import { recordOf } from '#rules/record'
-import type { SpeechToHear } from '#rules/relay-routes'
 import { textOf } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
+import type { SpeechToHear } from '#rules/wire/relay-routes'
 
 /** Why there is no text. "groq-empty": somebody has listened, and nobody speaks. */
 export type WhyNot =

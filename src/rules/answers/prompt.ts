@@ -1,0 +1,142 @@
+import { cut, oneLine, safely, shorten, textOf } from '#rules/text'
+import { DEFAULT_ZONE } from '#rules/time/calendar'
+
+/** How every model is told to call the user. */
+const ADDRESS = 'by name'
+
+/** Goes with every model call, so that no answer about today comes from what the model once learnt. */
+export function timeLine(now: number, zone: string, setsReminders = true): string {
+  const { date, time } = clockTexts(now, zone)
+  const place = [zone || DEFAULT_ZONE, time].filter(Boolean).join(', ')
+  return `Today is ${date} (${place}). Use this date and time for any question about today, dates, days or times — never answer from training data.${setsReminders ? ' Use it to calculate exact times for reminders.' : ''}`
+}
+
+/** The date with its weekday, and the time with its zone. */
+export function clockTexts(now: number, zone: string): { date: string; time: string } {
+  const shown = (locale: string, options: Intl.DateTimeFormatOptions, part?: Intl.DateTimeFormatPartTypes) =>
+    safely(() => {
+      const parts = new Intl.DateTimeFormat(locale, { ...options, timeZone: zone || DEFAULT_ZONE }).formatToParts(now)
+      return parts.map(({ type, value }) => (!part || type === part ? value : '')).join('')
+    }, '')
+  const date = shown('en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }) || utcDay(now)
+  const time = shown('en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  const zoneName = shown('en-US', { timeZoneName: 'short' }, 'timeZoneName')
+  return { date, time: [time, zoneName].filter(Boolean).join(' ') }
+}
+
+function utcDay(now: number): string {
+  return safely(() => new Date(now).toISOString().slice(0, 10), 'unknown date')
+}
+
+export function nowLine(now: number, zone: string, setsReminders = true): string {
+  return `${timeLine(now, zone, setsReminders)}\n[IDENTITY] You are Vexora. Call the user ${ADDRESS}, or the ordinary respectful form for a superior in the language you are currently speaking. Never an archaic or aristocratic form, and never the form from a different language.`
+}
+
+export interface Surroundings {
+  hasBrowser?: boolean
+  hasTerminal?: boolean
+  hasVoice?: boolean
+}
+
+/** Facts about this device, so that a model neither promises nor refuses what it should not. */
+export function describeCapabilities(here: Surroundings): string {
+  return [
+    'You are Vexora.',
+    here?.hasBrowser
+      ? 'You can open and drive a live browser in Work mode; in Chat mode you can read pages but never open the browser.'
+      : 'No live browser is available in this environment, so browser opens are not possible here.',
+    here?.hasTerminal
+      ? 'You can run terminal commands on the connected sandbox when the user asks.'
+      : 'No terminal is connected in this environment.',
+    `Voice input and read-aloud are ${here?.hasVoice ? 'available' : 'not available'} on this device.`,
+    "You cannot act on the user's computer, send messages, sign in or buy anything. If the task needs that, do everything else and say what the user has to do.",
+    'You never invent a URL or a file path. If you do not know it, say so or find it first.',
+  ]
+    .map((line) => cut(line, 150))
+    .join('\n')
+}
+
+/** Stands at the head of every call that plans, writes or reviews an app's files. */
+export function jobHeaderBlock(now: number, zone: string, language: string): string {
+  const time = safely(
+    () =>
+      new Intl.DateTimeFormat('en-GB', {
+        timeZone: zone,
+        weekday: 'long',
+        day: '2-digit',
+        month: 'long',
+        year: 'numeric',
+        hour: '2-digit',
+        minute: '2-digit',
+        hourCycle: 'h23',
+      }).format(now),
+    new Date(now).toISOString(),
+  )
+  return [
+    '[YOUR ROLE: builder] Build exactly what the user asked, from their own words.',
+    '[BUDGET] One file per call; each call is time-boxed. Pace the work to fit; you will be told when a call fails.',
+    `[NOW] ${time} (${zone}, the user’s local time).`,
+    `[USER] Call the user ${ADDRESS}.`,
+    `[LANGUAGE] The user writes in ${language || 'en'}; reply and write code comments in that language unless the task says otherwise.`,
+  ].join('\n')
+}
+
+const tagRules = new Map([
+  [
+    'TOOL_STARTING',
+    'Say the one short sentence it asks for and nothing else; do not repeat it when the result arrives.',
+  ],
+  ['FOLDER_UPLOADED', 'One short sentence, then ask what to change.'],
+  [
+    'DEV_AGENT_DONE',
+    'One or two sentences, without reading paths aloud. Later questions about that work go to the agent status, never a guess.',
+  ],
+])
+
+export function taggedMessageRule(tag: string): string {
+  return tagRules.get(tag) ?? 'One short sentence; never read the tag aloud.'
+}
+
+export interface SpokenMessage {
+  role?: string
+  content?: string
+}
+
+/** The last question and its answer, in the words of the chat. A short exchange leaves nothing worth recalling. */
+export function sessionSummaryText(chat: { messages?: readonly SpokenMessage[] } | null | undefined): string {
+  return safely(() => {
+    const said = chat!.messages!.filter(({ content }) => /\S/.test(textOf(content)))
+    if (said.filter(({ role }) => role === 'user').length < 3) return ''
+    const newest = (role: string, opening: string) => {
+      const message = said.findLast((candidate) => candidate.role === role)
+      return message ? [`${opening}: ${shorten(oneLine(textOf(message.content)), 130)}`] : []
+    }
+    return cut([...newest('user', 'You asked'), ...newest('assistant', 'I replied')].join(' — '), 280)
+  }, '')
+}
+
+const STOPS = '.!?…'
+/** Chinese and Japanese punctuation, Arabic and Devanagari follow a stop without a space. */
+const afterSentence = /[\s\u3000-\u303F\u0600-\u06FF\u0900-\u097F]/
+const LONGEST_SENTENCE = 320
+
+/** For speech and other uses in pieces: a number such as 3.5 stays whole, a text without stops is split at spaces. */
+export function splitSentences(written: string): string[] {
+  const text = textOf(written)
+  const sentences: string[] = []
+  let start = 0
+  let space = -1
+  const endAt = (end: number) => {
+    const sentence = text.slice(start, end).trim()
+    if (sentence) sentences.push(sentence)
+    start = end
+  }
+  for (let at = 0; at < text.length; at += 1) {
+    const next = text[at + 1]
+    if (text[at] === ' ') space = at
+    if (STOPS.includes(text[at]!) && (next === undefined || afterSentence.test(next))) endAt(at + 1)
+    else if (at - start >= LONGEST_SENTENCE && space > start) endAt(space)
+  }
+  endAt(text.length)
+  return sentences
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { exactSum } from '#rules/answers/sums'
+import { expectQuick } from '../../../tests/support/hostile'
+
+test.each([
+  ['12345 * 6789', '12345 × 6789 = **83810205**'],
+  ['What is 12,345 times 6,789?', '12345 × 6789 = **83810205**'],
+  ['What is 2 to the power of 50?', '2^50 = **1125899906842624**'],
+  ['Was ist 98765 minus 123456?', '98765 − 123456 = **−24691**'],
+  ['¿Cuánto es 1234 por 5678?', '1234 × 5678 = **7006652**'],
+  ['计算 12345 乘以 6789', '12345 × 6789 = **83810205**'],
+  ['calculate (1000 + 250) / 8', '(1000 + 250) ÷ 8 = **156.25**'],
+  ['1000 / 7', '1000 ÷ 7 ≈ **142.8571428571**'],
+  ['0.1 * 3', '0.1 × 3 = **0.3**'],
+])('%s', (text, expected) => {
+  expect(exactSum(text)).toBe(expected)
+})
+
+test.each([
+  '2+2',
+  '24/12/2026',
+  '2026-12-24',
+  '0664-1234567',
+  '1990-2000',
+  'What is 2024?',
+  'How much is 1000 dollars in euros?',
+  'What is 1234 * x?',
+  'Explain 1234 * 5678',
+  '1000 / 0',
+  '9^9^9^9',
+  'Call 1234',
+  '1234 5678',
+  'Room 1204 + breakfast',
+])('%s is no sum for us', (text) => {
+  expect(exactSum(text)).toBeNull()
+})
+
+test('takes no long time for any text', () => {
+  expectQuick((text) => exactSum(text.slice(0, 160)), ['9^', '(', '1234*', '-', 'was ist ', '1,000'])
+})

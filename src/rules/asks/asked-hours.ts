@@ -1,0 +1,93 @@
+import { wholeTime } from '#rules/asks/reminder-asks'
+import { oneLine } from '#rules/text'
+import { twoDigits } from '#rules/time/calendar'
+
+const clock = String.raw`(?:las? |les )?(\d{1,2})(?:(?:[:.]|h(?=\d))([0-5]\d))?(?![\d:])\s?(a\.?m\b\.?|p\.?m\b\.?|uhr|h\b|o'clock|点)?`
+const range = `${clock}\\s?(?:and|to|until|till|und|bis|y|a|hasta|et|à|-|–|到|至)\\s?(?:早上)?${clock}`
+const between = '(?:(?:between|from|zwischen|von|entre|desde|de|从)\\s?)?(?:晚上)?'
+const but = '(?:,? (?:but|just|aber|nur|pero|mais))?,?'
+const only = '(?:(?:only|nur|solo|sólo|seulement) )?'
+const not = `${but} (?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf)(?: during)?`
+const night =
+  '(?:at night|by night|overnight|the night|nachts|in der nacht|über nacht|de noche|por la noche|por las noches|la nuit|pendant la nuit)'
+const silent = '(?:之间)?(?:不要|别|不用)(?:提醒|打扰|通知)?我?'
+
+/** Each with whether it names the hours of silence. */
+const ranges: readonly [pattern: RegExp, isQuiet: boolean][] = [
+  [new RegExp(`${not} ${between}${range}`, 'iu'), true],
+  [new RegExp(`[,，]?\\s?但?是?${between}${range}${silent}`, 'iu'), true],
+  [new RegExp(`${but} ${only}(?:between|from|zwischen|von|entre|de|从)\\s?${range}`, 'iu'), false],
+]
+const day = '(?:during the day|by day|tagsüber|während des tages|durante el día|de día|pendant la journée|la journée)'
+const daytime = new RegExp(
+  `${not} ${night}(?!\\p{L})|,? (?:aber )?nachts (?:bitte )?nicht(?!\\p{L})|${but} ${only}${day}(?!\\p{L})|[,，]?\\s?但?是?(?:晚上|夜里|夜间|半夜)${silent}`,
+  'iu',
+)
+const evening = new RegExp(
+  `${not} (?:after|later than|nach|später als|después de|más tarde de|après)\\s?${clock}`,
+  'iu',
+)
+
+const longest = 400
+
+/**
+ * The hours of the day in which something may come that comes again and again, and the message without them: "every
+ * hour, but not at night". Ordinary ranges are left alone, as in "do 10 to 20 push-ups".
+ */
+export function askedHours(message: string): { rest: string; between: [string, string] } | null {
+  const text = message.length > longest ? '' : oneLine(message)
+  const without = (part: string) => oneLine(text.replace(part, ' ')).replace(/ (?=[.!?,。])/g, '')
+  for (const [pattern, isQuiet] of ranges) {
+    const found = pattern.exec(text)
+    const hours = found && hoursOf(found.slice(1), isQuiet)
+    if (hours) return { rest: without(found[0]), between: isQuiet ? [hours[1], hours[0]] : hours }
+  }
+  const late = evening.exec(text)
+  const silence = late && hoursOf([...late.slice(1), '7', '00'], true)
+  if (silence && silence[0] > '16') return { rest: without(late[0]), between: ['07:00', silence[0]] }
+  const found = daytime.exec(text)
+  return found && { rest: without(found[0]), between: ['07:00', '22:00'] }
+}
+
+const exception = new RegExp(`${not} (?<days>\\D{3,40}?)[.!]?$`, 'iu')
+const weekend =
+  /^(?:(?:on|at|am|an|los|el|le|les) )?(?:the )?(?:weekends?|wochenenden?|fin(?:es)? de semana|week-ends?)$/iu
+
+/** The days on which something daily is not to come, 1 for Monday, and the message without them: "but not on Sundays". */
+export function exceptedDays(message: string): { rest: string; days: number[] } | null {
+  const text = message.length > longest ? '' : oneLine(message)
+  const found = exception.exec(text)
+  const named = found?.groups?.days ?? ''
+  const days = weekend.test(named) ? [6, 7] : wholeTime(named)?.said.weekdays
+  return found && days ? { rest: text.slice(0, found.index), days } : null
+}
+
+interface Hour {
+  h: number
+  minutes: string | undefined
+  half: string
+  /** It may be of the morning or of the evening. */
+  isOpen: boolean
+}
+
+function hoursOf(said: readonly (string | undefined)[], isQuiet: boolean): [string, string] | null {
+  const [first, firstMinutes, firstMark = '', last, lastMinutes, lastMark = ''] = said
+  if (!isQuiet && !firstMinutes && !lastMinutes && !firstMark && !lastMark) return null
+  const [start, end] = [hourOf(first, firstMinutes, firstMark), hourOf(last, lastMinutes, lastMark)]
+  if (start.isOpen && end.isOpen && end.h < start.h) {
+    // Silence "between 10 and 7" is for the night, "from 9 to 5" is a day at work.
+    const open = isQuiet && start.h >= 9 && end.h >= 6 ? start : end
+    open.h += 12
+  } else if (start.isOpen && end.half && lasts(start.h + 12, end.h) < lasts(start.h, end.h)) start.h += 12
+  else if (end.isOpen && start.half && lasts(start.h, end.h + 12) < lasts(start.h, end.h)) end.h += 12
+  const [from, to] = [start, end].map(({ h, minutes = '00' }) => `${twoDigits(h % 24)}:${minutes}`) as [string, string]
+  return start.h <= 24 && end.h <= 24 && from !== to ? [from, to] : null
+}
+
+const lasts = (start: number, end: number) => (end - start + 48) % 24
+
+function hourOf(text: string | undefined, minutes: string | undefined, mark: string): Hour {
+  const half = /^[ap]/i.exec(mark)?.[0].toLowerCase() ?? ''
+  const h = half ? (Number(text) % 12) + (half === 'p' ? 12 : 0) : Number(text)
+  return { h, minutes, half, isOpen: !half && !minutes && h <= 12 }
+}

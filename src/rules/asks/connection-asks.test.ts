@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
+
+test.each([
+  ['What is connected?', 'list'],
+  ['which accounts are connected', 'list'],
+  ['Welche Dienste sind verbunden?', 'list'],
+  ['¿Qué está conectado?', 'list'],
+  ['哪些服务已经连接了？', 'list'],
+  ['Is my calendar connected?', 'status calendar'],
+  ['is GitHub still connected', 'status GitHub'],
+  ['Ist mein Kalender verbunden?', 'status Kalender'],
+  ['¿Está conectado mi calendario?', 'status calendario'],
+  ['我的日历连接了吗？', 'status 日历'],
+  ['Disconnect Dropbox', 'disconnect Dropbox'],
+  ['Sign me out of Gmail', 'disconnect Gmail'],
+  ['Melde GitHub ab', 'disconnect GitHub'],
+  ['Please disconnect my Google Drive.', 'disconnect Google Drive'],
+  ['Trenne die Verbindung zu Dropbox', 'disconnect Dropbox'],
+  ['Desconecta Dropbox', 'disconnect Dropbox'],
+  ['断开Dropbox的连接', 'disconnect Dropbox'],
+  ['Stop always allowing mail to Ann@mail.example', 'revoke_always gmail Ann@mail.example'],
+  ['Frag wieder, bevor du an ann@mail.example schreibst', 'revoke_always gmail ann@mail.example'],
+  ['Deja de escribir a ann@mail.example sin preguntar', 'revoke_always gmail ann@mail.example'],
+])('“%s” asks for %s', (text, ask) => {
+  expect(Object.values(connectionAsk(text) ?? {}).join(' ')).toBe(ask)
+})
+
+test.each([
+  'What is connected to the red wire?',
+  'How are the two World Wars connected?',
+  'Is anxiety connected to sleep?',
+  'Connect the dots',
+  'Why does the mail to ann@mail.example always stop there?',
+  'How do I disconnect a battery safely?',
+  'I feel disconnected lately',
+  'Write to ann@mail.example that I stop by tomorrow',
+  'Wie trenne ich Müll richtig?',
+  'Is my calendar full tomorrow?',
+])('“%s” asks for nothing of the kind', (text) => {
+  expect(connectionAsk(text)).toBe(null)
+})
+
+test.each([
+  ['DROPBOX', ['dropbox']],
+  ['Kalender', ['gcal', 'outlook']],
+  ['printer', []],
+])('%s may be %j', (name, services) => {
+  expect(servicesCalled(name, [{ id: 'dropbox', name: 'Dropbox' }])).toEqual(services)
+})

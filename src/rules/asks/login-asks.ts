@@ -1,0 +1,140 @@
+import { folded } from '#rules/asks/order-words'
+import type { VaultQuestion } from '#rules/pages/saved-logins'
+
+/**
+ * What a message wants of the saved logins, where its words leave no doubt. No model is asked then: it would take its
+ * time, guess at what is saved, and hear a password that the user has typed along.
+ */
+export type LoginAsk = LoginOrder | { question: VaultQuestion }
+
+export interface LoginOrder {
+  order: 'save' | 'delete'
+  site: string
+  /** The message up to here says what is wanted. What follows may be a password. */
+  wish: string
+}
+
+const login =
+  '(?:website )?(?:log-?ins?|sign-?ins?|passwords?|credentials|login (?:data|details)|passw[oö]rte?r?|kennw[oö]rte?r?|zugangsdaten|anmeldedaten|logindaten|zugang|contrasenas?|credenciales|datos de acceso|inicios? de sesion|mots? de passe|identifiants)'
+const site = '(?<site>(?:https?:\\/\\/)?(?:[\\p{L}\\d-]+\\.)+\\p{L}{2,}(?::\\d+)?)(?![\\p{L}\\d.-]*[\\p{L}\\d])\\/?'
+const polite =
+  '(?:please |can you |could you |would you |i want to |i would like to |bitte |kannst du |konntest du |ich mochte |ich will |por favor,? |puedes |quiero |peux-tu |je veux )*'
+const zhLogin = '(?:登录信息|登入資訊|登录|登入|密码|密碼|账号|帳號)'
+
+const orders: readonly ['save' | 'delete', string][] = [
+  ['save', `(?:save|store|add|remember|keep) (?:my |a |the |this )?(?:new )?${login} (?:for|to|of|at|on) ${site}`],
+  ['save', `(?:save|store|add|remember|keep) (?:my |the )${site} ${login}`],
+  [
+    'save',
+    `(?:speicher[en]?|merke? dir|hinterlege?n?|sichere?) (?:dir )?(?:(?:mein|ein)(?:e|en)? |das |die |den )?(?:neuen? |neues )?${login} (?:fur|von|bei|zu) ${site}`,
+  ],
+  [
+    'save',
+    `(?:guardar?|anadir?|anade|agregar?|recuerda|recordar) (?:mis? |las? |el |los |una? )?(?:nueva |nuevo )?${login} (?:para|de|en) ${site}`,
+  ],
+  [
+    'save',
+    `(?:enregistrer?|ajouter?|garder?|sauvegarder?|memoriser?) (?:mon |mes |les? |un )?${login} (?:pour|de|sur) ${site}`,
+  ],
+  ['save', `(?:请|幫我|帮我)*(?:保存|记住|添加|儲存|記住)(?:一下)?(?:我)?(?:在)?\\s*${site}\\s*的?${zhLogin}`],
+  [
+    'delete',
+    `(?:delete|remove|forget|erase) (?:my |the )?(?:saved |stored )?${login} (?:for|to|of|at|on|from) ${site}`,
+  ],
+  ['delete', `(?:delete|remove|forget|erase) (?:my |the )(?:saved |stored )?${site} ${login}`],
+  [
+    'delete',
+    `(?:losche?|loschen|entferne?n?|vergiss) (?:mein(?:e|en)? |das |die |den )?(?:gespeicherten? |gespeichertes )?${login} (?:fur|von|bei|zu) ${site}`,
+  ],
+  [
+    'delete',
+    `(?:eliminar?|borrar?|quitar?|olvidar?) (?:mis? |las? |el |los )?${login} (?:guardad[oa]s? )?(?:para|de|en) ${site}`,
+  ],
+  ['delete', `(?:supprimer?|effacer?|oublier?) (?:mon |mes |les? )?${login} (?:enregistres? )?(?:pour|de|sur) ${site}`],
+  ['delete', `(?:请|幫我|帮我)*(?:删除|忘记|移除|刪除)(?:我)?(?:在)?\\s*${site}\\s*的?${zhLogin}`],
+]
+
+/** Without a site there is a form to fill in, and nothing else in the message. */
+const newOne = [
+  `(?:save|store|add) (?:a|my|another|one of my) (?:new )?${login}(?: (?:in|to) (?:the|my|your) vault)?`,
+  `(?:speicher[en]?|hinterlege?n?) (?:(?:mein|ein)(?:e|en)? )?(?:neuen? |neues |weiteren? )?${login}`,
+  `(?:guardar?|anadir?|anade|agregar?) (?:mis? |una? )(?:nueva |nuevo )?${login}`,
+  `(?:请|幫我|帮我)*(?:保存|添加|儲存)(?:一个|一個|我的)?(?:新的?)?(?:网站)?${zhLogin}`,
+]
+
+type Operation = [VaultQuestion['operation'], asksForSecret: boolean]
+const list: Operation = ['LIST', false]
+const check: Operation = ['CHECK_HOST', false]
+const secret: Operation = ['CHECK_HOST', true]
+
+const questions: readonly [Operation, string][] = [
+  [
+    list,
+    `(?:which|what) (?:saved |stored )?${login} (?:do (?:you|i|we) have(?: saved| stored)?|have (?:you|i|we) (?:saved|stored)|are (?:saved|stored)|did (?:you|i) save)`,
+  ],
+  [list, `(?:show|list|tell)(?: me)?(?: all)?(?: of)? my (?:saved |stored )?(?:log-?ins|credentials)`],
+  [list, `(?:show|list|tell)(?: me)?(?: all)?(?: of)? (?:my|the) (?:saved|stored) ${login}`],
+  [
+    list,
+    `welche ${login} (?:hast du|habe ich|haben wir|sind)(?: (?:schon|alles|denn|hier|bei dir))* (?:gespeichert|hinterlegt)`,
+  ],
+  [
+    list,
+    `(?:zeige?|nenne?|liste?)(?: mir)?(?: alle)?(?: meine| die)? (?:gespeicherten|hinterlegten) ${login}(?: auf)?`,
+  ],
+  [list, `(?:que|cuales) ${login} (?:tienes|tengo|has|he|hay|estan) guardad[oa]s?`],
+  [list, `(?:muestrame|ensename|dime|lista) (?:mis|las|los) ${login} guardad[oa]s`],
+  [list, `quels? ${login} (?:as-tu|ai-je|sont) enregistres?`],
+  [list, `(?:你|我)?(?:都)?(?:保存|存|储存|儲存)(?:了|過|过)?(?:哪些|什么|什麼)(?:网站的|網站的)?${zhLogin}`],
+  [list, `(?:有)?(?:哪些|什么|什麼)(?:网站的|網站的)?${zhLogin}(?:是|已|已经|被)*(?:保存|存)(?:了|的|過|过)*`],
+  [
+    check,
+    `(?:do (?:you|i|we) have|is there|have (?:you|i) (?:saved|stored)) (?:a |my |any )?(?:saved |stored )?${login} (?:for|to) ${site}(?: saved| stored)?`,
+  ],
+  [
+    check,
+    `(?:hast du|habe ich|gibt es) (?:(?:mein|ein)(?:e|en)? )?(?:gespeicherten? |gespeichertes )?${login} (?:fur|von|bei|zu) ${site}(?: gespeichert| hinterlegt)?`,
+  ],
+  [
+    check,
+    `(?:tienes|tengo|hay) (?:guardad[oa]s? )?(?:mis? |la |una? )?${login} (?:guardad[oa]s? )?(?:para|de) ${site}`,
+  ],
+  [check, `(?:有没有|有沒有)(?:保存|存)?(?:过|過)?\\s*${site}\\s*的?${zhLogin}`],
+  [
+    secret,
+    `(?:what(?:'s| is| was)|show me|tell me|give me) my (?:saved |stored )?${login} (?:for|to|on|at|of) ${site}`,
+  ],
+  [
+    secret,
+    `(?:wie (?:ist|lautet|war)|was ist|zeige? mir|sage? mir|nenne? mir) mein(?:e|en)? ${login} (?:fur|von|bei|zu) ${site}`,
+  ],
+  [secret, `(?:cual es|cuales son|cual era|dime|muestrame) (?:mis?|la) ${login} (?:para|de|en) ${site}`],
+  [secret, `(?:我(?:在)?)?\\s*${site}\\s*的?(?:密码|密碼)是(?:什么|什麼|多少)`],
+]
+
+const begins = (pattern: string) => new RegExp(`^${polite}${pattern}(?![\\p{L}\\d])`, 'du')
+const whole = (pattern: string) => new RegExp(`^${polite}[¿¡]?${pattern}[\\s?!.。？！吗嗎]*$`, 'du')
+
+const orderPatterns = orders.map(([order, pattern]) => [order, begins(pattern)] as const)
+const newPatterns = newOne.map(whole)
+const questionPatterns = questions.map(([operation, pattern]) => [operation, whole(pattern)] as const)
+
+export function loginAsk(text: string): LoginAsk | null {
+  // Both are of one length, so that a site keeps its accents.
+  const own = text.trim().slice(0, 500).normalize('NFC')
+  const said = folded(own.replaceAll('ß', 's').replace(/\s/g, ' '))
+  const siteIn = ({ indices }: RegExpExecArray) => {
+    const [start, end] = indices?.groups?.site ?? [0, 0]
+    return own.slice(start, end).replace(/^https?:\/\//i, '')
+  }
+  for (const [order, pattern] of orderPatterns) {
+    const found = pattern.exec(said)
+    if (found) return { order, site: siteIn(found), wish: own.slice(0, found[0].length) }
+  }
+  if (newPatterns.some((pattern) => pattern.test(said))) return { order: 'save', site: '', wish: own }
+  for (const [[operation, asks_for_secret], pattern] of questionPatterns) {
+    const found = pattern.exec(said)
+    if (found) return { question: { operation, asks_for_secret, host: siteIn(found) || null } }
+  }
+  return null
+}

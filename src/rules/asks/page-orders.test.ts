@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { type PageOrder, pageOrder } from '#rules/asks/page-orders'
+import { expectQuick } from '../../../tests/support/hostile'
+
+test.each<[PageOrder, ...string[]]>([
+  [
+    { does: 'down' },
+    'scroll down',
+    'Scroll down a bit please',
+    'Scroll mal runter',
+    'Kannst du weiter runterscrollen?',
+    'baja un poco más',
+    '向下滚动',
+  ],
+  [{ does: 'up' }, 'scroll up', 'nach oben', 'Sube un poco'],
+  [{ does: 'end' }, 'scroll all the way down to the bottom', 'ganz nach unten', 'hasta el final'],
+  [{ does: 'back' }, 'go back', 'Back!', 'Geh bitte zurück', 'Vuelve atrás', 'Go back to the previous page', '返回'],
+  [{ does: 'reload' }, 'reload the page', 'Lade die Seite neu', 'Actualiza la página'],
+  [
+    { does: 'close' },
+    'close it',
+    'Close the page.',
+    'Close the browser',
+    'Schließ sie wieder',
+    'Mach die Seite zu',
+    'Ciérrala',
+    '关掉它',
+  ],
+  [{ does: 'switch' }, 'switch to the other tab', 'wechsle den Tab'],
+  [{ does: 'next' }, 'next page', 'Zeig mir die nächste Seite', 'siguiente página'],
+  [
+    { does: 'press', place: 2 },
+    'open the second result',
+    'Click on the 2nd link',
+    'Öffne das zweite Ergebnis',
+    'Abre el segundo resultado',
+    'result number 2',
+    '打开第二个结果',
+  ],
+  [{ does: 'press', place: -1 }, 'open the last article', 'Öffne den letzten Artikel'],
+  [{ does: 'press', name: 'Sign up' }, 'click "Sign up"', 'Click on the Sign up button', 'Klick bitte auf Sign up'],
+  [{ does: 'press', name: 'Über uns' }, 'Klicke auf Über uns', 'haz clic en Über uns'],
+  [
+    { does: 'search', words: 'lakes' },
+    'search there for lakes',
+    'Search for lakes on this site',
+    'suche dort nach lakes',
+    'Busca ahí lakes',
+  ],
+  [{ does: 'search', words: 'Größere Seen in Österreich' }, 'Such dort nach Größere Seen in Österreich'],
+  [{ does: 'press', name: 'Buy now' }, 'click on Buy now', 'Click "Buy now" please'],
+  [
+    { does: 'write', words: 'Ann Lee', field: 'name' },
+    'type Ann Lee into the name field',
+    'Enter "Ann Lee" into name',
+    'Gib Ann Lee bei Name ein',
+  ],
+])('%j', (order, ...texts) => {
+  for (const text of texts) expect([text, pageOrder(text)]).toEqual([text, order])
+})
+
+test.each([
+  'What is on the back of a penny?',
+  'My back hurts',
+  'How do I scroll down in Excel?',
+  'Close the gap between the two columns',
+  'Search for lakes in Finland',
+  'Suche nach einem Gedicht über den Herbst',
+  'Write down three ideas',
+  'The second one sounds good',
+  'What does the second one cost?',
+  'First of all, thanks',
+  'Open a bank account',
+  'Take a seat',
+  'Nimm zwei Eier und 200 g Mehl',
+  'Zeig mir, wie das geht',
+  'Muéstrame un ejemplo',
+  'Show me 3 recipes',
+  'Take 2',
+  'Write a poem in German',
+  'Put the milk in the fridge',
+  'Schreib einen Brief in einfacher Sprache',
+  '',
+])('"%s" is no order to a page', (text) => {
+  expect(pageOrder(text)).toBeNull()
+})
+
+test('takes no long time for any text', () => {
+  expectQuick(pageOrder, ['search for ', 'there ', 'please ', 'click on '])
+})

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import { expectQuick } from '../../../tests/support/hostile'
+
+function told(text: string): string {
+  const { change, namesPicture } = photoAsk(text) ?? {}
+  if (!change) return ''
+  const { gray, square, turn, smaller } = change
+  const wishes = [gray && 'gray', square && 'square', turn && `${turn}°`, smaller && 'smaller'].filter(Boolean)
+  return `${namesPicture ? 'picture' : 'it'}: ${wishes.join(', ')}`
+}
+
+test.each([
+  ['Make this photo black and white', 'picture: gray'],
+  ['Can you turn the picture into greyscale, please?', 'picture: gray'],
+  ['crop it to a square', 'it: square'],
+  ['Rotate it to the left', 'it: 270°'],
+  ['Turn the image right', 'picture: 90°'],
+  ['Rotate this picture by 180 degrees', 'picture: 180°'],
+  ['make it a bit smaller', 'it: smaller'],
+  ['Turn it into a black and white picture', 'picture: gray'],
+  ['Black and white please', 'it: gray'],
+  ['Make it black and white, then crop it to a square and rotate it to the right', 'it: gray, square, 90°'],
+  ['Mach das Foto schwarz-weiß', 'picture: gray'],
+  ['Mach dieses Bild bitte schwarzweiß', 'picture: gray'],
+  ['Schneide es quadratisch zu', 'it: square'],
+  ['Dreh das Bild nach links', 'picture: 270°'],
+  ['Kannst du es um 90 Grad nach rechts drehen?', 'it: 90°'],
+  ['Mach es kleiner', 'it: smaller'],
+  ['Verkleinere das Foto', 'picture: smaller'],
+  ['Pon esta foto en blanco y negro', 'picture: gray'],
+  ['Recórtala en cuadrado', 'it: square'],
+  ['Gira la foto a la izquierda', 'picture: 270°'],
+  ['Hazla más pequeña', 'it: smaller'],
+  ['把这张照片变成黑白', 'picture: gray'],
+  ['裁剪成正方形', 'it: square'],
+  ['向左旋转', 'it: 270°'],
+  ['把图片缩小一点', 'picture: smaller'],
+])('“%s” is %s', (text, expected) => {
+  expect(told(text)).toBe(expected)
+})
+
+test.each([
+  'Is this photo black and white?',
+  'Why is the picture smaller?',
+  'Black and white photo?',
+  'Make the text on the photo smaller',
+  'Make a black and white photo of a dog',
+  'Make a black and white photo',
+  'Mach ein schwarz-weißes Bild',
+  '画一张黑白照片',
+  '做一张黑白照片',
+  'Crop it',
+  'Turn it',
+  'Turn it off',
+  'Make it shorter',
+  'Do not make it smaller',
+  'Which one is left?',
+  'Make it smaller than 1 MB',
+  'Is it right?',
+  'Make the button smaller',
+  'The square root of 90',
+  'Write a poem in black and white',
+  'Was ist auf dem Bild links?',
+  'Mach die Schrift kleiner',
+  'Haz el texto más pequeño',
+  '左边是什么？',
+  '这张照片是黑白的吗？',
+  '把字变小',
+])('“%s” is none', (text) => {
+  expect(told(text)).toBe('')
+})
+
+test.each([
+  ['Edit this photo', true],
+  ['Can you crop the picture?', true],
+  ['Open the photo editor', true],
+  ['Bearbeite das Foto', true],
+  ['Ich möchte dieses Bild bearbeiten', true],
+  ['Edita la foto', true],
+  ['编辑这张照片', true],
+  ['Make the photo a bit brighter', true],
+  ['Mach das Bild heller', true],
+  ['Haz la foto más clara', true],
+  ['把照片调亮一点', true],
+  ['Make it brighter', false],
+  ['The photo is darker', false],
+  ['Mach das Licht im Bild heller', false],
+  ['Edit this photo so that the dog is gone', false],
+  ['Which photo editor is best?', false],
+  ['Edit the text', false],
+  ['Recorta el texto', false],
+  ['What is on this picture?', false],
+])('“%s” wants the editor: %s', (text, wants) => {
+  expect(wantsPhotoEditor(text)).toBe(wants)
+})
+
+test('takes no long time for any text', () => {
+  expectQuick(photoAsk, ['make it ', 'black and ', '90 ', '一点'])
+  expectQuick(wantsPhotoEditor, ['please ', 'edit the '])
+})

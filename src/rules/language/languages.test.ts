@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { asksForLanguage, detectSourceLang76, langName76, sameLanguage76 } from '#rules/language/languages'
+
+test.each([
+  ['The word for cat is ねこ', 'ja'],
+  ['漢字', 'zh'],
+  ['고양이', 'ko'],
+  ['Привет, the world', 'ru'],
+  ['Hello', 'latin'],
+  ['the cat', 'en'],
+  ['Une longue phrase qui ne parle que de mes chats', 'latin'],
+  ['A sentence of some length about cats and dogs', 'en'],
+  ['12 + 3 = 15 …', ''],
+])('"%s" is written in "%s"', (text, language) => {
+  expect(detectSourceLang76(text)).toBe(language)
+})
+
+test.each([
+  ['12 + 3', 'fr', true],
+  ['Привет', 'ru-RU', true],
+  ['the cat', undefined, true],
+  ['the cat', 'fr', false],
+  ['Le chat dort', 'fr', false],
+])('"%s" needs no translation into %s: %s', (text, target, isSame) => {
+  expect(sameLanguage76(text, target)).toBe(isSame)
+})
+
+test('languages have names', () => {
+  expect(['pt-BR', 'EN', 'xx', ''].map(langName76)).toEqual(['Portuguese', 'English', 'xx', 'that language'])
+})
+
+test.each([
+  ['And in German?', true],
+  ['Und auf Spanisch?', true],
+  ['¿Y en inglés?', true],
+  ['那英语呢？', true],
+  ['And in Germany?', false],
+  ['Restaurants in German towns', false],
+])('"%s" asks for a language: %s', (text, asks) => expect(asksForLanguage(text)).toBe(asks))

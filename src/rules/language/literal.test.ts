@@ -1,0 +1,27 @@
+import { marked } from 'marked'
+import { expect, test } from 'vitest'
+import { literal } from '#rules/language/literal'
+
+test.each([
+  'report_2024_final.pdf',
+  '![x](https://example.com/?a=1)',
+  '**bold** _odd_ `code` <img src=x> a|b ~~c~~',
+  'back\\slash',
+])('"%s" is shown as it is', (text) => {
+  const page = marked.parseInline(`**${literal(text)}**`, { async: false })
+  const shown = page
+    .replace(/<\/?(?:strong|a)\b[^>]*>/g, '')
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    .replaceAll('&amp;', '&')
+  expect(shown).toBe(text)
+})
+
+test('names that need nothing stay as they are', () => {
+  expect(literal('umsätze_2024 (1).xlsx')).toBe('umsätze_2024 (1).xlsx')
+  expect(literal('a\n# b')).toBe('a # b')
+})
+
+test('brackets hold no formula', () => {
+  expect(literal('lease [1].pdf')).not.toMatch(/\\\[.*\\\]/)
+})

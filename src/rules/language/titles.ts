@@ -1,0 +1,52 @@
+import { wordsOf103 } from '#rules/language/words'
+import { listed } from '#rules/phrases'
+
+/** Whether two titles stand for one thing, in the user's own words. */
+
+const stopWords = new Set(
+  listed('a, an, the, and, or, to, of, for, in, on, my, me, i, it, is, with, by, at, from, as, do, get, go'),
+)
+/** They say what one does with a thing, not which thing it is. */
+const generic = new Set(
+  listed(`learn, study, practice, start, begin, finish, complete, improve, build, create, make, take, plan, work, time, week,
+  month, year, daily, weekly, monthly, write, read, watch, save, pay, call, meet, visit, check, buy, sell, move, open, close,
+  home, personal, money, health, exercise, morning, evening, every`),
+)
+
+export function contentWords104(text: string): Set<string> {
+  return new Set(wordsOf103(text).filter((word) => word.length >= 3 && !stopWords.has(word)))
+}
+
+/** A title made ready to be compared with many others. */
+export interface TitleForm {
+  text: string
+  words: ReadonlySet<string>
+}
+
+export function titleForm(title: string): TitleForm {
+  return { text: title.trim().toLowerCase(), words: contentWords104(title) }
+}
+
+/** How many words both have, and how many of those tell which thing is meant. */
+function overlapOf({ words }: TitleForm, { words: others }: TitleForm): { total: number; distinctive: number } {
+  let [total, distinctive] = [0, 0]
+  for (const word of words) {
+    if (!others.has(word)) continue
+    total += 1
+    if (word.length >= 5 && !generic.has(word)) distinctive += 1
+  }
+  return { total, distinctive }
+}
+
+export function titlesMatch104(one: string, other: string): boolean {
+  return isSameThing(titleForm(one), titleForm(other))
+}
+
+export function isSameThing(one: TitleForm, other: TitleForm): boolean {
+  if (!one.text || !other.text) return false
+  if (one.text === other.text) return true
+  const { total, distinctive } = overlapOf(one, other)
+  if (total < 2 || distinctive < 1) return false
+  const shorter = Math.min(one.words.size, other.words.size)
+  return shorter >= 4 || distinctive >= 2 || total === shorter
+}

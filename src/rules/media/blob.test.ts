@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { classifyBlob, createWriteChain, migrateBlob, triStateRead, validateZone } from '#rules/media/blob'
+
+test.each([
+  ['{}', 'migration-required', 3],
+  ['[]', 'migration-required', 3],
+  ['{"formatVersion":"4"}', 'migration-required', 3],
+  [{ formatVersion: 2 }, 'migration-required', 2],
+  [{ formatVersion: 4 }, 'current', 4],
+  [{ formatVersion: 5 }, 'unsupported', 5],
+  [{ formatVersion: 0 }, 'unsupported', 0],
+  ['null', 'malformed', null],
+  ['{"chats":', 'malformed', null],
+  [0, 'malformed', null],
+])('%j is %s at %s', (blob, state, version) => {
+  expect(classifyBlob(blob)).toEqual({ state, version })
+})
+
+const same = (from: number) => ({ from, migrate: (blob: Record<string, unknown>) => ({ ...blob, formatVersion: 99 }) })
+
+test.each([
+  [{ formatVersion: 2 }, [same(3)], { ok: false, reason: 'no migration from version 2' }],
+  [{ formatVersion: 2, a: 1 }, [same(3), same(2)], { ok: true, value: { formatVersion: 4, a: 1 } }],
+  ['{"a":1}', [same(3)], { ok: true, value: { formatVersion: 4, a: 1 } }],
+  [{ formatVersion: 9 }, [], { ok: false, reason: 'cannot migrate a unsupported blob' }],
+])('migrating %j', (blob, steps, result) => {
+  const before = JSON.stringify(blob)
+  expect(migrateBlob(blob, steps)).toEqual(result)
+  expect(JSON.stringify(blob)).toBe(before)
+})
+
+test('a step that throws leaves a reason', () => {
+  const broken = {
+    from: 3,
+    migrate: () => {
+      throw new Error('no chats')
+    },
+  }
+  expect(migrateBlob({}, [broken])).toEqual({ ok: false, reason: 'migration failed: no chats' })
+})
+
+test('a store that cannot be read is not an empty one', () => {
+  const locked = () => {
+    throw new Error('locked')
+  }
+  expect(triStateRead(() => '', 'k')).toEqual({ state: 'present', value: '' })
+  expect(triStateRead(() => null, 'k')).toEqual({ state: 'absent', value: null })
+  expect(triStateRead(locked, 'k')).toEqual({ state: 'unavailable', value: null, error: 'locked' })
+})
+
+test.each([
+  [' Africa/Nairobi ', { ok: true, zone: 'Africa/Nairobi' }],
+  ['Nairobi', { ok: false, reason: 'not an IANA zone: Nairobi' }],
+  ['', { ok: false, reason: 'no zone given' }],
+  [undefined, { ok: false, reason: 'no zone given' }],
+])('zone %j', (name, result) => {
+  expect(validateZone(name)).toEqual(result)
+})
+
+test('writes under one key wait for each other, failed ones too', async () => {
+  const chain = createWriteChain()
+  const log: string[] = []
+  let release = () => {}
+  const gate = new Promise<void>((open) => {
+    release = open
+  })
+  const first = chain.write('c1', async () => {
+    await gate
+    log.push('first')
+    throw new Error('full')
+  })
+  const second = chain.write('c1', async () => log.push('second'))
+  await chain.write('c2', async () => log.push('other'))
+  release()
+  await expect(first).rejects.toThrow('full')
+  await second
+  expect(log).toEqual(['other', 'first', 'second'])
+})

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
+import type { PageElement } from '#rules/wire/live-view-routes'
+
+const element = (text: string, more: Partial<PageElement> = {}): PageElement => ({
+  ...{ i: 0, tag: 'a', text, x: 0, y: 0, w: 9, h: 9, interactable: true },
+  ...more,
+})
+const link = (text: string, href: string) => element(text, { href: `https://find.example${href}` })
+const names = (elements: PageElement[]) => elements.map(({ text }) => text)
+
+test('results are the headings that lead on, and no menus', () => {
+  const elements = [
+    link('Images', '/images'),
+    link('Settings', '/settings'),
+    link('', '/a'),
+    link('Lakes of Norway', '/a'),
+    link('find.example › a', '/a'),
+    link('Lakes of Finland', '/b'),
+    link('Next', '/?p=2'),
+  ]
+  const headings = ['Results', 'Lakes of Norway', 'Lakes of Finland']
+  expect(names(resultsIn({ url: 'https://find.example/?q=lakes', headings, elements }))).toEqual(headings.slice(1))
+  expect(nextPageLink({ elements })?.text).toBe('Next')
+})
+
+test('without headings long links count, and without these all', () => {
+  const menu = [link('Home', '/'), link('News', '/news')]
+  const stories = [link('A long story about lakes', '/1'), link('Another story of some length', '/2')]
+  const page = { url: 'https://find.example/x', headings: [] }
+  expect(resultsIn({ ...page, elements: [...menu, ...stories] })).toEqual(stories)
+  expect(resultsIn({ ...page, elements: menu })).toEqual(menu)
+})
+
+test.each([
+  ['contact', 'Contact'],
+  ['Über uns', 'Über uns'],
+  ['uber uns', 'Über uns'],
+  ['sign', 'Sign up now'],
+  ['tact', undefined],
+  ['up', 'Sign up now'],
+])('"%s" is the control %s', (name, text) => {
+  const elements = [element('Contact details'), element('Contact'), element('Über uns'), element('Sign up now')]
+  expect(controlNamed({ elements }, name)?.text).toBe(text)
+})
+
+test('the field to search with says so, or is the only one', () => {
+  const [name, mail] = [
+    element('Name', { tag: 'input', type: 'text' }),
+    element('Mail', { tag: 'input', type: 'email' }),
+  ]
+  const search = element('', { tag: 'input', type: 'text', placeholder: 'Suche im Shop' })
+  expect(searchField({ elements: [name, mail, search] })).toBe(search)
+  expect(searchField({ elements: [name, mail] })).toBe(name)
+  expect(searchField({ elements: [name, { ...name }] })).toBeUndefined()
+})

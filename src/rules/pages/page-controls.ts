@@ -1,0 +1,78 @@
+import { folded } from '#rules/asks/order-words'
+import { oneLine } from '#rules/text'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+
+/** Finds in a page what people name in words: "the second result", "Contact", the field to search with. */
+
+type Seen = Pick<PageSnapshot, 'url' | 'headings' | 'elements'>
+
+const canBeUsed = ({ interactable, disabled }: PageElement) => interactable && !disabled
+const plain = (text: string) => folded(oneLine(text))
+const addressOf = (href: string) => href.replace(/#.*$/, '')
+
+/** What the page has to offer, in its order, without its menus: headings that lead on, else links of some length. */
+export function resultsIn({ url, headings, elements }: Seen): PageElement[] {
+  const links = new Map<string, PageElement>()
+  for (const element of elements.filter(canBeUsed)) {
+    const { href = '', text } = element
+    const address = addressOf(href)
+    if (!/^https?:/.test(address) || address === addressOf(url) || text.trim().length < 3) continue
+    // A picture and its title lead to the same page.
+    const known = links.get(address)
+    if (!known) links.set(address, element)
+    else if (text.length > known.text.length && !isTitle(known, headings)) links.set(address, element)
+  }
+  const all = [...links.values()]
+  const titles = all.filter((link) => isTitle(link, headings))
+  if (titles.length > 1) return titles
+  const long = all.filter(({ text }) => text.length >= 20 || text.trim().split(/\s+/).length >= 3)
+  return long.length > 1 ? long : all
+}
+
+function isTitle({ text }: PageElement, headings: readonly string[]): boolean {
+  const label = plain(text)
+  return headings.some((heading) => {
+    const title = plain(heading)
+    return title.length > 2 && (label === title || (title.length > 8 && label.includes(title)))
+  })
+}
+
+/** The link, button or field with this label: exactly, else one that begins with it or holds it. */
+export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string): PageElement | undefined {
+  const wanted = plain(name)
+  const labels = elements
+    .filter(canBeUsed)
+    .map((element) => ({ element, label: plain(element.text || element.ariaLabel || element.placeholder || '') }))
+  const shortestFirst = [...labels].sort((one, other) => one.label.length - other.label.length)
+  const isWord = ({ label }: { label: string }) => {
+    const at = label.indexOf(wanted)
+    return at >= 0 && !/\p{L}/u.test((label[at - 1] ?? ' ') + (label[at + wanted.length] ?? ' '))
+  }
+  const found =
+    labels.find(({ label }) => label === wanted) ??
+    shortestFirst.find(({ label }) => label.startsWith(wanted)) ??
+    shortestFirst.find(isWord)
+  return found?.element
+}
+
+const next =
+  /^(?:next(?: page)?|weiter|nachste(?: seite)?|siguiente|suivant|page suivante|successiv[oa]|avanti|proxim[oa]|下一页|次へ|다음|›|»|→|>|>>)(?:\s*[›»→>]+)?$/
+
+export function nextPageLink({ elements }: Pick<Seen, 'elements'>): PageElement | undefined {
+  return elements
+    .filter(canBeUsed)
+    .find(({ text, ariaLabel = '' }) => next.test(plain(text)) || next.test(plain(ariaLabel)))
+}
+
+const searching = /search|such|busca|cherche|cerca|pesquis|procur|zoek|szuka|поиск|искать|搜|検索|검색/
+
+export function searchField({ elements }: Pick<Seen, 'elements'>): PageElement | undefined {
+  const fields = elements.filter(
+    (element) =>
+      canBeUsed(element) &&
+      (element.tag === 'textarea' || (element.tag === 'input' && /^(?:search|text|)$/.test(element.type ?? ''))),
+  )
+  const says = ({ text, ariaLabel, placeholder, role, type }: PageElement) =>
+    type === 'search' || role === 'searchbox' || searching.test(plain([text, ariaLabel, placeholder].join(' ')))
+  return fields.find(says) ?? (fields.length === 1 && fields[0]!.tag === 'input' ? fields[0] : undefined)
+}

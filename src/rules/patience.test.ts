@@ -1,8 +1,0 @@
-import { expect, test } from 'vitest'
-import { PATIENCE } from '#rules/patience'
-
-test('the relay has found a silent server out, and asked the next one, before the page gives up', () => {
-  const { relay, page } = PATIENCE
-  expect(relay.silence + relay.list).toBeLessThan(page.silence - 10_000)
-  expect(relay.signs).toBeLessThan(page.silence)
-})

@@ -1,0 +1,195 @@
+import { money } from '#rules/asks/live-words'
+import { listed } from '#rules/phrases'
+
+/** Numbers with what they count, as people write them: "10 km", "7h30", "zwölf Euro", "跑了5公里". */
+
+export type Dimension = 'distance' | 'time' | 'weight' | 'volume' | 'steps' | 'beats' | 'money' | 'count'
+
+export interface Amount {
+  value: number
+  /** "km", "EUR", or nothing for a plain number. */
+  unit: string
+  of: Dimension
+  /** Where it stands in the text. */
+  start: number
+  end: number
+}
+
+interface Unit {
+  of: Dimension
+  /** In the unit of its dimension that stands first. */
+  worth: number
+  words: string
+}
+
+const units: ReadonlyMap<string, Unit> = new Map(
+  Object.entries({
+    km: {
+      of: 'distance',
+      worth: 1,
+      words: `km, kms, k, kilometer, kilometers, kilometre, kilometres, kilometern, kilómetro, kilómetros, kilometros, kilomètre,
+      kilomètres, chilometri, quilómetros, quilômetros, км, 公里, 千米, キロ`,
+    },
+    m: {
+      of: 'distance',
+      worth: 0.001,
+      words: 'm, meter, meters, metre, metres, metern, metros, mètres, metri, 米, メートル',
+    },
+    mi: {
+      of: 'distance',
+      worth: 1.609344,
+      words: 'mi, mile, miles, meile, meilen, milla, millas, miglia, milhas, 英里, マイル',
+    },
+    h: {
+      of: 'time',
+      worth: 1,
+      words: `h, hr, hrs, hour, hours, std, stunde, stunden, hora, horas, heure, heures, ora, ore, час, часа, часов, 小时, 小時, 个小时,
+      時間`,
+    },
+    min: {
+      of: 'time',
+      worth: 1 / 60,
+      words: 'min, mins, minute, minutes, minuten, minuto, minutos, minuti, минут, 分钟, 分鐘, 分',
+    },
+    kg: {
+      of: 'weight',
+      worth: 1,
+      words: 'kg, kgs, kilo, kilos, kilogram, kilograms, kilogramm, кг, 公斤, 千克, キログラム',
+    },
+    lb: { of: 'weight', worth: 0.45359237, words: 'lb, lbs, pound, pounds, libras' },
+    l: { of: 'volume', worth: 1, words: 'l, liter, liters, litre, litres, litern, litro, litros, litri, 升, リットル' },
+    ml: { of: 'volume', worth: 0.001, words: 'ml, milliliter, millilitres, milliliters, 毫升' },
+    steps: {
+      of: 'steps',
+      worth: 1,
+      words: 'step, steps, schritt, schritte, schritten, pasos, passi, passos, шагов, 步, 歩',
+    },
+    bpm: { of: 'beats', worth: 1, words: 'bpm, beats, schläge' },
+  } satisfies Record<string, Unit>),
+)
+
+/** "kilómetros", "euros". */
+export function namesUnit(word: string): boolean {
+  return [...unitNames, ...moneyNames].some(([name]) => name === word.toLowerCase())
+}
+
+export function isUnit(unit: string): boolean {
+  return units.has(unit)
+}
+
+export function dimensionOf(unit: string): Dimension {
+  return units.get(unit)?.of ?? 'count'
+}
+
+/** Between units of one dimension. */
+export function convert(value: number, from: string, to: string): number {
+  return (value * (units.get(from)?.worth ?? 1)) / (units.get(to)?.worth ?? 1)
+}
+
+type Names = readonly (readonly [name: string, unit: string])[]
+const namesOf = (words: string, unit: string) => listed(words.replace(/\s+/g, ' ')).map((name) => [name, unit] as const)
+/** The longest first: "分钟" before "分", and "canadian dollar" before "dollar". */
+const sorted = (names: Names) => names.toSorted(([one], [other]) => other.length - one.length)
+
+const unitNames = sorted([...units].flatMap(([unit, { words }]) => namesOf(words, unit)))
+const moneyNames = sorted([
+  ...money.flatMap(([code, names]) => namesOf(names, code)),
+  ...namesOf('元, 块, 块钱, ￥', 'CNY'),
+  ...namesOf('¥', 'JPY'),
+  ...namesOf('shilling, shillings, ksh', 'KES'),
+  ...namesOf('quid', 'GBP'),
+])
+
+const numberWords: ReadonlyMap<string, number> = new Map(
+  Object.entries({
+    0.5: 'half an, half a, eine halbe, media, une demi, 半',
+    1: 'one, an, a, ein, eine, einen, einem, un, una, une, um, uma, 一',
+    1.5: 'one and a half, eineinhalb, anderthalb',
+    2: 'two, zwei, dos, deux, due, dois, duas, 二, 两, 兩',
+    3: 'three, drei, tres, trois, tre, três, 三',
+    4: 'four, vier, cuatro, quatre, quattro, quatro, 四',
+    5: 'five, fünf, cinco, cinq, cinque, 五',
+    6: 'six, sechs, seis, sei, 六',
+    7: 'seven, sieben, siete, sept, sette, sete, 七',
+    8: 'eight, acht, ocho, huit, otto, oito, 八',
+    9: 'nine, neun, nueve, neuf, nove, 九',
+    10: 'ten, zehn, diez, dix, dieci, dez, 十',
+    11: 'eleven, elf, once, onze',
+    12: 'twelve, zwölf, doce, douze, doze',
+    15: 'fifteen, fünfzehn, quince, quinze',
+    20: 'twenty, zwanzig, veinte, vingt, venti, vinte, 二十',
+    30: 'thirty, dreißig, treinta, trente, trinta, 三十',
+    40: 'forty, vierzig, cuarenta, quarante',
+    45: 'forty-five, fünfundvierzig',
+    50: 'fifty, fünfzig, cincuenta, cinquante',
+    100: 'a hundred, hundred, hundert, cien, cent',
+  }).flatMap(([value, names]) => listed(names).map((name) => [name, Number(value)] as const)),
+)
+const spelt = Array.from(numberWords.keys())
+  .sort((one, other) => other.length - one.length)
+  .join('|')
+const sign = String.raw`(?<sign>[€$£¥￥₹])?\s?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d)(?<half>\s?½)?`
+/** "7h30", and "7:30 hours", which without its unit is a time of the day. */
+const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
+const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
+const amount = new RegExp(`${clock}|${digits}|${word}`, 'giu')
+
+/** All that a text counts, in its order. `isSpent` reads "pounds" as money. */
+export function amountsIn(text: string, isSpent = false): Amount[] {
+  const found: Amount[] = []
+  for (const { 0: whole, index, groups = {} } of text.matchAll(amount)) {
+    if (found.some(({ end }) => index < end)) continue
+    const isWritten = groups.digits !== undefined || groups.hours !== undefined
+    const value = numberIn(groups)
+    const from = index + whole.length
+    const before = groups.sign && moneyNames.find(([name]) => name === groups.sign)
+    const after = before ? null : unitAfter(text, from, isSpent)
+    // "One of them" and "a run" count nothing.
+    if (Number.isNaN(value) || (!isWritten && !after)) continue
+    const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
+    const end = after?.end ?? from
+    const last = found.at(-1)
+    if (last?.unit === 'h' && isRestOfHour(text.slice(last.end, index)) && (unit === 'min' || (!unit && value < 60))) {
+      Object.assign(last, { value: last.value + value / 60, end })
+    } else {
+      const of = unit && !units.has(unit) ? 'money' : dimensionOf(unit)
+      found.push({ value, unit, of, start: index, end })
+    }
+  }
+  return found
+}
+
+/** "7 hours and 30 minutes", "7h30". */
+const isRestOfHour = (between: string) => /^\s*(?:and|und|y|et|e)?\s*$/i.test(between)
+
+function numberIn({ digits = '', half, hours, minutes, word, han }: Record<string, string | undefined>): number {
+  if (hours) return Number(hours) + Number(minutes) / 60
+  if (digits) return numberOf(digits) + (half ? 0.5 : 0)
+  if (word) return numberWords.get(word.toLowerCase()) ?? Number.NaN
+  const [tens, ones = ''] = (han ?? '').includes('十') ? han!.split('十') : ['', han]
+  return han?.includes('十') ? (numberWords.get(tens!) ?? 1) * 10 : (numberWords.get(ones) ?? Number.NaN)
+}
+
+/** "10.000" and "1,000" are thousands, "7,5" and "0.125" parts of one. */
+export function numberOf(written: string): number {
+  const text = written.replace(/['’]/g, '')
+  const last = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','))
+  if (last < 0) return Number(text)
+  const [whole, rest] = [text.slice(0, last), text.slice(last + 1)]
+  const hasOther = /[.,]/.test(whole)
+  const isThousand = rest.length === 3 && whole !== '0' && (!hasOther || whole.includes(text[last]!))
+  return Number(isThousand ? text.replace(/[.,]/g, '') : `${whole.replace(/[.,]/g, '')}.${rest}`)
+}
+
+function unitAfter(text: string, from: number, isSpent: boolean): { unit: string; end: number } | null {
+  const blank = /^(?:\s|-)?/.exec(text.slice(from, from + 1))![0].length
+  const rest = text.slice(from + blank, from + blank + 30).toLowerCase()
+  const names = isSpent ? [...moneyNames, ...unitNames] : [...unitNames, ...moneyNames]
+  const found = names.find(([name]) => rest.startsWith(name) && !isWithinWord(name, rest[name.length]))
+  return found ? { unit: found[1], end: from + blank + found[0].length } : null
+}
+
+/** "7h30" ends a unit as a blank does, and Chinese puts none. */
+const isWithinWord = (name: string, next = '') =>
+  /^[\p{L}\p{M}]$/u.test(next) && /[\p{Script=Latin}\p{Script=Cyrillic}]$/u.test(name) && !/\p{Script=Han}/u.test(next)

@@ -1,0 +1,126 @@
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
+
+export interface Device {
+  id: string
+  name: string
+  kind: string
+  pairedAt: number
+  lastSeen: number
+}
+
+/** The user's devices, and which of them gets the results of work in the background. */
+export interface Devices {
+  list: Device[]
+  /** A device's id, or "any" for whichever is in use. */
+  deliverTo: string
+}
+
+/** A result that waits for the device that is to show it. */
+export interface Delivery {
+  deviceId: string
+  outcome: 'success' | 'failure' | 'empty'
+  at: number
+}
+
+const mostDevices = 20
+const longestName = 40
+const month = 30 * DAY_MS
+
+export function normDevice150(value: unknown, now: number): Device | null {
+  if (!isRecord(value)) return null
+  const { id, name, kind, pairedAt, lastSeen } = value
+  const device = {
+    id: wordsOf(id),
+    name: cut(wordsOf(name), longestName),
+    kind: kind === 'chrome-extension' ? kind : 'app',
+    pairedAt: timeOf(pairedAt) || now,
+    lastSeen: timeOf(lastSeen) || now,
+  }
+  return device.id && device.name ? device : null
+}
+
+export function normDevices150(value: unknown, now: number): Devices {
+  const stored = recordOf(value)
+  const list: Device[] = []
+  for (const entry of listOf(stored.list)) {
+    const device = normDevice150(entry, now)
+    if (device && list.length < mostDevices && !list.some(({ id }) => id === device.id)) list.push(device)
+  }
+  const { deliverTo } = stored
+  return { list, deliverTo: list.some(({ id }) => id === deliverTo) ? (deliverTo as string) : 'any' }
+}
+
+/** What another device knows of the user's devices is added. A name that this one already shows stays. */
+export function mergeDevices150(local: unknown, remote: unknown, ownId: string, now: number): Devices {
+  const merged = normDevices150(local, now)
+  for (const entry of listOf(remote)) {
+    if (merged.list.length >= mostDevices) break
+    const device = normDevice150(entry, now)
+    if (!device || device.id === ownId) continue
+    const known = merged.list.find(({ id }) => id === device.id)
+    if (known) known.lastSeen = Math.max(known.lastSeen, device.lastSeen)
+    else merged.list.push(device)
+  }
+  return merged
+}
+
+/** The one device of that name. Of two with the same name neither can be meant. */
+export function findDevice150(list: readonly Device[], name: string): Device | null {
+  const fold = (text: string) => text.trim().toLowerCase()
+  const found = fold(name) ? list.filter((device) => fold(device.name) === fold(name)) : []
+  return found.length === 1 ? found[0]! : null
+}
+
+/** Where a chat's results go: its own choice before that of all chats, and a device that is gone counts as none. */
+export function targetFor(chosen: string | undefined, { list, deliverTo }: Devices): string {
+  const target = chosen || deliverTo
+  return list.some(({ id }) => id === target) ? target : 'any'
+}
+
+/** A mark is taken off when it was seen on another device after it had been set here. */
+export function reconcileRead150(
+  chat: { hasNew76?: boolean; unreadAt76?: number },
+  clearedAt: unknown,
+): 'clear' | 'keep' {
+  return chat.hasNew76 && timeOf(clearedAt) > (chat.unreadAt76 ?? 0) ? 'clear' : 'keep'
+}
+
+export function pendingForMe150(pending: unknown, ownId: string): { chatId: string; outcome: Delivery['outcome'] }[] {
+  if (!ownId) return []
+  return Object.entries(recordOf(pending)).flatMap(([chatId, entry]) => {
+    const { deviceId, outcome } = recordOf(entry)
+    return deviceId === ownId ? [{ chatId, outcome: outcomeOf(outcome) }] : []
+  })
+}
+
+export function outcomeOf(value: unknown): Delivery['outcome'] {
+  return value === 'failure' || value === 'empty' ? value : 'success'
+}
+
+export function pruneCleared150(cleared: unknown, now: number): Record<string, number> {
+  return Object.fromEntries(
+    Object.entries(recordOf(cleared)).filter((entry): entry is [string, number] => timeOf(entry[1]) > now - month),
+  )
+}
+
+function wordsOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+/** Milliseconds; 0 for what is no time. */
+export function timeOf(value: unknown): number {
+  return Number.isFinite(value) && (value as number) > 0 ? (value as number) : 0
+}
+
+const units = [
+  [DAY_MS, 'd ago'],
+  [3_600_000, 'h ago'],
+  [60_000, 'min ago'],
+] as const
+
+export function lastSeenText150(at: number, now: number): string {
+  const [size, unit] = units.find(([size]) => now - at >= size) ?? []
+  return size ? `seen ${Math.floor((now - at) / size)} ${unit}` : 'seen just now'
+}

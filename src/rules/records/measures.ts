@@ -1,0 +1,179 @@
+import { anyOf } from '#rules/phrases'
+import { type Amount, amountsIn, convert, type Dimension, dimensionOf } from '#rules/records/amounts'
+
+/** What people count of their days, and the words by which they tell it. */
+
+export interface Measure {
+  label: string
+  unit: string
+  /** What it is counted in, the telling one first. */
+  of: readonly Dimension[]
+  least: number
+  most: number
+  isWhole?: true
+  /** It is no sum that one wants to know, but how it stands. */
+  isState?: true
+  words: RegExp
+}
+
+const words = (latin: string, others: string) => new RegExp(`${anyOf(latin).source}|${others}`, 'i')
+const sport = { unit: 'km', of: ['distance', 'time'], least: 0, most: 2000 } as const
+
+export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
+  Object.entries<Measure>({
+    steps: {
+      ...{ label: 'Steps', unit: 'steps', of: ['steps'], least: 0, most: 200_000, isWhole: true },
+      words: words('steps, schritte, pasos, passi, passos', '步数|走了多少步|歩数'),
+    },
+    sleep: {
+      ...{ label: 'Sleep', unit: 'hours', of: ['time'], least: 0, most: 24 },
+      words: words(
+        'slept, sleep, geschlafen, schlief, schlafe, dormí, dormido, dormi, dormito, duermo, dors',
+        '睡了|睡眠|睡觉|寝た|спал',
+      ),
+    },
+    weight: {
+      ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
+      words: words(
+        'weigh, weight, weighed, how heavy am i, schwer bin ich, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei',
+        '体重|體重|вешу',
+      ),
+    },
+    heart: {
+      ...{
+        label: 'Heart rate',
+        unit: 'bpm',
+        of: ['beats', 'count'],
+        least: 30,
+        most: 250,
+        isWhole: true,
+        isState: true,
+      },
+      words: words(
+        'heart rate, pulse, resting pulse, puls, ruhepuls, herzfrequenz, pulso, frecuencia cardíaca, pouls, bpm',
+        '心率|脉搏|心拍',
+      ),
+    },
+    pressure: {
+      ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
+      words: words('blood pressure, blutdruck, presión arterial, tensión arterial, tension artérielle', '血压|血圧'),
+    },
+    income: {
+      ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
+      words: words(
+        `earned, earn, earnings, income, salary, got paid, get paid, was paid, verdient, verdiene, verdienst, eingenommen, einnahmen,
+        gehalt, gané, ganado, cobré, ingresos, gagné, revenus, salaire, guadagnato, ganhei`,
+        '赚|挣|收入|工资|収入|給料|заработал',
+      ),
+    },
+    run: {
+      ...{ ...sport, label: 'Running' },
+      words: words(
+        `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
+        corro, corriendo, couru, courir, cours, course, corso, corsa, corri, corrida`,
+        '跑|走った|走りました|ランニング|бегал|пробежал',
+      ),
+    },
+    cycle: {
+      ...{ ...sport, label: 'Cycling' },
+      words: words(
+        `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, radfahren, fahrradfahren, radtour, bici, bicicleta, pedaleado, vélo,
+        bicicletta, pedalei`,
+        '骑车|骑了|骑行|自転車|велосипед',
+      ),
+    },
+    swim: {
+      ...{ ...sport, label: 'Swimming' },
+      words: words(
+        'swam, swum, swim, swimming, geschwommen, schwimmen, schwamm, nadé, nadado, nadar, nagé, nager, natation, nuotato, nadei',
+        '游了|游泳|泳い|水泳|плавал',
+      ),
+    },
+    walk: {
+      ...{ ...sport, label: 'Walking' },
+      words: words(
+        `walked, walk, walking, hiked, hike, hiking, gegangen, spaziert, spazieren, gewandert, wandern, wanderung, spaziergang, caminé,
+        caminado, caminar, anduve, andado, marché, marcher, randonnée, camminato, caminhei`,
+        '走了|走路|散步|徒步|歩い|散歩|гулял',
+      ),
+    },
+  }),
+)
+
+/** A name in the table, whatever "constructor" may be elsewhere. */
+export function measureOf(metric: string): Measure | undefined {
+  return LIFE98_METRICS.get(metric)
+}
+
+export const spending: RegExp = words(
+  `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, gasté, gastado, gasto, gastos, pagué,
+  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei`,
+  '花了|花费|花費|支出|使った|払った|потратил',
+)
+
+/** The key of the measure that a word or a key stands for; "budget" for money. */
+export function metricNamed(name: string): string {
+  if (LIFE98_METRICS.has(name)) return name
+  if (!name.trim()) return ''
+  // "I got paid" is no spending.
+  if (LIFE98_METRICS.get('income')!.words.test(name)) return 'income'
+  if (spending.test(name)) return 'budget'
+  return [...LIFE98_METRICS].find(([, { words }]) => words.test(name))?.[0] ?? ''
+}
+
+export interface Reading {
+  /** The key of a measure, "budget", or nothing where the words name none of them. */
+  metric: string
+  amount: Amount
+}
+
+/**
+ * What a sentence counts. Each number goes with the word that stands nearest to it: "cycled 20 km and ran 5". Of "10 km
+ * in 52 minutes", the distance tells.
+ */
+export function readingsIn(text: string): Reading[] {
+  const isEarned = metricNamed(text) === 'income'
+  const isSpent = !isEarned && spending.test(text)
+  const places = placesOf(text)
+  const found = amountsIn(text, isSpent).flatMap((amount): Reading[] => {
+    const { of, start, end } = amount
+    if (of === 'money') return [{ metric: isEarned ? 'income' : 'budget', amount }]
+    if (of === 'steps') return [{ metric: 'steps', amount }]
+    if (isSpent && !amount.unit) return [{ metric: 'budget', amount }]
+    const fitting = places.filter(({ metric }) => LIFE98_METRICS.get(metric)!.of.includes(of))
+    const gap = (word: Place) => (word.start < start ? start - word.end : word.start - end)
+    const nearest = fitting.toSorted((one, other) => gap(one) - gap(other))[0]
+    return [{ metric: nearest?.metric ?? '', amount }]
+  })
+  const rank = ({ metric, amount }: Reading) =>
+    metric === 'budget' ? Number(amount.of !== 'money') : (LIFE98_METRICS.get(metric)?.of.indexOf(amount.of) ?? 0)
+  return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
+}
+
+interface Place {
+  metric: string
+  start: number
+  end: number
+}
+
+function placesOf(text: string): Place[] {
+  return [...LIFE98_METRICS].flatMap(([metric, { words }]) => {
+    const found = text.matchAll(new RegExp(words.source, 'gi'))
+    return Array.from(found, ({ 0: word, index }) => ({ metric, start: index, end: index + word.length }))
+  })
+}
+
+/** Sleep is kept in hours and a pulse in beats, however it was told; distances stay in the miles of whoever runs them. */
+export function settled(metric: string, value: number, unit: string): { value: number; unit: string } {
+  const measure = LIFE98_METRICS.get(metric)
+  if (!measure) return { value, unit }
+  const { of } = measure
+  const isFixed = !of.some((one) => one === 'distance' || one === 'weight' || one === 'money')
+  const kept = metric === 'sleep' ? convert(value, unit || 'h', 'h') : value
+  const fits = of.includes(dimensionOf(unit)) && unit !== ''
+  return { value: rounded(kept), unit: isFixed || !fits ? measure.unit : unit }
+}
+
+export function rounded(value: number): number {
+  return Math.round((value + Number.EPSILON) * 100) / 100
+}

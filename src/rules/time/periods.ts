@@ -1,0 +1,189 @@
+import { listed } from '#rules/phrases'
+import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
+import { pastDayIn } from '#rules/time/spoken-days'
+
+/** A stretch of days that have been, both ends included, as texts. */
+export interface Period {
+  from: string
+  to: string
+  /** "this week", to say it back. */
+  name: string
+}
+
+const languages = 'en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar he hi id vi th zh ja ko'.split(' ')
+
+/** What the platform doesn't know, since people say it otherwise than the books. */
+const spoken: Readonly<Record<string, string>> = {
+  'week 0': '这周, 这个星期, 这星期, 這週, in dieser woche, in this week',
+  'week -1':
+    'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
+  'month 0': 'diesem monat, 这个月, 這個月',
+  'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
+  'year 0': 'diesem jahr, 今年',
+  'year -1': 'vorigen jahr, voriges jahr, letzten jahr, vergangenen jahr, 去年',
+}
+
+type Span = 'week' | 'month' | 'year'
+
+interface Named {
+  text: string
+  span: Span
+  back: number
+}
+
+let names: Named[] | undefined
+let months: { text: string; mo: number }[] | undefined
+
+function allNames(): Named[] {
+  const found = languages.flatMap((language) => {
+    const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+    return (['week', 'month', 'year'] as const).flatMap((span) =>
+      [0, -1].map((step) => ({ text: plain(form.format(step, span)), span, back: -step })),
+    )
+  })
+  const others = Object.entries(spoken).flatMap(([key, words]) => {
+    const [span, step] = key.split(' ') as [Span, string]
+    return listed(words).map((text) => ({ text: plain(text), span, back: -Number(step) }))
+  })
+  // Some languages know no word for it, and count: "1 week ago".
+  return [...others, ...found].filter(({ text }) => text.trim() && !/\d/.test(text))
+}
+
+/** With a blank on both sides, in lower case. */
+export function monthNames(): readonly { text: string; mo: number }[] {
+  months ??= allMonths()
+  return months
+}
+
+function allMonths(): { text: string; mo: number }[] {
+  return languages.flatMap((language) =>
+    Array.from({ length: 12 }, (_, place) => {
+      const form = new Intl.DateTimeFormat(language, { month: 'long', timeZone: 'UTC' })
+      return { text: plain(form.format(Date.UTC(2024, place, 1))), mo: place + 1 }
+    }).filter(({ text }) => !/\d/.test(text)),
+  )
+}
+
+/** Single blanks between words and at both ends, so that a phrase is found as a whole. */
+const plain = (text: string) =>
+  ` ${text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
+    .trim()} `
+const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
+const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(phrase) ? phrase.trim() : phrase)
+
+const ago =
+  / (?:last|past|letzten|vergangenen|últimos|derniers|ultimi) (\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
+
+/** Null where a text names none. */
+export function periodIn(text: string, today: Day): Period | null {
+  const said = plain(text)
+  const count = Number(ago.exec(said)?.slice(1).find(Boolean))
+  if (count) return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: `in the last ${count} days` }
+  names ??= allNames()
+  const found = names.find((one) => holds(said, one.text))
+  if (found) return spanOf(found.span, found.back, today)
+  const day = dayNamedIn(text, today)
+  if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today) }
+  // "May" and "march" are other words too, so they need one before them.
+  const month = monthNames().find(({ text }) =>
+    text.length > 7
+      ? holds(said, text)
+      : holds(said, ` in${text}`) || holds(said, ` im${text}`) || holds(said, ` en${text}`),
+  )
+  return month ? monthOf(month.mo, today) : null
+}
+
+function spanOf(span: Span, back: number, today: Day): Period {
+  const name = `${back ? 'last' : 'this'} ${span}`
+  const as = (from: Day, to: Day) => ({ from: dayText(from), to: dayText(to), name })
+  if (span === 'week') {
+    const monday = addDays(today, 1 - weekdayOf(today) - 7 * back)
+    return as(monday, addDays(monday, 6))
+  }
+  if (span === 'year') return as({ y: today.y - back, mo: 1, d: 1 }, { y: today.y - back, mo: 12, d: 31 })
+  const { y, mo } = addDays({ ...today, mo: today.mo - back, d: 1 }, 0)
+  return as({ y, mo, d: 1 }, { y, mo, d: daysInMonth(y, mo) })
+}
+
+/** The latest month of that name. */
+function monthOf(mo: number, today: Day): Period {
+  const y = today.y - (mo > today.mo ? 1 : 0)
+  const name = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric', timeZone: 'UTC' })
+  return {
+    from: dayText({ y, mo, d: 1 }),
+    to: dayText({ y, mo, d: daysInMonth(y, mo) }),
+    name: `in ${name.format(Date.UTC(y, mo - 1, 1))}`,
+  }
+}
+
+const before =
+  /(?<!\p{L})(?:day before yesterday|vorgestern|anteayer|antier|avant-hier|avantieri|anteontem)(?!\p{L})|前天|一昨日/iu
+const lastNight =
+  /(?<!\p{L})(?:last night|letzte nacht|gestern abend|anoche|hier soir|ieri sera|ontem à noite)(?!\p{L})|昨晚/iu
+/** The year may be left out, and the day comes first where the language has it so. */
+const written =
+  /(?<!\d)(?:(?<y>\d{4})-(?<m>\d{2})-(?<d>\d{2})|(?<day>\d{1,2})\.\s?(?<month>\d{1,2})\.(?<year>\d{4})?)(?!\d)/
+
+/** The latest such day that has been: nobody tells what they did tomorrow. */
+export function dayNamedIn(text: string, today: Day): Day | null {
+  const { y, m, d, day, month, year } = written.exec(text)?.groups ?? {}
+  if (y) return dayOf(`${y}-${m}-${d}`)
+  if (day) {
+    const inYear = (y: number) => ({ y, mo: Number(month), d: Number(day) })
+    const found = year ? [inYear(Number(year))] : [inYear(today.y), inYear(today.y - 1)]
+    return found.find((one) => isRealDay(one) && dayText(one) <= dayText(today)) ?? null
+  }
+  if (before.test(text)) return addDays(today, -2)
+  if (lastNight.test(text)) return addDays(today, -1)
+  return dayAndMonth(text, today) ?? pastDayIn(text, today)
+}
+
+/** "on 12 December", "am 12. Dezember", "December 12th", "el 3 de marzo". */
+let monthDays: RegExp | undefined
+
+function monthDay(): RegExp {
+  const names = [...new Set(monthNames().map(({ text }) => text.trim()))].join('|')
+  monthDays ??= new RegExp(
+    `(?<![\\p{L}\\d])(?:(?<first>\\d{1,2})(?:st|nd|rd|th|\\.|º)?\\s?(?:of |de )?(?<month>${names})|(?<named>${names})\\s?(?<last>\\d{1,2})(?:st|nd|rd|th|日)?)(?![\\p{L}\\d])`,
+    'iu',
+  )
+  return monthDays
+}
+
+function dayAndMonth(text: string, today: Day): Day | null {
+  const { first, last, month, named } = monthDay().exec(text)?.groups ?? {}
+  const d = Number(first ?? last)
+  const name = ` ${(month ?? named ?? '').toLowerCase()} `
+  const mo = monthNames().find((one) => one.text === name)?.mo
+  const found = mo ? [today.y, today.y - 1].map((y) => ({ y, mo, d })) : []
+  return found.find((one) => isRealDay(one) && dayText(one) <= dayText(today)) ?? null
+}
+
+const clock =
+  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!]|$))/giu
+
+/** The numbers of a date or a time count nothing. What is left stays where it was. */
+export function withoutDates(text: string): string {
+  const blank = (found: string) => ' '.repeat(found.length)
+  return text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
+}
+
+/** In lower case, without the words that name a stretch of time. */
+export function withoutPeriods(text: string): string {
+  names ??= allNames()
+  return [...names, ...monthNames()].reduce(
+    (said, one) =>
+      holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
+    plain(text),
+  )
+}
+
+function dayName(day: Day, today: Day): string {
+  const text = dayText(day)
+  if (text === dayText(today)) return 'today'
+  if (text === dayText(addDays(today, -1))) return 'yesterday'
+  const form = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' })
+  return `on ${form.format(Date.UTC(day.y, day.mo - 1, day.d)).replace(',', '')}`
+}

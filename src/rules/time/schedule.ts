@@ -1,0 +1,264 @@
+import { cut, textOf } from '#rules/text'
+import { addDays, daysInMonth, instantIn, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/time/calendar'
+
+/** When something fires, in the wall-clock time of a zone that is kept beside the rule. */
+export type ScheduleRule =
+  | { kind: 'once'; at: WallTime }
+  /** Monday is 1; ascending. */
+  | { kind: 'weekly'; time: string; days: number[] }
+  | { kind: 'monthly'; monthly_day: number; time: string }
+  /** `between` is a window of each day. One that ends before it starts runs on into the next day. */
+  | { kind: 'interval'; every_minutes: number; between: [string, string] | null }
+
+/** A rule as it was stored, perhaps long ago: its fields tell what it is when its kind does not. */
+export interface StoredRule extends Partial<WallTime> {
+  kind?: string
+  at?: WallTime | null
+  time?: string | null
+  days?: number[] | string | null
+  monthly_day?: number | null
+  every_minutes?: number | null
+  between?: readonly [string, string] | null
+  /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
+  after_minutes?: number | null
+  at_most_every_minutes?: number | null
+}
+
+/** What a model read out of the user's words, unchecked. */
+export type RuleArguments = Partial<
+  Record<'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'at', unknown>
+>
+
+const MINUTE_MS = 60_000
+const EVERY_DAY = [1, 2, 3, 4, 5, 6, 7]
+const USUAL_TIME = '09:00'
+
+/** The errors of this file are sentences that the user gets to read. */
+export function parseHhmm(text: unknown): { h: number; m: number } {
+  const [, h, m] = /^(\d{1,2})[:.](\d{2})$/.exec(textOf(text).trim()) ?? []
+  if (!h || Number(h) > 23 || Number(m) > 59) throw new Error(`'${textOf(text)}' is not a time of day (HH:MM)`)
+  return { h: Number(h), m: Number(m) }
+}
+
+/** Weekday numbers out of a list or a text such as "1, 3 and 5". Nothing at all means every day. */
+export function parseDays(value: unknown): number[] {
+  const numbers = (Array.isArray(value) ? value : (textOf(value).match(/\d+/g) ?? [])).map(Number)
+  const days = EVERY_DAY.filter((day) => numbers.includes(day))
+  if (days.length) return days
+  if (String(value ?? '').trim()) throw new Error('days are numbers 1-7, where 1 is Monday')
+  return [...EVERY_DAY]
+}
+
+/** The number of a weekday's short English name: 1 for "Mon". */
+export function _isoDay(name: string): number {
+  return ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'].indexOf(name) + 1
+}
+
+export { partsIn as _tzParts } from '#rules/time/calendar'
+
+/** The first time that the rule fires after `now`, or null when it never does again. Throws on a malformed rule. */
+export function nextFire(rule: StoredRule | null | undefined, now: number, zone: string): number | null {
+  if (!rule || typeof rule !== 'object') return null
+  for (const moment of formOf(rule)?.moments(rule, now, zone) ?? []) {
+    if (moment > now) return moment
+  }
+  return null
+}
+
+const spans = [1, 24, 8 * 24, 40 * 24, Number.POSITIVE_INFINITY].map((hours) => hours * 60 * MINUTE_MS)
+
+/** The latest time from `since` to `now` at which the rule has fired: after a time without service, only that one counts. */
+export function lastFire(rule: StoredRule | null | undefined, since: number, now: number, zone: string): number | null {
+  // Backwards in growing steps, since every five minutes of a year would be many.
+  for (const span of spans) {
+    const start = Math.max(since - 1, now - span)
+    let latest: number | null = null
+    for (let at = nextFire(rule, start, zone); at !== null && at <= now; at = nextFire(rule, at, zone)) latest = at
+    if (latest !== null || start < since) return latest
+  }
+  return null
+}
+
+/** Whether nothing comes after its first time. */
+export function isOnce(rule: StoredRule | null | undefined): boolean {
+  const form = rule && formOf(rule)
+  return form ? form.kind === 'once' : !rule?.kind
+}
+
+const formOf = (rule: StoredRule) => forms.find(({ kind, field }) => rule.kind === kind || isGiven(rule[field]))
+
+interface RuleForm {
+  kind: ScheduleRule['kind']
+  field: 'at' | 'every_minutes' | 'monthly_day' | 'time'
+  /** In order, from the day or month of `now` on; it may begin with some that have passed. */
+  moments(rule: StoredRule, now: number, zone: string): Iterable<number>
+}
+
+const forms: readonly RuleForm[] = [
+  { kind: 'once', field: 'at', moments: (rule, _, zone) => [instantIn(rule.at ?? (rule as WallTime), zone)] },
+  { kind: 'interval', field: 'every_minutes', moments: intervalMoments },
+  { kind: 'monthly', field: 'monthly_day', moments: monthlyMoments },
+  { kind: 'weekly', field: 'time', moments: weeklyMoments },
+]
+
+function* intervalMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
+  const step = Math.max(5, Number(rule.every_minutes) || 5) * MINUTE_MS
+  const [from, to] = rule.between ? rule.between.map(parseHhmm) : []
+  const start = { h: from?.h ?? 0, mi: from?.m ?? 0 }
+  const end = { h: to?.h ?? 24, mi: to?.m ?? 0 }
+  const overnight = start.h * 60 + start.mi > end.h * 60 + end.mi ? 1 : 0
+  const today = partsIn(now, zone)
+  // Yesterday's window may still be open.
+  for (let days = -1; days <= 7; days += 1) {
+    const opens = instantIn({ ...addDays(today, days), ...start }, zone)
+    const closes = instantIn({ ...addDays(today, days + overnight), ...end }, zone)
+    const next = opens + step * Math.max(0, Math.floor((now - opens) / step) + 1)
+    if (next <= closes) yield next
+  }
+}
+
+function* monthlyMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
+  const day = Math.min(31, Math.max(1, Number(rule.monthly_day) || 1))
+  const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
+  const { y, mo } = partsIn(now, zone)
+  for (let month = mo; month <= mo + 13; month += 1) {
+    yield instantIn({ y, mo: month, d: Math.min(day, daysInMonth(y, month)), h, mi }, zone)
+  }
+}
+
+function* weeklyMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
+  const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
+  const weekdays = parseDays(rule.days)
+  const today = partsIn(now, zone)
+  for (let days = 0; days <= 7; days += 1) {
+    const day = addDays(today, days)
+    if (weekdays.includes(weekdayOf(day))) yield instantIn({ ...day, h, mi }, zone)
+  }
+}
+
+/** Models fill fields that they have no use for with an empty text. */
+function isGiven(value: unknown): boolean {
+  return value !== undefined && value !== null && value !== ''
+}
+
+/** Everything is checked here: a rule that is stored can fire. */
+export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRule {
+  const { every_minutes, between, monthly_day, time, days, at } = args ?? {}
+  if (isGiven(every_minutes)) {
+    const minutes = Number(every_minutes)
+    if (!(minutes >= 5)) throw new Error('every_minutes must be at least 5')
+    return {
+      kind: 'interval',
+      every_minutes: minutes,
+      between: [between].flat().some(isGiven) ? windowOf(between) : null,
+    }
+  }
+  if (isGiven(monthly_day)) {
+    const day = Number(monthly_day)
+    if (!(day >= 1 && day <= 31)) throw new Error('monthly_day is 1-31')
+    if (!isGiven(time)) throw new Error('a monthly routine needs a time (HH:MM)')
+    return { kind: 'monthly', monthly_day: day, time: timeText(time) }
+  }
+  if (isGiven(time)) return { kind: 'weekly', time: timeText(time), days: parseDays(days) }
+  if (isGiven(at)) return { kind: 'once', at: momentOf(at) }
+  throw new Error(
+    "say when: 'at' for once, 'time' (+ 'days') to repeat, 'monthly_day' + 'time', 'every_minutes' (+ 'between'), or on = startup | idle",
+  )
+}
+
+function timeText(time: unknown): string {
+  parseHhmm(time)
+  return textOf(time)
+}
+
+function windowOf(between: unknown): [string, string] {
+  const [start, end] = Array.isArray(between) ? between : [between]
+  return [timeText(start), timeText(end)]
+}
+
+function momentOf(at: unknown): WallTime {
+  const found = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})$/.exec(textOf(at))
+  if (!found) throw new Error("'at' must be 'YYYY-MM-DD HH:MM'")
+  const [y, mo, d, h, mi] = found.slice(1).map(Number)
+  return { y: y!, mo: mo!, d: d!, h: h!, mi: mi! }
+}
+
+/** One short line, such as "at 08:00 on days 1,3 (1=Mon)". */
+export function describeRule(rule: StoredRule | null | undefined): string {
+  if (rule?.kind === 'once' && rule.at) {
+    const { y, mo, d, h, mi } = rule.at
+    return `once at ${y}-${twoDigits(mo)}-${twoDigits(d)} ${twoDigits(h)}:${twoDigits(mi)}`
+  }
+  if (rule?.kind === 'monthly') return `on day ${rule.monthly_day} of every month at ${rule.time}`
+  if (rule?.kind === 'interval')
+    return `every ${rule.every_minutes} min${rule.between ? `, ${rule.between[0]}-${rule.between[1]}` : ''}`
+  if (rule?.kind === 'weekly') return `at ${rule.time} on days ${rule.days ?? EVERY_DAY} (1=Mon)`
+  return ''
+}
+
+export interface QuietHours {
+  start?: string
+  end?: string
+}
+
+/** A window that ends before it starts runs overnight; one that ends as it starts is the whole day. */
+export function inQuietHours(now: number, hours: QuietHours | null | undefined, zone: string): boolean {
+  if (!hours?.start || !hours.end) return false
+  const [start, end] = [hours.start, hours.end].map(parseHhmm).map(({ h, m }) => h * 60 + m)
+  const shown = partsIn(now, zone)
+  const minute = shown.h * 60 + shown.mi
+  return start! < end! ? start! <= minute && minute < end! : minute >= start! || minute < end!
+}
+
+const deliveries = ['voice', 'panel', 'silent'] as const
+
+export interface TaskBudget {
+  minutes: number
+  rounds: number
+  deliver: (typeof deliveries)[number]
+}
+
+/** The budget of a background task, with the usual values where none or bad ones are given. */
+export function taskBudgetClamps(budget?: Record<string, unknown> | null): Record<string, unknown> & TaskBudget {
+  const within = (value: unknown, usual: number, most: number) => Math.min(most, Math.max(1, Number(value) || usual))
+  return {
+    ...budget,
+    minutes: within(budget?.minutes, 10, 720),
+    rounds: within(budget?.rounds, 40, 400),
+    deliver: deliveries.find((delivery) => delivery === budget?.deliver) ?? 'voice',
+  }
+}
+
+export interface Routine {
+  id?: string
+  enabled?: unknown
+  name?: string
+  kind?: string
+  rule?: StoredRule | null
+  nextTs?: number | null
+  text?: string
+}
+
+export interface RoutineRow {
+  id: string | undefined
+  on: boolean
+  name: string
+  kind: string
+  description: string
+  next: number | null
+  text: string
+}
+
+/** A routine as lists show it. */
+export function routineRow(given?: Routine | null): RoutineRow {
+  const routine = given ?? {}
+  return {
+    id: routine.id,
+    on: Boolean(routine.enabled),
+    name: cut(textOf(routine.name), 80),
+    kind: routine.kind || '',
+    description: describeRule(routine.rule),
+    next: routine.nextTs || null,
+    text: cut(textOf(routine.text), 70),
+  }
+}

@@ -1,0 +1,46 @@
+import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
+import { addDays, type Day, weekdayOf } from '#rules/time/calendar'
+
+/** The platform knows how each of them calls its days. */
+const languages = listedLanguages('en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar he hi id vi th zh ja ko')
+
+function listedLanguages(codes: string): string[] {
+  return codes.split(' ')
+}
+
+interface Named {
+  words: SearchWord[]
+  /** 1 to 7 for a day of the week; 0 and less for today and the days before it. */
+  day: number
+}
+
+let names: Named[] | undefined
+
+function allNames(): Named[] {
+  const found = new Map<string, number>()
+  for (const language of languages) {
+    for (const weekday of ['long', 'short'] as const) {
+      // "Mon" and "Mar" are other words too; of Chinese and Japanese, both forms are in use.
+      if (weekday === 'short' && language !== 'zh') continue
+      const form = new Intl.DateTimeFormat(language, { weekday, timeZone: 'UTC' })
+      // The first of January 2024 was a Monday.
+      for (let day = 1; day <= 7; day += 1) found.set(form.format(Date.UTC(2024, 0, day)), day)
+    }
+    const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+    for (const day of [0, -1]) found.set(relative.format(day, 'day'), day)
+  }
+  // "Ma" is today in Hungarian, and the beginning of "many".
+  const names = Array.from(found).filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
+  const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
+  return names.map(([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
+}
+
+/** The latest day that a text calls by its name, in any of many languages: "on Friday", "gestern", "周五". */
+export function pastDayIn(text: string, today: Day): Day | null {
+  names ??= allNames()
+  const form = searchForm(text)
+  const named = names.find(({ words }) => holdsWords(form, words))
+  if (!named) return null
+  if (named.day <= 0) return addDays(today, named.day)
+  return addDays(today, -((weekdayOf(today) - named.day + 7) % 7))
+}

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { partsIn } from '#rules/time/calendar'
+import { piecesOf, ruleArgumentsOf, timeFrom } from '#rules/time/spoken-time'
+
+const zone = 'Europe/Berlin'
+/** A Wednesday. */
+const now = Date.parse('2026-06-10T12:30:20Z')
+
+function read(text: string, isBare = false): string | null {
+  const found = timeFrom(piecesOf(text), 0, isBare)
+  if (!found || found.end < text.length) return null
+  const { at, time, days, monthly_day, every_minutes } = ruleArgumentsOf(found, now, zone) ?? {}
+  if (every_minutes) return `every ${every_minutes}`
+  if (monthly_day) return `${monthly_day} ${time}`
+  return time ? `${time} ${days}` : ((at as string | undefined) ?? null)
+}
+
+test.each([
+  ['in 10 minutes', '2026-06-10 14:40'],
+  ['in an hour and a half', '2026-06-10 16:00'],
+  ['in 2 hours and 15 minutes', '2026-06-10 16:45'],
+  ['in half an hour', '2026-06-10 15:00'],
+  ['in three days', '2026-06-13 14:30'],
+  ['on Friday at five', '2026-06-12 17:00'],
+  ['on Friday at 5 am', '2026-06-12 05:00'],
+  ['next Wednesday', '2026-06-17 09:00'],
+  ['tomorrow at 8am', '2026-06-11 08:00'],
+  ['tomorrow morning at 7', '2026-06-11 07:00'],
+  ['tomorrow evening', '2026-06-11 19:00'],
+  ['tonight at 9', '2026-06-10 21:00'],
+  ['tonight', '2026-06-10 20:00'],
+  ['at six', '2026-06-10 18:00'],
+  ['at 8', '2026-06-10 20:00'],
+  ['at 1', '2026-06-11 13:00'],
+  ['at half past five', '2026-06-10 17:30'],
+  ['at quarter to six', '2026-06-10 17:45'],
+  ['at five thirty', '2026-06-10 17:30'],
+  ['at noon on the 24th of December', '2026-12-24 12:00'],
+  ['on December 24 at 18:15', '2026-12-24 18:15'],
+  ['at midnight', '2026-06-11 00:00'],
+  ['2026-12-24 17:00', '2026-12-24 17:00'],
+  ['every Monday and Friday at 9', '09:00 1,5'],
+  ['on Mondays and Fridays at 9', '09:00 1,5'],
+  ['every day at 7.30 pm', '19:30 1,2,3,4,5,6,7'],
+  ['every weekday at 8', '08:00 1,2,3,4,5'],
+  ['every 30 minutes', 'every 30'],
+  ['every two hours', 'every 120'],
+  ['in zehn Minuten', '2026-06-10 14:40'],
+  ['in einer halben Stunde', '2026-06-10 15:00'],
+  ['in anderthalb Stunden', '2026-06-10 16:00'],
+  ['in einer Woche', '2026-06-17 14:30'],
+  ['am Freitag um fünf', '2026-06-12 17:00'],
+  ['morgen früh um halb acht', '2026-06-11 07:30'],
+  ['übermorgen um 17 Uhr 30', '2026-06-12 17:30'],
+  ['heute Abend um 8', '2026-06-10 20:00'],
+  ['heute um Viertel vor sechs', '2026-06-10 17:45'],
+  ['morgen um 7:30', '2026-06-11 07:30'],
+  ['um 18.15 Uhr', '2026-06-10 18:15'],
+  ['am 24.12. um 17 Uhr', '2026-12-24 17:00'],
+  ['am 3. August', '2026-08-03 09:00'],
+  ['jeden Montag um 9 Uhr', '09:00 1'],
+  ['dienstags und donnerstags um 18 Uhr', '18:00 2,4'],
+  ['täglich um 20 Uhr', '20:00 1,2,3,4,5,6,7'],
+  ['en 10 minutos', '2026-06-10 14:40'],
+  ['mañana a las cinco y media de la tarde', '2026-06-11 17:30'],
+  ['el viernes a las 17:00', '2026-06-12 17:00'],
+  ['cada lunes a las 9', '09:00 1'],
+  ['los domingos a las 10', '10:00 7'],
+  ['dans une demi-heure', '2026-06-10 15:00'],
+  ['demain à 17h30', '2026-06-11 17:30'],
+  ['vendredi à 17 heures', '2026-06-12 17:00'],
+  ['10分钟后', '2026-06-10 14:40'],
+  ['半小时后', '2026-06-10 15:00'],
+  ['明天下午三点', '2026-06-11 15:00'],
+  ['周五晚上八点半', '2026-06-12 20:30'],
+  ['每天早上七点', '07:00 1,2,3,4,5,6,7'],
+])('%s', (text, wanted) => {
+  expect(read(text)).toBe(wanted)
+})
+
+test.each([
+  '6',
+  'five',
+  'today',
+  'today at 9 am',
+  'on 31 February',
+  'two tickets',
+  'in Berlin',
+  'the car',
+  'in 1984',
+  '50% off',
+  'may',
+  'second',
+])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())
+
+test('where only a time is expected, a number is one', () => {
+  expect([read('6', true), read('six', true), read('10 minutes', true)]).toEqual([
+    ...['2026-06-10 18:00', '2026-06-10 18:00', '2026-06-10 14:40'],
+  ])
+  expect(partsIn(now, zone).h).toBe(14)
+})

@@ -1,0 +1,422 @@
+import {
+  addDays,
+  type Day,
+  dayOf,
+  daysInMonth,
+  dayText,
+  instantIn,
+  isRealDay,
+  partsIn,
+  twoDigits,
+  type WallTime,
+  weekdayOf,
+} from '#rules/time/calendar'
+import type { RuleArguments } from '#rules/time/schedule'
+import { longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
+
+/** A word, number or time of day within a text. */
+interface Piece {
+  start: number
+  end: number
+  words: readonly Word[]
+  clock?: { h: number; mi: number; isExact: boolean }
+  date?: Day
+  /** "3rd", "5." */
+  isOrdinal?: true
+}
+
+/** What was said of a time, before anybody knows what time it is. */
+interface Said {
+  fromNow?: number
+  plusDays?: number
+  weekdays?: number[]
+  isNext?: boolean
+  date?: Partial<Day>
+  clock?: { h: number; mi: number; isExact: boolean }
+  part?: number
+  every?: 'day' | 'week' | 'month'
+  everyMinutes?: number
+}
+
+/** A time that a text names, and where. */
+export interface SpokenTime {
+  said: Said
+  start: number
+  end: number
+}
+
+const letter = /\p{L}/u
+/** Chinese puts no blanks between words. */
+const isolated = /\p{Script=Han}/u
+
+export function piecesOf(text: string): Piece[] {
+  const plain = text.toLowerCase().replaceAll('’', "'")
+  const pieces: Piece[] = []
+  let at = 0
+  const take = (length: number, piece: Partial<Piece>) => {
+    pieces.push({ start: at, end: at + length, words: [], ...piece })
+    at += length
+  }
+  while (at < plain.length) {
+    const rest = plain.slice(at, at + 40)
+    const blank = /^[\s,]+/.exec(rest)
+    if (blank) {
+      at += blank[0].length
+      continue
+    }
+    const number = numberAt(rest)
+    if (number) {
+      take(number.length, number.piece)
+      continue
+    }
+    const form = formAt(rest)
+    if (form) take(form.length, { words: timeWords.get(form)! })
+    else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
+  }
+  return pieces
+}
+
+function formAt(rest: string): string | undefined {
+  for (let length = Math.min(longestTimeWord, rest.length); length > 0; length -= 1) {
+    const form = rest.slice(0, length)
+    if (!timeWords.has(form)) continue
+    if (isolated.test(form.at(-1)!) || !letter.test(rest[length] ?? '')) return form
+  }
+  return undefined
+}
+
+function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
+  const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
+  const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
+  const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
+  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
+  const date = iso ? dayOf(iso) : null
+  if (date) return { length: iso!.length, piece: { date } }
+  if (written) {
+    const [found, d, mo, y] = written
+    return { length: found.length, piece: { date: { d: Number(d), mo: Number(mo), y: Number(y ?? 0) } } }
+  }
+  const [h, mi] = [Number(clock?.[1]), Number(clock?.[2])]
+  if (clock && h <= 24 && mi <= 59)
+    return { length: clock[0].length, piece: { clock: { h, mi, isExact: rest.startsWith('0') } } }
+  if (!plain) return null
+  const words: Word[] = [{ sense: 'number', value: Number(plain[1]) }]
+  return { length: plain[0].length, piece: { words, ...(plain[2] && { isOrdinal: true as const }) } }
+}
+
+/** The longest time that begins with this piece. `isBare` when only a time is expected, so that "6" is one too. */
+export function timeFrom(pieces: readonly Piece[], first: number, isBare = false): SpokenTime | null {
+  const reader = new Reader(pieces, first, isBare)
+  while (steps.some((step) => step(reader))) reader.accept()
+  if (reader.accepted === first) return null
+  return { said: reader.said, start: pieces[first]!.start, end: pieces[reader.accepted - 1]!.end }
+}
+
+class Reader {
+  said: Said = {}
+  /** Up to here everything belongs to the time. */
+  accepted: number
+  at: number
+
+  constructor(
+    readonly pieces: readonly Piece[],
+    first: number,
+    readonly isBare: boolean,
+  ) {
+    this.accepted = first
+    this.at = first
+  }
+
+  accept(): void {
+    this.accepted = this.at
+  }
+
+  /** The value of the next piece, when it says such a thing. */
+  take(sense: Sense): number | null {
+    const value = this.look(sense)
+    if (value !== null) this.at += 1
+    return value
+  }
+
+  look(sense: Sense, ahead = 0): number | null {
+    return this.pieces[this.at + ahead]?.words.find((word) => word.sense === sense)?.value ?? null
+  }
+
+  /** Each step begins where the last one has ended. */
+  begin(): void {
+    this.at = this.accepted
+  }
+}
+
+type Step = (reader: Reader) => boolean
+
+const number: (reader: Reader) => number | null = (reader) => {
+  const value = reader.take('number')
+  const ones = value !== null && value >= 20 && value % 10 === 0 ? reader.look('number') : null
+  if (ones === null || ones > 9) return value
+  reader.at += 1
+  return value! + ones
+}
+
+/** "in 2 hours and 30 minutes" */
+const fromNow: Step = (reader) => {
+  reader.begin()
+  const isLed = reader.take('in') !== null
+  let total = amount(reader)
+  if (total === null) return false
+  for (;;) {
+    const before = reader.at
+    reader.take('and')
+    const more = amount(reader)
+    if (more === null) {
+      reader.at = before
+      break
+    }
+    total += more
+  }
+  if (!(reader.take('fromNow') !== null || isLed || reader.isBare)) return false
+  reader.said.fromNow = total
+  return Object.keys(reader.said).length === 1
+}
+
+const amount = (reader: Reader): number | null => {
+  const before = reader.at
+  const span = reader.take('span')
+  if (span !== null) return span
+  const count = reader.take('article') ?? number(reader)
+  const unit = count === null ? null : reader.take('unit')
+  if (unit !== null) return count! * unit
+  reader.at = before
+  return null
+}
+
+/** "every Monday and Friday", "daily", "every 30 minutes", "every month on the 5th" */
+const again: Step = (reader) => {
+  reader.begin()
+  if (reader.said.date) while (reader.look('on') !== null && reader.look('every') === null) reader.at += 1
+  const every = reader.take('every')
+  if (every === null || reader.said.every || reader.said.everyMinutes) return false
+  if (every === 1440) reader.said.every = 'day'
+  else if (every === 43200) reader.said.every = 'month'
+  else if (every === 60) reader.said.everyMinutes = 60
+  else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
+  else if (every === 2) Object.assign(reader.said, { every: 'week', weekdays: [6, 7] })
+  else if (weekly(reader)) return true
+  else if (reader.look('part') !== null) reader.said.every = 'day'
+  else {
+    const minutes = amount(reader)
+    if (minutes === null || minutes >= 1440) return false
+    reader.said.everyMinutes = minutes
+  }
+  return true
+}
+
+function weekly(reader: Reader): boolean {
+  const found = weekdays(reader)
+  if (found.length > 0) Object.assign(reader.said, { every: 'week', weekdays: found })
+  return found.length > 0
+}
+
+/** "on Mondays", "dienstags und donnerstags" */
+const eachWeek: Step = (reader) => {
+  reader.begin()
+  const { every, everyMinutes, weekdays: days, plusDays, date } = reader.said
+  if (every || everyMinutes || days || date || plusDays !== undefined) return false
+  while (reader.take('on') !== null);
+  return reader.look('eachWeekday') !== null && weekly(reader)
+}
+
+function weekdays(reader: Reader): number[] {
+  const found: number[] = []
+  for (;;) {
+    const before = reader.at
+    if (found.length > 0) reader.take('and')
+    const day = reader.take('weekday') ?? reader.take('eachWeekday')
+    if (day === null) {
+      reader.at = before
+      return found
+    }
+    found.push(day)
+  }
+}
+
+/** "on Friday", "tomorrow", "24 December", "next Monday" */
+const day: Step = (reader) => {
+  reader.begin()
+  const { said } = reader
+  if (said.plusDays !== undefined || said.weekdays || said.date || said.fromNow) return false
+  const plus = said.every ? null : reader.take('day')
+  if (plus !== null) {
+    said.plusDays = plus
+    return true
+  }
+  while (reader.take('on') !== null);
+  const isNext = reader.take('next') === 1
+  if (isNext && reader.take('unit') === 10_080) {
+    said.plusDays = 7
+    return true
+  }
+  if (reader.look('weekday') !== null) {
+    Object.assign(said, { weekdays: weekdays(reader), isNext })
+    return said.weekdays!.length === 1
+  }
+  // "On Christmas Day" is a day, "Christmas presents" are none.
+  const feast = reader.look('feast') ?? 0
+  if (feast < 0 || (feast > 0 && reader.at > reader.accepted)) {
+    reader.at += 1
+    said.date = { mo: Math.floor(Math.abs(feast) / 100), d: Math.abs(feast) % 100 }
+    return true
+  }
+  // "Call Ann first" names no day, "on the first of every month" does.
+  const ordinal = reader.take('ordinal')
+  if (ordinal !== null) {
+    while (reader.take('on') !== null);
+    const mo = reader.take('month')
+    if (mo === null && reader.look('every') !== 43_200) return false
+    said.date = { d: ordinal, ...(mo && { mo }) }
+    return true
+  }
+  const written = reader.pieces[reader.at]?.date
+  if (written) {
+    reader.at += 1
+    said.date = written
+    return true
+  }
+  const first = reader.take('month')
+  if (first !== null) reader.take('on')
+  const isOrdinal = reader.pieces[reader.at]?.isOrdinal
+  const d = number(reader)
+  if (first === null) while (reader.take('on') !== null);
+  const mo = first ?? reader.take('month')
+  const isMonthly = reader.look('every') === 43_200
+  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly)) return false
+  said.date = { d, ...(mo && { mo }) }
+  const year = mo ? reader.look('number') : null
+  if (year && year > 2000) {
+    reader.at += 1
+    said.date.y = year
+  }
+  return true
+}
+
+/** "in the morning", "tonight" */
+const partOfDay: Step = (reader) => {
+  reader.begin()
+  while (reader.look('on') !== null && reader.look('part', 1) !== null) reader.at += 1
+  const part = reader.take('part')
+  if (part === null || reader.said.part !== undefined || reader.said.fromNow) return false
+  reader.said.part = part
+  return true
+}
+
+/** "at five", "5 pm", "um halb sechs", "a las cinco y media", "下午三点" */
+const clock: Step = (reader) => {
+  reader.begin()
+  const { said } = reader
+  if (said.clock || said.fromNow || said.everyMinutes) return false
+  const led = reader.take('at')
+  const isLed = led !== null
+  const before = reader.take('beforeHour')
+  const written = reader.pieces[reader.at]?.clock
+  if (written) reader.at += 1
+  const h = written ? written.h : number(reader)
+  if (h === null || h > 24) return false
+  const isHour = reader.take('oclock') !== null
+  const after = reader.take('afterHour')
+  const half = reader.take('half')
+  // "five thirty", "17 Uhr 30"
+  const more = !written && before === null && after === null && (isHour || isLed) ? reader.look('number') : null
+  const isMinute = more !== null && more >= 10 && more <= 59 && reader.look('unit', 1) === null
+  if (isMinute) number(reader)
+  if (!(isLed || before !== null || written || isHour || half !== null || reader.isBare)) return false
+  const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
+  const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
+  // "6 Uhr 15" is read from a timetable.
+  const isWritten24 = (written && led === 24) || (isHour && isMinute)
+  const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
+  said.clock = { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact }
+  return true
+}
+
+const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock]
+
+/**
+ * The arguments of a rule for what was said. Null when it names a day but no time that can be meant, or a time that never
+ * comes. "At five" is five in the afternoon, and "at eight" the next eight o'clock.
+ */
+export function ruleArgumentsOf({ said }: SpokenTime, now: number, zone: string): RuleArguments | null {
+  const today = partsIn(now, zone)
+  if (said.everyMinutes) return { every_minutes: said.everyMinutes }
+  if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, now, zone) }
+  if (said.every) {
+    const time = clockText(hourOf(said) ?? { h: parts.morning, mi: 0 })
+    if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
+    return { time, days: said.weekdays ?? [1, 2, 3, 4, 5, 6, 7] }
+  }
+  const date = dateOf(said, today)
+  if (date === null) return null
+  if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? { h: parts.morning, mi: 0 })
+  const time = hourOf(said)
+  if (!time) return null
+  const { clock, part } = said
+  const times =
+    clock && !clock.isExact && part === undefined ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
+  const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => h >= 6 && instantIn({ ...today, h, mi }, zone) > now
+  const next =
+    times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)
+  if (next) return at(today, next)
+  if (said.weekdays) return at(addDays(today, 7), time)
+  // "Today at nine" that has passed is for the user to settle.
+  return date ? null : at(addDays(today, 1), time)
+}
+
+/** "18:00" where nothing but an hour was said: the one that is closest to the former time. */
+export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string): string | null {
+  const { clock, ...more } = said
+  if (!clock || Object.keys(more).length > 0) return null
+  const old = partsIn(former, zone)
+  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi)
+  const [first, other] = [clock.h % 24, (clock.h + 12) % 24] as const
+  return clockText({ h: clock.isExact || distance(first) <= distance(other) ? first : other, mi: clock.mi })
+}
+
+const clockText = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => `${twoDigits(h % 24)}:${twoDigits(mi)}`
+const at = (day: Day, time: Pick<WallTime, 'h' | 'mi'>): RuleArguments => ({
+  at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${clockText(time)}`,
+})
+
+/** To the nearest minute, since a rule has no seconds. Days and weeks keep the time on the clock. */
+function momentIn(minutes: number, now: number, zone: string): string {
+  const days = Math.floor(minutes / 1440)
+  const start = partsIn(now + (minutes % 1440) * 60_000 + 30_000, zone)
+  return `${dayText(addDays(start, days))} ${clockText(start)}`
+}
+
+/** The hour that is meant on a day of its own. */
+function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
+  if (!clock) return part === undefined ? null : { h: part, mi: 0 }
+  const { h, mi, isExact } = clock
+  if (isExact || h > 12) return { h, mi }
+  if (part !== undefined && part >= parts.evening && h < 5) return { h: h + 24, mi }
+  const isLate = part === undefined ? h < 7 : part >= parts.afternoon
+  if (part === parts.morning) return { h: h % 12, mi }
+  if (h === 12) return { h: isLate && part! >= parts.evening ? 24 : 12, mi }
+  return { h: isLate ? h + 12 : h, mi }
+}
+
+/** Undefined when no day was named, null when there is no such day. */
+function dateOf({ plusDays, weekdays, isNext, date }: Said, today: Day): Day | null | undefined {
+  if (plusDays !== undefined) return addDays(today, plusDays)
+  if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
+  if (!date) return undefined
+  const { d = 1 } = date
+  if (!date.mo) {
+    const mo = d >= today.d ? today.mo : today.mo + 1
+    return d <= daysInMonth(today.y, mo) ? addDays({ y: today.y, mo, d }, 0) : null
+  }
+  const inYear = (y: number) => ({ y, mo: date.mo!, d })
+  const found = date.y
+    ? inYear(date.y)
+    : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
+  return found && isRealDay(found) ? found : null
+}

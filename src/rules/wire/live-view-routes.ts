@@ -1,0 +1,332 @@
+import type { Refused, VaultProof } from '#rules/wire/relay-routes'
+
+/**
+ * What the page and the live-view worker say to one another: for each route what it takes, then what it gives. All are
+ * POST with JSON unless marked, with the headers of the relay. Whatever fails gives `BrowserRefused`.
+ *
+ * The worker drives a real browser. A profile keeps its sign-ins, a session is one tab in it, and `targetId` names that
+ * tab. A page that opens another one in a new window is covered by it in the same tab: going back, or the new window
+ * closing itself, brings the first one to light again. What a browser asks in a window of its own ("Delete this?") covers
+ * the page in the same way: it is seen, read and clicked like any page.
+ */
+export interface BrowserRefused extends Refused {
+  code?: BrowserRefusal
+  /** When to try again, in milliseconds from now. */
+  retryAfterMs?: number
+}
+
+export type BrowserRefusal =
+  /** There is no such session any more, or it is somebody else's. */
+  | 'SESSION_GONE'
+  /** No Chromium was found, or it doesn't start. `error` says how to get one. */
+  | 'NO_BROWSER'
+  /** As many pages are open as this machine bears. */
+  | 'TOO_MANY'
+  /** A private or local address, or one that is no page of the web. */
+  | 'ADDRESS'
+  /** The page didn't load, or didn't answer in time. */
+  | 'PAGE'
+  /** The element that was meant is no longer there. */
+  | 'ELEMENT'
+  /** The request itself makes no sense. */
+  | 'BAD_REQUEST'
+  | 'NOT_FOUND'
+  | 'UNSUPPORTED'
+  /** A saved login: the device can't prove that the vault is its own, or has none for the site. */
+  | 'VAULT_PROOF'
+  | 'NO_LOGIN'
+  /** The page belongs to another site than the login, or wants to send the password to one. */
+  | 'OTHER_SITE'
+  /** There is no sign-in on the page. */
+  | 'NO_FORM'
+  /** The site wants a code or a link that it has sent to the user. */
+  | 'needs_you'
+
+/** GET `/limits`. A browser on this very machine has no share of a day that could be used up. */
+export interface BrowserLimits {
+  ok: true
+  budgetUsed77: number
+  budget: { cap: number; refuseAt: number }
+  limits: { usedBrowserTimeSeconds: number; engines: Record<string, unknown> }
+  /** Hosted browsers that could stand in. */
+  engines: Record<string, boolean>
+  /** Whether pages can be opened here. If not, `reason` says why, and how they could: a sentence for people. */
+  browser: {
+    ready: boolean
+    reason: string
+    /** The page that plain words are searched with, as its `q`. Empty when they are no search here. */
+    search: string
+  }
+}
+
+/** `/session` opens a page. Plain words as `url` search the web. An empty `url` opens an empty tab. */
+export interface SessionToOpen {
+  url: string
+  /** Without one: "shared". Letters, digits, "_" and "-". */
+  profile?: string
+  /** Of the page, in its own pixels, 320 to 1920 wide and 200 to 1920 high: a page as tall as a phone is read on a phone. 1280 × 800 without. */
+  size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
+  consumer?: 'browser'
+  needsActions?: boolean
+  /** A wish from among the hosted engines. Only the browser of this machine is there. */
+  engine?: string
+}
+export interface SessionOpened {
+  ok: true
+  sessionId: string
+  targetId: string
+  engine: string
+  /** Where the page has led. */
+  url: string
+  title: string
+  /** A small page with the moving picture alone, which takes clicks and keys. Its address holds for ten minutes. */
+  liveViewUrl: string
+}
+
+/** `/failover` opens `url` in a fresh session in place of one that has ended or is stuck. */
+export interface SessionToReplace {
+  fromSessionId: string
+  url: string
+  /** Whose sign-ins the fresh one has, where the old session is not known any more. */
+  profile?: string
+}
+export interface SessionReplaced extends SessionOpened {
+  /** The sign-ins of the same profile were there. */
+  stateRestored: boolean
+}
+
+/** `/view` gives a fresh address for the small page with the picture. `/close` takes the same and gives `{ok: true}`. */
+export interface TabNamed {
+  sessionId: string
+  targetId?: string
+}
+export interface ViewRenewed {
+  ok: true
+  liveViewUrl: string
+}
+
+/** `/shot` takes `TabNamed`. Sizes are those of the page, in its own pixels: clicks are counted in them. */
+export interface PagePicture {
+  /** A data address: a JPEG. */
+  image: string
+  w: number
+  h: number
+}
+export interface PictureTaken extends PagePicture {
+  ok: true
+}
+
+/**
+ * GET `/stream?sessionId=&targetId=` gives events, each one line `data: ` with a `StreamedPicture` as JSON. A page that
+ * stands still sends none, only lines that begin with ":". It ends with the session.
+ */
+export interface StreamedPicture extends PagePicture, PageState {}
+
+/** `/act`: one of these in the tab. At most 64 KB, and 45 seconds unless it says more. */
+export type BrowserAct = TabNamed &
+  (
+    | { action: 'navigate'; url: string }
+    | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
+    /** With `url` it goes there first. */
+    | { action: 'snapshot'; url?: string }
+    /** The page gets another size, as when a window changes its own. As with `/session`. */
+    | { action: 'resize'; w: number; h: number }
+    /** With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. */
+    | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
+    /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
+    | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
+    /** At most 4,000 characters. With a point or an `element`, that field is clicked first, and with `clearFirst` emptied. */
+    | {
+        action: 'type'
+        text: string
+        x?: number
+        y?: number
+        element?: number
+        elementText?: string
+        clearFirst?: boolean
+      }
+    /** Enter, Tab, Backspace, ArrowDown, Control+A … */
+    | { action: 'key'; key: string }
+    /** In pixels, down when positive. At `x` and `y` where something smaller than the page is to be scrolled. */
+    | { action: 'scroll'; dy: number; dx?: number; x?: number; y?: number }
+    /** Puts what `/upload` has taken into a file field: that `element`, or the one that the latest click has opened. */
+    | { action: 'setfile'; element?: number | string; uploadId: string; name: string }
+    /** An expression, or the body of a function that may await and return. It finds `input` there. */
+    | { action: 'runcode'; code: string; input?: string }
+    | { action: 'fetch-download'; url: string; name: string }
+    /** What the page has written to its console since then, in milliseconds since 1970. */
+    | { action: 'console'; since?: number }
+    /** Until the page is loaded and nothing more comes, or this time is over. */
+    | { action: 'waitready'; timeoutMs: number }
+    /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
+    | ({ action: 'login'; host: string } & VaultProof)
+  )
+
+/** What every action gives; the interfaces below stand for what some give beside it. */
+export interface Acted {
+  ok: true
+  state: PageState
+}
+
+export interface PageState {
+  /** Empty for an empty tab. */
+  url: string
+  title: string
+  /** Only while a click has opened a file field that still waits for its file: send it with `setfile`. */
+  wantsFile?: { accept: string; multiple: boolean }
+  /** How many files the session has got from its pages. `downloads` names them. */
+  downloaded?: number
+  /** Some are still on their way. */
+  downloading?: true
+}
+
+export interface SnapshotTaken extends Acted {
+  snapshot: PageSnapshot
+}
+
+export interface PageSnapshot {
+  url: string
+  title: string
+  /** What can be seen of the page's text, line by line. */
+  text: string
+  textTruncated: boolean
+  textChars: number
+  headings: string[]
+  /** What stands between the page and whoever reads it. */
+  walls: { password: boolean; login: boolean; captcha: boolean; payment: boolean }
+  elements: PageElement[]
+  totalElements: number
+  elementsTruncated: boolean
+  viewport: { w: number; h: number }
+  /** The page gave its text alone. */
+  degraded: boolean
+  /** Only of a tab in the user's own Chrome: places in it hold for this reading. */
+  snapshotVersion?: number
+  /** In the user's own Chrome: when they have clicked or typed there last. */
+  userAt?: number
+}
+
+export interface PageElement {
+  i: number
+  tag: string
+  type?: string
+  text: string
+  role?: string
+  ariaLabel?: string
+  placeholder?: string
+  href?: string
+  /** Never that of a password field. */
+  value?: string
+  /** The middle of its box in the viewport, and the size. */
+  x: number
+  y: number
+  w: number
+  h: number
+  interactable: boolean
+  disabled?: boolean
+}
+
+/** `type`, and `click` at a point: the field that has the keys now, or null when there is none. */
+export interface Typed extends Acted {
+  focused: { tag: string; type: string } | null
+}
+
+/** `pointer`: how a mouse looks there, as in styles. */
+export interface Pointed extends Acted {
+  cursor: string
+}
+
+/** `setfile`. */
+export interface FileSet extends Acted {
+  set: boolean
+  reason?: string
+}
+
+/** `runcode`: text stays as it is, everything else comes as JSON. */
+export interface CodeRun extends Acted {
+  result: string
+}
+
+/** `downloads` of the session. */
+export interface DownloadsListed extends Acted {
+  downloads: {
+    /** Where the browser has it from. */
+    url: string
+    name: string
+    state: 'running' | 'done' | 'failed'
+    bytes: number
+    type: string
+    at: number
+  }[]
+}
+
+/** `fetch-download`: where the app's own page finds the file, for 24 hours. */
+export interface DownloadFetched extends Acted, FileParked {
+  type: string
+}
+
+/** `console`. */
+export interface ConsoleRead extends Acted {
+  enabled: boolean
+  entries: {
+    level: 'error' | 'warning' | 'info' | 'log' | 'debug'
+    kind: 'console' | 'error'
+    text: string
+    at: number
+  }[]
+  /** How many older ones were let go. */
+  dropped: number
+}
+
+/** `login`. */
+export interface SignedIn extends SnapshotTaken {
+  loggedIn: boolean
+}
+
+/** `/upload` keeps a file for a file field, for an hour or until `keepUntil`. `data` is Base64, of at most 20 MB. */
+export interface FileToPark {
+  name: string
+  type: string
+  data: string
+  keepUntil?: number
+}
+export interface FileParked {
+  ok: true
+  id: string
+  /** Whoever has this address can read the file. */
+  url: string
+  name: string
+  bytes: number
+}
+
+/** `/browser-history` takes this; GET `/browser-history?key=&q=` gives `VisitsFound`, the latest first. */
+export interface VisitToKeep {
+  /** What all devices of the user share. */
+  key: string
+  url: string
+}
+export interface VisitsFound {
+  ok: true
+  items: { url: string; host: string; at: number }[]
+}
+
+/** `/tasks` takes this; GET `/tasks?key=` gives `TasksFound`, the latest first. */
+export interface TaskToKeep {
+  key: string
+  task: { id: string }
+}
+export interface TasksFound {
+  ok: true
+  tasks: object[]
+}
+
+/** `/profile/clear` forgets the sign-ins of one profile, or of all when it is empty. Gives `{ok: true}`. */
+export interface ProfileToClear {
+  profile: string
+}
+
+/** `/profile/rename` takes the sign-ins along. Gives `{ok: true}`. */
+export interface ProfileToRename {
+  from: string
+  to: string
+}

@@ -1,0 +1,40 @@
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { Dispatch } from '#talk/context'
+import type { Intent, Understanding } from '#talk/intents'
+
+/** What every branch is given: a message that was understood, and where it stands. */
+export interface Asked {
+  text: string
+  chat: Chat
+  understanding: Understanding
+  /** Of this turn. */
+  files: Attachment[]
+  /** The message itself brings files, whether or not they could be read. */
+  hasAttachments: boolean
+  generation: Generation
+  /** Nobody looks at the chat, so nothing can be asked there. */
+  background: boolean
+  /** The user has written it, and nobody in the user's name. */
+  fromUser: boolean
+  /** How often what is to be built had changed before this message. */
+  describedBefore?: number
+}
+
+/** What a branch has made of the turn. Nothing lets the order go on. */
+export type Outcome = Dispatch | null | undefined
+
+export interface Branch {
+  name: string
+  when(asked: Asked): unknown
+  /** Loads the file that does the work, so that the first screen need not wait for it. */
+  act(asked: Asked): Outcome | Promise<Outcome>
+  /** It rides on any message: when it fails, the message is still to be answered. */
+  optional?: true
+}
+
+export const is =
+  (...intents: Intent[]) =>
+  ({ understanding }: Asked): boolean =>
+    intents.includes(understanding.intent)

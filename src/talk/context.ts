@@ -1,0 +1,165 @@
+import type { Generation } from '#core/generation'
+import type { Chat, Message } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import type { Understanding } from '#talk/intents'
+import type { Reading } from '#talk/reading'
+import type { Findings } from '#tools/kinds'
+import type { ToolRequest } from '#tools/offers'
+
+/** What a turn is asked to do. */
+export interface Order {
+  /** No chat yet: the first message makes one. */
+  chatId: string | null
+  text: string
+  files: Attachment[]
+  /** The user sent it just now. Anything else takes up, repeats or adds a turn by itself. */
+  fresh: boolean
+  /** The composer held it, and is emptied once the message stands in the chat. */
+  fromComposer?: boolean
+  /** The stored message that the turn answers; without one, the turn writes a message of its own. */
+  messageId?: string | null
+  /** Only what the user started may confirm something that waits for a yes. */
+  origin?: 'user' | 'scheduled' | 'proactive'
+  fromPanel?: boolean
+  /** It waited in the offline queue, which sends its next message when this one is through. */
+  fromQueue?: boolean
+  /** Nobody is looking at the chat, so nothing can be asked there. */
+  background?: boolean
+}
+
+/** How a turn ended. One without an ending was dealt with by a feature, which has said what there is to say. */
+export type Ending = 'landed' | 'stopped' | 'connection-lost' | 'broken'
+
+/**
+ * One turn, from Send to the saved reply. Each stage adds its group of values to the same record and reads only the
+ * groups before it; what must outlive the page stands on the chat and its messages.
+ */
+export interface Turn {
+  order: Order
+  text: string
+  files: Attachment[]
+  chatId: string | null
+  /** The user's message. */
+  message: Message | null
+  /** The message reached the server. */
+  confirmed: boolean
+  /** A later run finishes the turn, so the message keeps its "sending". */
+  pending: boolean
+  ending?: Ending
+  generation?: Generation
+  /** The next look whether the message still says "sending". */
+  deadline?: ReturnType<typeof setTimeout>
+}
+
+export interface RunningTurn extends Turn {
+  chat: Chat
+  generation: Generation
+  runId: string
+  startedAt: number
+}
+
+export interface TurnWithFiles extends RunningTurn {
+  /** Full pictures and texts, in the order in which they were attached. */
+  readable: Attachment[]
+  failed: Attachment[]
+  filesOnly: boolean
+}
+
+export interface PreparedTurn extends TurnWithFiles {
+  documentPlan: DocumentPlan | null
+}
+
+export interface UnderstoodTurn extends PreparedTurn {
+  reading: Reading | null
+  understanding: Understanding | null
+  dispatch: Dispatch
+  /** An ordinary answer, as far as is known: nothing else has to be run or looked up for it. */
+  plainChat: boolean
+}
+
+export interface AnsweringTurn extends UnderstoodTurn {
+  /** The answer under construction; it enters the chat when it lands. */
+  answer: Message
+  fileContext: string
+  /** They were told whole, so the next question will come with the same words. */
+  filesStay: boolean
+  /** The files belong to an earlier message. */
+  filesFromBefore: boolean
+  /** The question as the model is asked it. */
+  question: string
+  toolContext: string
+  /** Nobody has looked at the pictures of the question. */
+  unseen?: true
+  /** What somebody else has seen in them. */
+  seen?: string
+  /** The part of it that tools have found for this very message. */
+  results?: string
+  /** The page that is open beside the chat, where the question may be about it. */
+  beside?: { url: string; title: string; text: string }
+  /** Something else than the model has answered: a picture, a run, a page. */
+  answered: boolean
+  /** No model has answered, so what was found for it is shown as it is. */
+  isUnwritten?: boolean
+  /** What has been streamed so far. */
+  partial: string
+}
+
+/** A file that is asked for, of what is there already. */
+export interface DocumentPlan {
+  negated?: boolean
+  /** The text for a PDF. */
+  source?: string
+  isMarkdown?: boolean
+  /** It was read from a file that has a look of its own. */
+  isRemade?: boolean
+  clarifyText?: string
+  filename?: string
+  /** What is to be done with the files of this turn. */
+  work?: FileWork
+}
+
+/** One PDF of several pictures, an archive, or a file that takes less room. */
+export type FileWork = 'pictures' | 'archive' | 'smaller'
+
+export interface Dispatch {
+  /** A feature has dealt with the message and posted what there is to say. */
+  handled: boolean
+  /** The message keeps its label: the feature waits for the connection. */
+  waiting81?: boolean
+  /** The build was put into the queue. */
+  queued?: true
+  preDetectedTools?: ToolRequest[]
+  vaultToolCtx?: string
+  findings?: Findings
+  /** What the answering model must know of what was done, so that it claims nothing else. */
+  note?: string
+}
+
+export function isResolved(plan: DocumentPlan | null): boolean {
+  return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText || plan.work))
+}
+
+/** A road to an answer goes on to the next one, or has ended the turn. */
+export type Outcome = 'next' | 'ended'
+
+/** A promise only when there is something to wait for: callers count on a turn being registered at once. */
+export type After<Made extends Turn> = Made | 'ended' | Promise<Made | 'ended'>
+
+export interface Stage {
+  name: string
+  run(turn: Turn): After<Turn>
+}
+
+/** A list of stages in which each gets what those before it have made: one that is put in too early does not compile. */
+export class Way<Made extends Turn> {
+  readonly stages: Stage[]
+
+  constructor(stages: Stage[] = []) {
+    this.stages = stages
+  }
+
+  /** The stage gives back the turn with what it has added, or ends it. */
+  next<Next extends Made>(name: string, run: (turn: Made) => After<Next>): Way<Next> {
+    return new Way([...this.stages, { name, run: run as Stage['run'] }])
+  }
+}

@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import {
+  commitmentLike20,
+  ensureConversationState20,
+  releaseExpiredHold,
+  setBuildHold20,
+  transitionConversationState20,
+} from '#talk/conversation'
+
+test('a hold takes back a permission, lapses after 90 seconds, and leaves a shown plan waiting', () => {
+  vi.useFakeTimers()
+  const chat = newChat()
+  ensureConversationState20(chat).buildPermission20 = 'GRANTED'
+  setBuildHold20(chat, true)
+  expect([chat.conv20?.buildPermission20, chat.conv20?.stage, chat.buildHold]).toEqual(['NONE', 'HOLD', true])
+  transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
+  vi.advanceTimersByTime(90_000)
+  releaseExpiredHold(chat)
+  expect(chat.conv20?.holdBuilds).toBe(true)
+  vi.advanceTimersByTime(1)
+  releaseExpiredHold(chat)
+  expect([chat.conv20?.holdBuilds, chat.conv20?.stage]).toEqual([false, 'AWAITING_PLAN_APPROVAL'])
+  vi.useRealTimers()
+})
+
+test.each([
+  ['I will call Mum tomorrow', true],
+  ['please I must pay the rent', true],
+  ["I'm going to stop", true],
+  ['I will never do that', false],
+  ["I'll call Mum", false],
+  ['remind me that I will call', false],
+])('%s: %s', (text, promise) => {
+  expect(commitmentLike20(text)).toBe(promise)
+})

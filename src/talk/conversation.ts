@@ -1,0 +1,103 @@
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import type { HoldState } from '#rules/asks/requests'
+
+const holdMs = 90_000
+
+export type Stage =
+  | 'LISTENING'
+  | 'HOLD'
+  | 'AWAITING_DESCRIPTION'
+  | 'AWAITING_SPEC_CONFIRMATION'
+  | 'AWAITING_PLAN_APPROVAL'
+  | 'AWAITING_AUTHORISATION'
+  | 'BUILDING'
+
+/** Where a chat stands in the talk about a build, and what waits there for the user's yes. */
+export interface Conversation extends HoldState {
+  stage: Stage
+  holdBuilds: boolean
+  buildPermission20: 'NONE' | 'GRANTED' | 'CONSUMED'
+  specConfirmed20: boolean
+  planApproved20: boolean
+  pendingTerminal20: PendingCommand | null
+  revision20: number
+}
+
+/** A command that was shown, and runs only after the user's yes. */
+export interface PendingCommand {
+  command: string
+  cwd: string
+  project: string
+  target: string
+  env: string
+  hash: string
+  purpose: string
+  createdAt: number
+  jobId: string | null
+  expiresAt: number
+}
+
+declare module '#core/records' {
+  interface Chat {
+    conv20?: Conversation
+    /** When the hold that the user set lapses; a chat that was born on hold has none. */
+    holdUntil20?: number
+    buildHold?: boolean
+  }
+}
+
+export function ensureConversationState20(chat: Chat): Conversation {
+  chat.conv20 ??= {
+    stage: 'LISTENING',
+    holdBuilds: true,
+    buildPermission20: 'NONE',
+    specConfirmed20: false,
+    planApproved20: false,
+    pendingTerminal20: null,
+    revision20: 0,
+  }
+  return chat.conv20
+}
+
+/** The one way to change it. Each change makes a new record, so read `chat.conv20` afresh after every step. */
+export function transitionConversationState20(chat: Chat, patch: Partial<Conversation> = {}): Conversation {
+  const before = ensureConversationState20(chat)
+  const next: Conversation = { ...before, ...patch }
+  if (patch.holdBuilds && before.buildPermission20 === 'GRANTED') next.buildPermission20 = 'NONE'
+  if ('holdBuilds' in patch) chat.buildHold = Boolean(next.holdBuilds)
+  chat.conv20 = next
+  return next
+}
+
+export function setBuildHold20(chat: Chat, on: boolean): Conversation {
+  if (!on) {
+    delete chat.holdUntil20
+    return transitionConversationState20(chat, { holdBuilds: false, stage: 'LISTENING' })
+  }
+  chat.holdUntil20 = Date.now() + holdMs
+  late.noteBuildHold?.(chat)
+  return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
+}
+
+/** A plan that was shown meanwhile still waits for its yes, whatever the hold did. */
+export function releaseExpiredHold(chat: Chat): void {
+  if (!chat.holdUntil20 || Date.now() <= chat.holdUntil20) return
+  delete chat.holdUntil20
+  const { stage } = ensureConversationState20(chat)
+  const back = stage === 'HOLD' || stage === 'AWAITING_DESCRIPTION'
+  transitionConversationState20(chat, { holdBuilds: false, ...(back && { stage: 'LISTENING' }) })
+}
+
+export function turnState20(chat: Chat): 'building' | 'browser' | 'idle' {
+  if (late.isBuilding?.(chat)) return 'building'
+  return chat.messages.some((message) => late.lvTaskWorking33?.(message)) ? 'browser' : 'idle'
+}
+
+const promise = /^\s*(?:please\s+)?(?:i will|i need to|i have to|i must|i'm going to|im going to|i am going to)\b/i
+const refusal = /^\s*(?:please\s+)?i will\s+(?:not|never)\b/i
+
+/** The user's own words decide whether something is a promise of theirs; a model only proposes it. */
+export function commitmentLike20(text: string): boolean {
+  return promise.test(text) && !refusal.test(text)
+}

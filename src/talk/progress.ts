@@ -1,0 +1,208 @@
+import { isAsking } from '#chats/ask-once'
+import { followsEnd, scrollBottom } from '#chats/list-view'
+import { messageKey } from '#chats/message'
+import { rowHead, shownIn } from '#chats/message-row'
+import type { Generation } from '#core/generation'
+import type { Message } from '#core/records'
+import { newestGeneration } from '#core/running'
+import { openChat, state } from '#core/state'
+import { html, paint } from '#kit/markup'
+import { findId } from '#kit/page'
+import { growText } from '#render/growing-text'
+import { setStatus } from '#talk/status'
+import { startTimeline, stopTimeline } from '#talk/timeline'
+
+/**
+ * The bubble at the end of the list while a turn runs in the open chat. It is only a view: whoever opens the chat
+ * again gets a new one. Its parts have a fixed order, which this file alone knows.
+ */
+export function showTyping(): void {
+  const list = findId('messages')
+  if (!list || findId('typing') || isAsking(state.currentChatId)) return
+  const bubble = document.createElement('div')
+  bubble.id = 'typing'
+  bubble.className = 'message assistant'
+  paint(
+    bubble,
+    html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
+      <div class="content">
+        <div class="role">Vexora</div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161">Vexora is writing a reply…</span></div>
+      </div>`,
+  )
+  // What a build is at stays below all that is said.
+  list.insertBefore(bubble, list.querySelector(':scope > .build-end'))
+  const generation = newestGeneration(state.currentChatId)
+  if (generation?.partial) {
+    paintPartial(generation.partial, generation)
+    if (generation.doing) setFeedLive83(generation.doing)
+  }
+  startTimeline()
+}
+
+export function hideTyping(): void {
+  stopTimeline()
+  findId('typing')?.remove()
+}
+
+/** The next repaint makes the bubble the row of this message. */
+export function landTyping(message: Message): void {
+  const bubble = findId('typing')
+  if (bubble?.querySelector('.stream-text')) bubble.dataset.landsAs = messageKey(message)
+}
+
+/** One line with what is being done now. */
+export function setFeedLive83(title: string): void {
+  const line = part('feed-live83', 'gen-stage15 feed-live83')
+  if (line) line.textContent = title
+}
+
+/** What a turn does now. Below words that stand there already it has a line of its own. */
+export function showDoing(generation: Generation, text: string): void {
+  generation.doing = text
+  if (generation.partial && newestGeneration(state.currentChatId) === generation) setFeedLive83(text)
+}
+
+function paintPartial(text: string, generation: Generation): void {
+  const element = part('stream-text', 'text reading stream-text streaming161')
+  if (!element) return
+  element.dir = 'auto'
+  growText(element, text)
+  // The words themselves show that it is at work.
+  const dots = findId('typing')?.querySelector('.typing')
+  if (dots) replaceByHead(dots, generation)
+}
+
+/** The line above the answer is there from its first word, so that nothing moves when it is complete. */
+function replaceByHead(dots: Element, generation: Generation): void {
+  const { answer, recall, recallUsed, attempts72, thinking129, firstToken20 } = generation
+  const chat = openChat()
+  if (answer && chat) {
+    const soFar = { attempts72, thinking129, firstWordAt: firstToken20, finishedAt83: Date.now() }
+    const memUsed = recallUsed && recall.length > 0 ? recall : undefined
+    const head = document.createElement('div')
+    paint(head, rowHead({ ...answer, ...soFar, memUsed }, chat))
+    dots.before(...head.childNodes)
+    shownIn.set(findId('typing')!, { message: answer, chat })
+  }
+  dots.remove()
+  document.querySelector('#typing .feed-live83')?.remove()
+}
+
+declare module '#core/generation' {
+  interface Generation {
+    /** The words that have arrived so far. */
+    partial?: string
+    /** When the latest of them came. */
+    partialAt?: number
+    /** The message that they will land in. */
+    answer?: Message
+  }
+}
+
+const paintEvery = 60
+/** A slow phone paints a long table less often, and has time left for its user. */
+const mostOfTime = 1 / 8
+
+/** Writes a streamed reply into the bubble of its own chat. Of two turns there, the newer one is shown. */
+export function streamPainter(generation: Generation): (text: string) => void {
+  let next = 0
+  let last: ReturnType<typeof setTimeout> | undefined
+  const paint = (text: string) => {
+    if (newestGeneration(state.currentChatId) !== generation) return
+    const start = Date.now()
+    const follows = followsEnd()
+    paintPartial(text, generation)
+    if (follows) scrollBottom()
+    next = start + Math.max(paintEvery, (Date.now() - start) / mostOfTime)
+  }
+  return (text) => {
+    const now = Date.now()
+    if (text) Object.assign(generation, { partial: text, partialAt: now })
+    clearTimeout(last)
+    if (now >= next) paint(text)
+    // The next words may be long in coming.
+    else last = setTimeout(paint, next - now, text)
+  }
+}
+
+function part(name: string, classes: string): HTMLElement | null {
+  const content = findId('typing')?.querySelector('.content')
+  if (!content) return null
+  const found = content.querySelector<HTMLElement>(`.${name}`)
+  if (found) return found
+  const element = document.createElement('div')
+  element.className = classes
+  content.append(element)
+  return element
+}
+
+type Kind = 'image' | 'video'
+type Frame = [ms: number, stage: string, percent: number]
+
+export const GEN_KEYS15: Record<Kind, Frame[]> = {
+  image: [
+    [0, 'Setting the scene', 1],
+    [2000, 'Exploring the details', 14],
+    [5000, 'Creating the image', 29],
+    [14_000, 'Refining the result', 62],
+    [20_000, 'Finalising the image', 78],
+    [30_000, 'Finalising the image', 85],
+    [45_000, 'Finalising the image', 92],
+    [60_000, 'Finalising the image', 94],
+  ],
+  video: [
+    [0, 'Planning the scenes', 1],
+    [10_000, 'Setting the motion', 5],
+    [30_000, 'Creating the frames', 16],
+    [60_000, 'Bringing it to life', 36],
+    [120_000, 'Rendering the video', 65],
+    [180_000, 'Finalising the video', 84],
+    [240_000, 'Finalising the video', 92],
+    [300_000, 'Finalising the video', 95],
+  ],
+}
+
+export function genStage15(kind: string, ms: number): { stage: string; pct: number } {
+  const frames = kind === 'video' ? GEN_KEYS15.video : GEN_KEYS15.image
+  const index = frames.findLastIndex(([at]) => at <= ms)
+  const [at, stage, percent] = frames[Math.max(0, index)]!
+  const next = frames[Math.max(0, index) + 1]
+  if (!next) return { stage, pct: percent }
+  const share = Math.min(1, Math.max(0, (ms - at) / Math.max(1, next[0] - at)))
+  return { stage, pct: Math.round(percent + (next[2] - percent) * share) }
+}
+
+let overlay: ReturnType<typeof setInterval> | undefined
+let overlayOf: string | null = null
+
+/** How far a picture or a video may be, while its own chat is on the screen. */
+export function genShow15(kind: Kind, chatId: string): void {
+  genHide15()
+  overlayOf = chatId
+  const start = Date.now()
+  const repaint = () => {
+    if (openChat()?.id !== chatId) return
+    const { stage, pct } = genStage15(kind, Date.now() - start)
+    const follows = followsEnd()
+    const element = part('gen-prog15', 'gen-prog15')
+    if (!element) return
+    paint(
+      element,
+      html`<div class="gen-stage15">${stage}</div>
+        <div class="gen-dots15 gen-dots-${kind}"><span class="gen-pct15">${pct}%</span></div>`,
+    )
+    setStatus('')
+    if (follows) scrollBottom()
+  }
+  repaint()
+  overlay = setInterval(repaint, 250)
+}
+
+/** The end of a turn hides what it showed itself, and nothing of another chat's. */
+export function genHide15(chatId: string | null = overlayOf): void {
+  if (chatId !== overlayOf) return
+  overlayOf = null
+  clearInterval(overlay)
+  document.querySelector('.gen-prog15')?.remove()
+}

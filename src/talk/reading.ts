@@ -1,0 +1,90 @@
+import type { Understanding } from '#talk/intents'
+
+declare module '#talk/conversation' {
+  interface Conversation {
+    /** What the chat's latest understood message asked for. */
+    lastUnderstanding20?: Understanding | null
+    lastUnderstandDiag20?: UnderstandDiagnostics
+    /** A build may start only in a turn that was understood. */
+    buildAuthTurn34?: { status: 'OK' } | null
+    /** The app has asked something back, so the next message may be the answer. */
+    hasAsked?: boolean
+  }
+}
+
+/** A requirement that was left out, and why. */
+export interface Dropped {
+  claim_id: string
+  code: string
+}
+
+/** One call that was made to understand a message. It never holds words of the message or of an answer. */
+export interface UnderstandAttempt {
+  /** A leg's name, with "-correction" for a second try at valid JSON. */
+  provider: string
+  attempt: number
+  startedMs: number
+  elapsedMs: number
+  outcome:
+    | 'ROUTER_OK'
+    | 'ROUTER_REJECTED'
+    | 'ROUTER_UNSURE'
+    | 'ROUTER_ERROR'
+    | 'RECEIVED'
+    | 'EMPTY_RESPONSE'
+    | 'PROVIDER_TIMEOUT'
+    | 'PROVIDER_ERROR'
+  responseLen: number
+  code?: string
+  /** No host was reached. */
+  net20?: boolean
+  /** What came of the answer that was received. */
+  parse?: string
+}
+
+/** How a message came to be understood: codes, counts and times alone. */
+export interface UnderstandDiagnostics {
+  status: Reading['status']
+  reason: string
+  intent: string | null
+  want: boolean
+  requirements: number
+  dropped: string[]
+  droppedCodes: string[]
+  elapsedMs: number
+  stage: string
+  attempts32?: UnderstandAttempt[]
+}
+
+/**
+ * What came of understanding a message. It may be the message that is unclear, or there may be no understanding at all,
+ * and only the first is answered by asking the user to say it again.
+ */
+export type Reading = Understood | Unclear | Failed
+
+interface Told {
+  /** Absent where code read the message by itself. */
+  diag?: UnderstandDiagnostics
+  dropped?: Dropped[]
+}
+
+export interface Understood extends Told {
+  status: 'OK'
+  understanding: Understanding
+}
+
+export interface Unclear extends Told {
+  status: 'UNCLEAR'
+  reason: string
+  /** The model's own reading, to be offered to the user. */
+  suggestedWant76?: string
+  understanding?: null
+}
+
+export interface Failed extends Told {
+  status: 'FAILED'
+  reason: string
+  /** The last answer that was JSON and broke the rules. It proves nothing and permits nothing. */
+  candidate76?: unknown
+  understanding?: null
+}

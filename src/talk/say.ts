@@ -1,0 +1,22 @@
+import { postAssistant20 } from '#chats/post'
+import type { Chat, Message } from '#core/records'
+import type { Dispatch } from '#talk/context'
+import { ensureConversationState20 } from '#talk/conversation'
+
+/** Posts a line that completes the turn. */
+export async function say(chat: Chat, line: string, fields?: Partial<Message>): Promise<Dispatch> {
+  ensureConversationState20(chat).hasAsked = line.includes('?')
+  await postAssistant20(chat, line, fields)
+  return { handled: true }
+}
+
+/** The message wants more than words, and nothing took it. A model would gladly claim that it was done. */
+export const nothingDone: Dispatch = {
+  handled: false,
+  note: '[Nothing has been done for this message. Where it wants more than words, say plainly that you cannot do it here.]',
+}
+
+export const workFailed: Dispatch = {
+  handled: false,
+  note: '[What was tried for this message has failed. Say so plainly, and never say or imply that it was done.]',
+}

@@ -1,0 +1,166 @@
+import { changed } from '#chats/changed'
+import { appendChatMessage20, messageKey } from '#chats/message'
+import { isWhole } from '#core/kept'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { isAnswering, runningGenerations } from '#core/running'
+import { state } from '#core/state'
+import { followOtherTabs, save } from '#core/storage'
+import { isAnsweredElsewhere, onceFree } from '#core/tabs'
+import { isQueued, removeQueued20 } from '#relay/offline-queue'
+import { isFailed, pendingTurn177 } from '#render/failure-answers'
+import type { Turn } from '#talk/context'
+import { holdFlush } from '#talk/flush-lock'
+import { setStatus } from '#talk/status'
+
+declare module '#core/records' {
+  interface Chat {
+    /** By message: how often an interrupted turn has been taken up, in all ways together. */
+    resumeCount81?: Record<string, number>
+  }
+  interface Message {
+    queuedTurn70?: true
+  }
+}
+
+export const mostResumes = 3
+
+const exhausted =
+  'That answer could not come through — the turn was interrupted and Vexora could not resume it. Please send the message once more.'
+
+/** No label means that the message went through. */
+export function markSendState20(chat: Chat, message: Message | null, label?: Message['sendState20']): void {
+  if (!message) return
+  setLabel(message, label)
+  changed(chat)
+}
+
+export function setLabel(message: Message | null, label?: Message['sendState20']): void {
+  if (!message) return
+  if (label) message.sendState20 = label
+  else delete message.sendState20
+}
+
+export function lastUserMessage20(chat: Chat): Message | null {
+  return chat.messages.findLast((message) => message.role === 'user') ?? null
+}
+
+export function findMessage(chat: Chat, id: string | null | undefined): Message | null {
+  return (id && chat.messages.findLast((message) => messageKey(message) === id)) || null
+}
+
+/** The same message has been sent again since, so its label and its answer are the other turn's. */
+export function isSentAnew({ generation, message }: Turn): boolean {
+  return runningGenerations().some(
+    (other) => other !== generation && message?.id20 && other.messageId20 === message.id20,
+  )
+}
+
+/** A turn with a real reply never runs again from the same message. */
+export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined): boolean {
+  const index = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
+  if (index < 0) return false
+  return chat.messages.slice(index + 1).some((message) => {
+    const { role, narration76, turnId177: question = messageId, id20, origin107, buildDone, buildJobId20 } = message
+    // Two turns of a chat may overlap, a reminder or word of a build may come in between, and an answer that is being made anew stays until
+    // the new one is there.
+    const isOfBuild = buildDone || buildJobId20 !== undefined
+    const isOther =
+      isOfBuild || question !== messageId || origin107 === 'scheduled' || id20 === chat.regenTarget177?.id20
+    return role === 'assistant' && !narration76 && !isOther && !isFailed(message)
+  })
+}
+
+/** Counts one more resume of the message; false when there have been enough. */
+export function resumeTries81(chat: Chat, messageId: string | undefined): boolean {
+  if (!messageId) return true
+  const counts = chat.resumeCount81 ?? {}
+  const count = Object.hasOwn(counts, messageId) ? counts[messageId]! : 0
+  if (count >= mostResumes) return false
+  chat.resumeCount81 = { ...counts, [messageId]: count + 1 }
+  save(chat)
+  return true
+}
+
+export function resumesSpent(chat: Chat, messageId: string | undefined): boolean {
+  const counted = messageId && Object.hasOwn(chat.resumeCount81 ?? {}, messageId) ? chat.resumeCount81![messageId]! : 0
+  return counted >= mostResumes || (chat.pendingGen57?.tries ?? 0) >= mostResumes
+}
+
+export function noteResumeExhausted81(chat: Chat, messageId: string | undefined): void {
+  setLabel(findMessage(chat, messageId), 'failed')
+  delete chat.pendingGen57
+  appendChatMessage20(chat, {
+    role: 'assistant',
+    content: exhausted,
+    failure: { kind: 'interrupted' },
+    ts: Date.now(),
+  })
+  chat.updated = Date.now()
+  // Nothing is finished later any more.
+  if (chat.id === state.currentChatId) setStatus('')
+  changed(chat)
+}
+
+/** A message leaves the offline queue by its entry, never by its text: two equal messages are two entries. */
+export function leaveQueue(message: Message | null): void {
+  if (!message?.queueId20) return
+  removeQueued20(message.queueId20)
+  delete message.queueId20
+}
+
+/** What was stopped is neither sent later nor taken up again. */
+export function stopTurnCleanup81(chatId: string): void {
+  const chat = state.chats[chatId]
+  if (!chat) return
+  delete chat.pendingGen57
+  const message = lastUserMessage20(chat)
+  leaveQueue(message)
+  if (message?.sendState20 === 'sending') delete message.sendState20
+  changed(chat)
+  holdFlush(false)
+}
+
+/** At the start: "sending" stays only where something will still send the message. Chats that are read later follow then. */
+export function settleSendLabels20(chats: readonly Chat[] = Object.values(state.chats)): void {
+  const settled = chats.filter((chat) => isWhole(chat.id) && !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
+  if (settled.length > 0) save()
+}
+
+/** Whoever stops giving signs of life for a message has stored its answer, which may still have to come in here. */
+export async function settleInStep(chat: Chat): Promise<void> {
+  const silent = chat.messages.filter(
+    ({ sendState20, id20 }) => sendState20 === 'sending' && !isAnsweredElsewhere(id20),
+  )
+  if (silent.length === 0) return
+  await followOtherTabs()
+  if (!isAnswering(chat.id) && settle(chat, silent)) changed(chat)
+}
+
+/** True when a label of the chat had to change. */
+function settle(chat: Chat, silent: readonly Message[] = chat.messages): boolean {
+  if (isResumable(chat)) return false
+  const unsent = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
+  const lost = unsent.filter((message) => silent.includes(message) && !isAnsweredElsewhere(message.id20))
+  // Should the other tab close before it has the answer, nobody else would tell.
+  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, () => void settleAgain())
+  for (const message of lost) message.sendState20 = 'failed'
+  return lost.length > 0
+}
+
+async function settleAgain(): Promise<void> {
+  await followOtherTabs()
+  settleSendLabels20()
+  late.renderMessages?.()
+}
+
+export function willBeSent(chat: Chat, message: Message): boolean {
+  if (message.queueId20 && isQueued(message.queueId20)) return true
+  if (message.id20 && late.isAtNode86?.(chat.id, message.id20)) return true
+  return Boolean(message.queuedTurn70 && chat.queuedTurns70?.some((row) => row.msgId20 === message.id20))
+}
+
+function isResumable(chat: Chat): boolean {
+  const message = pendingTurn177(chat)
+  return message !== null && !turnAlreadyReplied81(chat, message.id20) && !resumesSpent(chat, message.id20)
+}

@@ -1,0 +1,99 @@
+import { postAssistant20 } from '#chats/post'
+import { failureLog, guard } from '#core/guard'
+import { late } from '#core/late'
+import type { EditedPhoto } from '#documents/offers'
+import { atDesk } from '#files/desk/call'
+import type { ChangedPhoto } from '#files/photo-desk'
+import { type Photo, photosMeant } from '#files/photos-meant'
+import type { PhotoChange } from '#rules/asks/photo-asks'
+import { messageOf } from '#rules/text'
+import type { Asked } from '#talk/asked'
+import { postLocalImage724 } from '#talk/local-image'
+import { say } from '#talk/say'
+
+const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
+
+/** Gives each picture that is meant back as a new file. */
+export async function changePhotos({ chat, files, generation }: Asked, change: PhotoChange): Promise<void> {
+  const { photos } = photosMeant(chat, files)
+  if (photos.length === 0) return void (await say(chat, `${noPhoto} to change it.`))
+  const { signal } = generation.controller
+  generation.doing = photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…'
+  for (const photo of photos) {
+    const changed = await changeOne(photo, change, signal)
+    if (generation.stopped) break
+    if (changed) {
+      await postLocalImage724(
+        chat,
+        { blob: changed.blob, name: nameOf(photo.name, changed) },
+        caption(photo, change, changed),
+      )
+    } else {
+      await say(chat, `I couldn’t open ${photo.name} to change it. Please attach it again, as a JPEG or PNG.`)
+    }
+  }
+  generation.doing = undefined
+}
+
+/** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
+export async function openEditor({ chat, files, generation }: Asked): Promise<void> {
+  const { photos } = photosMeant(chat, files)
+  const photo = files.length > 0 ? photos[0] : photos.at(-1)
+  if (!photo) return void (await say(chat, `${noPhoto} to open the editor.`))
+  const tell = (line: string) => void postAssistant20(chat, line)
+  const post = ({ blob, filename: name }: EditedPhoto) =>
+    postLocalImage724(chat, { blob, name }, 'Here is your edited photo.').catch(() =>
+      tell('The edited photo could not be attached just now — the original is untouched.'),
+    )
+  const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
+  let failure: unknown
+  for (const form of photo.forms) {
+    const blob = await guard('Reading a picture', form, null)
+    if (generation.stopped) return
+    if (!blob) continue
+    try {
+      await late.PhotoEditor40.open({ image: { blob, name: photo.name }, onSave: post, onError })
+      return
+    } catch (error) {
+      failure = error
+    }
+  }
+  if (failure) throw failure
+  const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
+  await say(chat, `I found an image to edit, but ${why}`)
+}
+
+async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {
+  for (const form of forms) {
+    try {
+      const picture = await form()
+      const changed = picture && (await atDesk('changePhoto', [picture, change], { signal }))
+      if (changed) return changed
+    } catch (error) {
+      if (signal.aborted) return null
+      failureLog.report('Changing a picture', messageOf(error))
+    }
+  }
+  return null
+}
+
+function nameOf(name: string, { blob }: ChangedPhoto): string {
+  const stem = name.replace(/\.[a-z\d]{1,5}$/i, '').slice(0, 80) || 'photo'
+  return `${stem.replace(/-edited$/, '')}-edited.${blob.type === 'image/jpeg' ? 'jpg' : 'png'}`
+}
+
+const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
+
+function caption({ name, isCopy }: Photo, change: PhotoChange, { width, height, isReduced }: ChangedPhoto): string {
+  const { gray, square, turn, smaller } = change
+  const done = [gray && 'in black and white', square && 'cropped to a square', turned[turn], smaller && 'smaller']
+  const size = `${width} × ${height} pixels`
+  const notes = [
+    isReduced && 'It had more pixels than I can give back.',
+    isCopy &&
+      'The photo as you sent it is gone since the page was loaded anew, so I used the smaller copy in this chat.',
+  ]
+  return [`Here is ${name}, ${done.filter(Boolean).join(', ')} (${size}). The original is unchanged.`, ...notes]
+    .filter(Boolean)
+    .join(' ')
+}

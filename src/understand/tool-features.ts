@@ -1,0 +1,133 @@
+import { changed } from '#chats/changed'
+import { postAssistant20 } from '#chats/post'
+import { failureLog } from '#core/guard'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { chatWithFallbacksFor } from '#models/ask'
+import { usableRecoveryAnswer724 } from '#models/recovery'
+import { photoAsk } from '#rules/asks/photo-asks'
+import { cut, messageOf } from '#rules/text'
+import type { Asked } from '#talk/asked'
+import { provenOutage114 } from '#talk/honest-failure'
+import type { Intent } from '#talk/intents'
+import { postLocalImage724 } from '#talk/local-image'
+import { say } from '#talk/say'
+import { intentTextOf, withoutGreeting } from '#talk/turn-text'
+
+interface Feature {
+  /** As the user reads of it. */
+  label: string
+  /** Makes it, or asks for what is missing. It fails when it can't be made. */
+  make(asked: Asked): Promise<unknown>
+}
+
+/** What is made on this device when a message asks for it. */
+const features: Partial<Record<Intent, Feature>> = {
+  carbon_image: { label: 'carbon image', make: drawCode },
+  qr_code: { label: 'QR code', make: makeCode },
+  password_gen: { label: 'password', make: makePassword },
+  photo_edit: { label: 'photo editor', make: editPhoto },
+}
+
+/** False for what can't be made here: then the answer says so. */
+export async function runToolFeature724(asked: Asked): Promise<boolean> {
+  const feature = features[asked.understanding.intent]
+  if (!feature) return false
+  // An editor that nobody sees changes nothing.
+  if (feature.make === editPhoto && (asked.background || !asked.fromUser) && !plainChange(asked)) return false
+  try {
+    await feature.make(asked)
+  } catch (error) {
+    failureLog.report(`Making a ${feature.label}`, error)
+    await toolFeatureFallback724(asked, feature.label, error)
+  }
+  return true
+}
+
+/** What is said plainly is done at once; for the rest the user gets the photo into their own hands. */
+async function editPhoto(asked: Asked): Promise<unknown> {
+  const { changePhotos, openEditor } = await import('#understand/photo-changes')
+  const ask = plainChange(asked)
+  return ask ? changePhotos(asked, ask.change) : openEditor(asked)
+}
+
+const plainChange = ({ text }: Asked) => photoAsk(withoutGreeting(intentTextOf(text)))
+
+const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
+
+async function drawCode({ text, chat, understanding, files }: Asked): Promise<unknown> {
+  const [, tag = '', inFence = ''] = /```([\w+#-]*)[^\n`]*\n([\s\S]*?)```/.exec(text) ?? []
+  const attached = files.filter(({ name, text: code }) => codeFile.test(name) && code?.trim())
+  const named = attached.filter(({ name }) => text.toLowerCase().includes(name.toLowerCase()))
+  const [file] = attached.length > 1 ? named : attached
+  const told = understanding.tool?.code?.trim()
+  const code = told || inFence.trim() || (named.length > 1 ? '' : file?.text)
+  if (!code) {
+    return say(
+      chat,
+      attached.length > 1
+        ? 'I see more than one code file attached — which one should I draw as an image? Name the file and I will draw it.'
+        : 'Paste the code you want as an image, or attach the file — I need the code itself to draw it.',
+    )
+  }
+  const { render } = await import('#documents/code-image')
+  const language = inFence ? tag : (codeFile.exec(file?.name ?? '')?.[1] ?? '')
+  const { blob, filename } = await render({ code, language })
+  return postLocalImage724(chat, { blob, name: filename }, 'Here is your code as an image.')
+}
+
+async function makeCode({ chat, understanding }: Asked): Promise<unknown> {
+  const content = understanding.tool?.content?.trim()
+  if (!content) {
+    return say(chat, 'What should the QR code say — a link or some text? Send it and I will make the code.')
+  }
+  const { generate } = await import('#documents/qr')
+  const { blob, filename } = await generate({ content })
+  return postLocalImage724(chat, { blob, name: filename }, `QR code for: ${cut(content, 200)}`)
+}
+
+const shownOnce =
+  'Here is your new password — copy it now. It is shown only here, in this chat, and is not saved anywhere.'
+
+async function makePassword({ chat, understanding }: Asked): Promise<Message> {
+  const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
+  const { generate } = await import('#documents/passwords')
+  const password = generate({ length, lowercase, uppercase, numbers, symbols })
+  if (!late.Password40) throw new Error('the password store is not available')
+  const message = await postAssistant20(chat, shownOnce, { sensitive40: { kind: 'password' } })
+  late.Password40.store(message, password)
+  changed(chat)
+  return message
+}
+
+const honesty = (label: string) => `HONESTY RULES (hard):
+- Never claim that the ${label} was made.
+- Never invent a stream, a download or a link that could be played.
+- Never present a guess as checked live data: availability, prices, showtimes, news or streaming status.
+- Never claim that a picture, a QR code or a file was made. Give the content itself instead: the text, an explanation, or an offer to try again.
+- Invent no password: say plainly that none was made, and offer to try again.
+- Where you are not sure, say plainly what you know and what you cannot check.`
+
+/** A model answers once in the place of what could not be made, and knows that it wasn't. */
+async function toolFeatureFallback724({ text, chat, generation }: Asked, label: string, error: unknown): Promise<void> {
+  const why = cut(messageOf(error), 160) || 'the tool could not run'
+  const prompt = `VEXORA — TOOL FEATURE FALLBACK (answer last, once)
+The user asked:
+"${text.trim()}"
+
+TOOL STATUS: FAILED — the ${label} could not run (${why}). Answer the request from your own knowledge, as a normal question.
+${honesty(label)}`
+  const { text: answer, failure } = await chatWithFallbacksFor(chat.id, prompt, { generation })
+  if (generation.stopped) return
+  if (!failure && usableRecoveryAnswer724(answer)) {
+    await postAssistant20(
+      chat,
+      `The ${label} couldn't be made just now — answering from my knowledge:\n\n${answer.trim()}`,
+    )
+    return
+  }
+  const line = provenOutage114()
+    ? "I'm temporarily unable to reach my AI services."
+    : `That answer could not come through. The ${label} couldn't be made just now — tap "Try again" and I'll have another go.`
+  await postAssistant20(chat, line, { failure: { kind: 'unanswered' } })
+}
