@@ -391,6 +391,10 @@ export const fields = {
     about:
       'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
   },
+  memory: {
+    kind: record({ action: choice('remember', 'forget'), what: words(400) }),
+    about: 'only when the user orders you to remember or forget something of them: what it is, in their own words',
+  },
 }
 
 type Checked = { [Name in keyof typeof fields]?: ValueOf<(typeof fields)[Name]['kind']> }

@@ -22,9 +22,9 @@ import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
 import { announceReply, connectionLost, setStatus } from '#talk/status'
 import { refreshComposer } from '#turn/composer'
 import { shapeReply } from '#turn/late-shaping'
+import { isOfUser } from '#turn/of-user'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { hasOpenFence } from '#turn/reply-checks'
-import { isOfUser } from '#turn/wishes'
 
 declare module '#core/records' {
   interface Message {

@@ -7,8 +7,8 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { createOptions104 } from '#render/options'
+import { isGesture } from '#turn/of-user'
 import { keepFiles } from '#turn/sent-files'
-import { isGesture } from '#turn/wishes'
 
 /** Work under way that a paste may be meant for. */
 export interface Thread {

@@ -17,9 +17,9 @@ import type { Order } from '#talk/context'
 import { lastUserMessage20, leaveQueue } from '#talk/send-label'
 import { emptyComposer } from '#turn/composer'
 import { addChat } from '#turn/first-chat'
+import { isGesture } from '#turn/of-user'
 import { disambiguatePaste105 } from '#turn/paste'
 import { runTurn } from '#turn/run'
-import { isGesture } from '#turn/wishes'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {

@@ -22,10 +22,10 @@ import { findMessage, lastUserMessage20 } from '#talk/send-label'
 import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
 import { runDecisionTurn158 } from '#turn/decision-turn'
 import { addChat } from '#turn/first-chat'
+import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
 import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
-import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#turn/wishes'
 
 declare module '#core/records' {
   interface Chat {

@@ -1,12 +1,12 @@
 import { state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
+import { type LogOrder, logOrder, logQuestion } from '#memory/log-words'
 import { pointsBack } from '#rules/asks/pointing'
 import { contentWords104 } from '#rules/language/titles'
 import { anyOf } from '#rules/phrases'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import type { Understanding } from '#talk/intents'
 import { keepTurn } from '#understand/keep-words'
-import { type LogOrder, logOrder, logQuestion } from '#understand/log-words'
 import { listsWhatWasSaid, listTurn, studyTurn } from '#understand/own-lists'
 import { removalTurn } from '#understand/removals'
 

@@ -2,6 +2,7 @@ import { dayInWords } from '#memory/days'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { answerFrom, entryText, numberIn, unitOf } from '#memory/life-sums'
+import { logOrder, logQuestion, today } from '#memory/log-words'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
@@ -11,7 +12,6 @@ import type { Dispatch } from '#talk/context'
 import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/records'
-import { logOrder, logQuestion, today } from '#understand/log-words'
 
 type Wish = NonNullable<Understanding['life98']>
 

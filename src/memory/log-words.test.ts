@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { logOrder, logQuestion } from '#understand/log-words'
+import { logOrder, logQuestion } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

@@ -5,7 +5,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { maybeLearn } from '#memory/learn'
-import { learnFrom } from '#turn/wishes'
+import { learnFrom } from '#turn/of-user'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

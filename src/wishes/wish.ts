@@ -1,0 +1,27 @@
+import type { Understanding } from '#talk/intents'
+
+/** What an order holds, by the names of the columns in `told` and of the parts in a form, such as `what` and `time`. */
+export type Found = Readonly<Partial<Record<string, string>>>
+
+/** What a branch of the dispatcher is given. The rest is filled in by itself. */
+export type Order = Pick<Understanding, 'intent'> & Partial<Understanding>
+
+/** Something that people tell the app to do. */
+export interface Wish {
+  /** One small English word. A model that answers gives the order as a block of that name. */
+  name: string
+  /** The columns of the block, each with what it holds, as a model is told it. The fewer, the better. */
+  told: Readonly<Record<string, string>>
+  /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
+  isCommon?: true
+  /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
+  signs?: readonly string[]
+  /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */
+  sure?: readonly string[]
+  /** Without it, the app can always do this. */
+  isThere?(): boolean
+  /** Whether what was found suffices. Otherwise a model reads the message. */
+  isWhole?(found: Found, clause: string): boolean
+  /** `clause` is the part of the message that gives the order. */
+  order(found: Found, clause: string): Order
+}
