@@ -1,6 +1,8 @@
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
+import { isWhole } from '#files/edit-answer'
+import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
 
 const named =
@@ -27,7 +29,7 @@ const least = 40
 const longestShown = 200_000
 
 /** A reply with the code of a file that was asked for becomes that file. */
-export async function attachAskedFile52(_chat: Chat, text: string, answer: Message): Promise<void> {
+export async function attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void> {
   const name = fileAskOf52(text)
   const { content, fileName, zipName, pdfName, imageUrl, videoUrl, failure } = answer
   if (!name || failure || fileName || zipName || pdfName || imageUrl || videoUrl || /^### \w/m.test(content)) return
@@ -40,6 +42,8 @@ export async function attachAskedFile52(_chat: Chat, text: string, answer: Messa
   const whole = block?.content.replace(/\n+$/, '') ?? ''
   if (!block || whole.trim().length < least) return
   const body = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
+  const own = await attachedText(chat, name)
+  if (own && !isWhole(body.split('\n'), { lines: own.split('\n'), request: text })) return
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const line = `Here is **${name}** — packaged as a file, as you asked. Tap the card to download it.`
@@ -50,4 +54,11 @@ export async function attachAskedFile52(_chat: Chat, text: string, answer: Messa
     content: rest ? `${line}\n\n${rest}` : line,
     ...(body.length <= longestShown && { textArtifact159: { ext: ending, name, text: body } }),
   })
+}
+
+/** A few lines of a file that the user has sent must not come back under its name. */
+async function attachedText({ messages }: Chat, name: string): Promise<string> {
+  const files = messages.flatMap(({ fileManifest20 = [] }) => fileManifest20)
+  const id = files.findLast((file) => file.name.toLowerCase() === name.toLowerCase())?.attachmentId20
+  return (id && (await fileStore20.ensure(id))?.text) || ''
 }

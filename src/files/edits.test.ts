@@ -52,7 +52,7 @@ test('a text comes back whole with its change, and its other lines untouched', a
   const message = await edit('Bread costs 4 euros', [file], '2| Bread 4 €')
   expect(message).toMatchObject({
     content:
-      'Here is **notes.txt** with your edit — the full file, everything else exactly as it was. Tap the card to download it.',
+      'Here is **notes.txt** with your edit — the full file, everything else exactly as it was. Tap the card to download it.\n\n```diff\n- Bread 3 €\n+ Bread 4 €\n```',
     fileName: 'notes.txt',
   })
   expect(await made(message).text()).toBe('Milk 2 €\r\nBread 4 €\r\n')
@@ -67,9 +67,7 @@ test('a model that gives back the whole file is understood too, but not one that
   const whole = lines.with(3, 'changed').join('\n')
   expect(await made(await edit('change it', [file], `\`\`\`txt\n${whole}\n\`\`\``)).text()).toBe(whole)
   for (const answer of ['I changed the third line.', `changed\n// ... rest of the file unchanged\n${whole}`]) {
-    expect((await edit('change it', [file], answer)).content).toMatch(
-      /^The edit came back with parts of the file left out/,
-    )
+    expect((await edit('change it', [file], answer)).content).toMatch(/^What came back was not the whole file/)
   }
 })
 
@@ -85,10 +83,6 @@ test.each([
 })
 
 test('what could not be edited honestly is told, and no file is given', async () => {
-  const long = 'x'.repeat(20_001)
-  expect((await edit('fix', [text('a.txt', long)])).content).toContain(
-    'a.txt is too long to edit in one go (20001 char',
-  )
   expect((await edit('fix', [text('a.txt', 'one')], '1| one')).content).toMatch(
     /^I read a.txt but the change didn’t land/,
   )
@@ -116,11 +110,47 @@ test('a document and a workbook keep their form, also when they were attached ea
   expect(asked.at(-1)!.at(-1)!.content).toContain('  | A | B | C | D\n1 | Item | Paid on | Euro | Share')
 })
 
+test('a letter takes its text from any form of an answer, and nothing else', async () => {
+  const letter = real('offer.docx')
+  const { lines } = await listParagraphs(letter.file!)
+  const now = lines.with(0, 'Offer for the new door')
+  const fenced = `Sure!\n\n\`\`\`\n${now.join('\n')}\n\`\`\`\n\nI changed the title.`
+  for (const answer of [now.join('\n'), fenced]) {
+    expect((await listParagraphs(made(await edit('rename it', [letter], answer)))).lines).toEqual(now)
+  }
+  const slid = now.join('\n').replace('Tiles\n8,640 €', 'Tiles | 8,640 €')
+  for (const answer of ['I changed the title to “Offer for the new door”.', `\`\`\`\n${slid}\n\`\`\``]) {
+    expect((await edit('rename it', [letter], answer)).content).toMatch(/^What came back was not the whole file/)
+  }
+})
+
 test('a model that gives back whole rows of a table is understood too', async () => {
   const rows =
     '[Sheet Costs]\n2 | Paint | 2026-03-14 | 500 | =C2/C4\n| 3 | Brushes |  | 37.5 | =C3/C4 |\n9 | Not | there'
   const changed = await listCells(made(await edit('Change the price', [real('costs.xlsx')], rows)))
   expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
+})
+
+test('of a long file a model sees what the request is about, and the rest stays', async () => {
+  const lines = Array.from({ length: 3000 }, (_, place) => `§ ${place + 1} The tenant pays ${place} euros.`)
+  lines[2100] = '§ 2101 The deposit is 900 euros.'
+  const file = text('lease.txt', lines.join('\n'))
+  const answer = '2101| § 2101 The deposit is 500 euros.'
+  const changed = await made(await edit('Lower the deposit to 500', [file], answer)).text()
+  expect(changed).toBe(lines.with(2100, '§ 2101 The deposit is 500 euros.').join('\n'))
+  const shown = asked[0]![1]!.content
+  expect(shown).toContain('\n2101| § 2101 The deposit is 900 euros.\n')
+  expect(shown.length).toBeLessThan(20_000)
+  const message = await edit('The tenant is called lessee from now on', [file], 'all| tenant => lessee')
+  expect(await made(message).text()).not.toContain('tenant')
+  expect(message.content).toContain('2,999 lines of 3,000 gave way to 2,999 lines.')
+})
+
+test('an answer that can’t be used is asked for once more', async () => {
+  const replies = ['I changed the second line for you.', '2| zwei']
+  vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))
+  const message = await edit('Translate the second line', [text('a.txt', 'one\ntwo')])
+  expect(await made(message).text()).toBe('one\nzwei')
 })
 
 test.each([

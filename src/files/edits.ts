@@ -7,6 +7,7 @@ import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
+import { reportOf } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
 import { writePdf } from '#files/pdf-out'
@@ -16,7 +17,8 @@ import { decodeKnownText } from '#files/text'
 import { extractZipWorkspace, mutateZipFile60, readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
 import { keepForLater, reopenArchive, zipEditIntent } from '#files/zip-edits'
 
-export const FILE_EDIT_MAX_CHARS51 = 20_000
+/** In characters. A longer text would take minutes to compare with what has become of it. */
+const longest = 5_000_000
 
 /** What the user reads when it ends before there is a file. */
 class Refusal extends Error {
@@ -102,8 +104,11 @@ async function keep(blob: Blob, name: string): Promise<FileNote | undefined> {
   }
 }
 
-const whole = (name: string): string =>
-  `Here is **${name}** with your edit — the full file, everything else exactly as it was. ${tap}`
+function whole(name: string, before: readonly string[], after: readonly string[]): string {
+  const { isRewritten, text } = reportOf(before, after)
+  const rest = isRewritten ? 'most of its lines are new' : 'everything else exactly as it was'
+  return `Here is **${name}** with your edit — the full file, ${rest}. ${tap}\n\n${text}`
+}
 
 const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<Made>> = {
   docx: changeDocument,
@@ -145,9 +150,9 @@ function unreadable(name: string): Refusal {
 }
 
 function checkLength(name: string, { length }: string): void {
-  if (length <= FILE_EDIT_MAX_CHARS51) return
+  if (length <= longest) return
   throw new Refusal(
-    `${name} is too long to edit in one go (${length} characters — the limit is 20,000). Please ask for the change in a smaller file, or split it first.`,
+    `${name} is too long to edit in one go (${length} characters — the limit is 5,000,000). Please ask for the change in a smaller file, or split it first.`,
   )
 }
 
@@ -173,28 +178,39 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const { shown, lines } = await atDesk('listParagraphs', [original], stopOf(order))
   if (lines.length === 0) throw unreadable(name)
   checkLength(name, shown)
-  const edited = await fileEditModel51(order, lines, shown)
+  const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true })
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
   if (edits.length === 0) throw unchanged(name)
-  return remade(name, await atDesk('changeText', [original, edits], stopOf(order)))
+  const blob = await atDesk('changeText', [original, edits], stopOf(order))
+  return remade(name, blob, lines, async (now) => (await atDesk('listParagraphs', [now], stopOf(order))).lines)
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const original = await originalOf(target)
   if (!original) throw unreadable(name)
-  const shown = await atDesk('listCells', [original], stopOf(order))
+  const list = (file: Blob) => atDesk('listCells', [file], stopOf(order))
+  const shown = await list(original)
   checkLength(name, shown)
   const edited = await editCells(order, shown)
   if (!edited.ok) throw new Refusal(edited.error)
-  if (edited.edits.length === 0) throw unchanged(name)
-  return remade(name, await atDesk('changeWorkbook', [original, edited.edits], stopOf(order)))
+  const { cells, exchanges } = edited.edits
+  const blob = await atDesk('changeWorkbook', [original, cells, exchanges], stopOf(order))
+  return remade(name, blob, shown.split('\n'), async (now) => (await list(now)).split('\n'))
 }
 
-function remade(name: string, blob: Blob | null): Made {
+/** What is said of the change is read from the new file itself. */
+async function remade(
+  name: string,
+  blob: Blob | null,
+  before: readonly string[],
+  read: (blob: Blob) => Promise<string[]>,
+): Promise<Made> {
   if (!blob) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
-  return { blob, name, line: whole(name) }
+  const after = await read(blob)
+  if (after.join('\n') === before.join('\n')) throw unchanged(name)
+  return { blob, name, line: whole(name, before, after) }
 }
 
 async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
@@ -207,13 +223,14 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   if (target.readPartial) throw partial(name)
   checkLength(name, text)
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
-  const lines = await changedLines(order, text.split(/\r?\n/))
+  const before = text.split(/\r?\n/)
+  const lines = await changedLines(order, before)
   // Without this mark Excel takes letters with accents for others. Older files had them in another form.
   const isMarked = bytes?.[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
   const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
   const start = isMarked || wasOther ? '\uFEFF' : ''
   const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
-  return { blob, name, line: whole(name) }
+  return { blob, name, line: whole(name, before, lines) }
 }
 
 async function textOf(file?: File): Promise<string> {
@@ -231,14 +248,15 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   if (!read.text.trim()) throw unreadable(name)
   if (read.partial || readPartial) throw partial(name)
   checkLength(name, read.text)
-  const lines = await changedLines(order, read.text.split('\n'))
+  const before = read.text.split('\n')
+  const lines = await changedLines(order, before)
   const blob = await writePdf({ text: lines.join('\n') })
   if (!blob) throw new Refusal(`I couldn’t rebuild ${name} as a PDF just now — the original file is untouched.`)
   const pictures = hasPictures ? ' Its pictures are not in the new file.' : ''
   return {
     blob,
     name,
-    line: `Here is **${name}** with your edit. Regenerated from the edited text — the layout may look different from the original. ${tap}${pictures}`,
+    line: `Here is **${name}** with your edit. Regenerated from the edited text — the layout may look different from the original. ${tap}${pictures}\n\n${reportOf(before, lines).text}`,
   }
 }
 
@@ -275,13 +293,10 @@ async function changeMember(target: Candidate, member: string, order: EditOrder)
     )
   }
   if (!text.trim()) throw new Refusal(`I couldn’t read ${member} inside ${zip}, so there is nothing to edit.`)
-  if (text.length > FILE_EDIT_MAX_CHARS51) {
-    throw new Refusal(
-      `${member} is too long to edit in one go (${text.length} characters — the limit is 20,000). Please ask for the change on a smaller file, or split it first.`,
-    )
-  }
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
-  const now = (await changedLines(order, text.split(/\r?\n/))).join(ending)
+  const before = text.split(/\r?\n/)
+  const lines = await changedLines(order, before)
+  const now = lines.join(ending)
   if (workspace) {
     await mutateZipFile60(workspace, member, (files, path) => void files.set(path, now))
     workspace.edited.add(member)
@@ -300,6 +315,6 @@ async function changeMember(target: Candidate, member: string, order: EditOrder)
   return {
     blob,
     name: zip,
-    line: `Here is **${zip}** with ${member} edited — the whole ZIP, everything else exactly as it was. ${tap}`,
+    line: `Here is **${zip}** with ${member} edited — the whole ZIP, everything else exactly as it was. ${tap}\n\n${reportOf(before, lines).text}`,
   }
 }

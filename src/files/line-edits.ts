@@ -11,48 +11,70 @@ export function numbered(lines: readonly string[]): string {
   return lines.map((line, place) => `${place + 1}| ${line}`).join('\n')
 }
 
-const mark = /^\s*(\d{1,6})([+-]?)\|(?: (.*)|(.*))$/
-
-/**
- * Reads the lines that a model gave back. Null when it answered in another form. A line without a number belongs to the
- * one before it; what comes after a blank is the model's own talk.
- */
-export function readEdits(reply: string, count: number): LineEdit[] | null {
-  const edits: LineEdit[] = []
-  let isOpen = false
-  for (const line of reply.split('\n')) {
-    const [, number, sign, spaced, close] = mark.exec(line) ?? []
-    if (number === undefined) {
-      if (!line.trim() || /^\s*`{3,}/.test(line)) isOpen = false
-      else if (isOpen) edits.at(-1)!.text.push(line)
-      continue
-    }
-    const place = Number(number)
-    if (place > count || (place === 0 && sign !== '+')) return null
-    const kind = sign === '+' ? 'add' : sign === '-' ? 'cut' : 'set'
-    edits.push({ line: place, kind, text: kind === 'cut' ? [] : [spaced ?? close ?? ''] })
-    isOpen = kind !== 'cut'
-  }
-  return edits.length > 0 ? edits : null
+/** A stretch in which two texts differ: from which line to which, in each of them. */
+export interface Stretch {
+  old: readonly [from: number, to: number]
+  now: readonly [from: number, to: number]
 }
 
-/** What leads from one text to the other. Only the stretch between the first and the last difference is touched. */
-export function editsBetween(before: readonly string[], after: readonly string[]): LineEdit[] {
+/** Beyond it, two texts count as different from the first difference to the last one. */
+const mostComparisons = 4_000_000
+
+/** Where two texts differ. Blanks at the end of a line, which nobody sees, are no difference. */
+export function stretchesBetween(before: readonly string[], after: readonly string[]): Stretch[] {
+  const [one, other] = [before, after].map((lines) => lines.map((line) => line.trimEnd())) as [string[], string[]]
   let start = 0
-  while (start < before.length && start < after.length && before[start] === after[start]) start += 1
-  let same = 0
-  const most = Math.min(before.length, after.length) - start
-  while (same < most && before[before.length - 1 - same] === after[after.length - 1 - same]) same += 1
-  const old = before.slice(start, before.length - same)
-  const now = after.slice(start, after.length - same)
-  const edits: LineEdit[] = old.flatMap((text, place): LineEdit[] => {
-    const line = start + place + 1
-    if (place >= now.length) return [{ line, kind: 'cut', text: [] }]
-    return text === now[place] ? [] : [{ line, kind: 'set', text: [now[place]!] }]
+  while (start < one.length && start < other.length && one[start] === other[start]) start += 1
+  let [end, ending] = [one.length, other.length]
+  while (end > start && ending > start && one[end - 1] === other[ending - 1]) [end, ending] = [end - 1, ending - 1]
+  const [height, width] = [end - start, ending - start]
+  if (height === 0 && width === 0) return []
+  if (height * width > mostComparisons) return [{ old: [start, end], now: [start, ending] }]
+  const common = commonLines(one.slice(start, end), other.slice(start, ending))
+  const found: Stretch[] = []
+  let [from, begin] = [0, 0]
+  for (const [place, partner] of [...common, [height, width] as const]) {
+    if (place > from || partner > begin) {
+      found.push({ old: [start + from, start + place], now: [start + begin, start + partner] })
+    }
+    ;[from, begin] = [place + 1, partner + 1]
+  }
+  return found
+}
+
+/** The longest row of lines that stand in both in the same order, by their places. */
+function commonLines(one: readonly string[], other: readonly string[]): [number, number][] {
+  const width = other.length + 1
+  const lengths = new Uint32Array((one.length + 1) * width)
+  for (let row = one.length - 1; row >= 0; row -= 1) {
+    for (let column = other.length - 1; column >= 0; column -= 1) {
+      const at = row * width + column
+      lengths[at] =
+        one[row] === other[column] ? lengths[at + width + 1]! + 1 : Math.max(lengths[at + width]!, lengths[at + 1]!)
+    }
+  }
+  const found: [number, number][] = []
+  let [row, column] = [0, 0]
+  while (row < one.length && column < other.length) {
+    const at = row * width + column
+    if (one[row] === other[column]) found.push([row++, column++])
+    else if (lengths[at + width]! >= lengths[at + 1]!) row += 1
+    else column += 1
+  }
+  return found
+}
+
+/** What leads from one text to the other. */
+export function editsBetween(before: readonly string[], after: readonly string[]): LineEdit[] {
+  return stretchesBetween(before, after).flatMap(({ old, now }) => {
+    const fresh = after.slice(...now)
+    const edits = before.slice(...old).map((_, place): LineEdit => {
+      const line = old[0] + place + 1
+      return place < fresh.length ? { line, kind: 'set', text: [fresh[place]!] } : { line, kind: 'cut', text: [] }
+    })
+    const more = fresh.slice(edits.length)
+    return more.length > 0 ? [...edits, { line: old[1], kind: 'add', text: more }] : edits
   })
-  const more = now.slice(old.length)
-  if (more.length > 0) edits.push({ line: start + old.length, kind: 'add', text: more })
-  return edits
 }
 
 /** What becomes of each line: what stands before and behind it, and in its place. */

@@ -33,6 +33,13 @@ export function retrieveFilePassages20(text: string, question: string, budget: n
     const count = totalChars > 0 ? 1 : 0
     return { passages: text, totalChars, chunks: count, selected: count, full: count === 1 }
   }
+  const { pieces, chosen } = choosePieces(text, question, most)
+  const passages = chosen.map(({ start, end, reference }) => headOf(reference) + text.slice(start, end))
+  return { passages: passages.join(between), totalChars, chunks: pieces.length, selected: chosen.length, full: false }
+}
+
+/** In the order of the text. One at a place that is asked for comes along whatever its words are. */
+function choosePieces(text: string, question: string, most: number, at = -1): { pieces: Piece[]; chosen: Piece[] } {
   const pieces = cutIntoPieces(text)
   const chosen = new Set<number>()
   let cost = 0
@@ -48,13 +55,45 @@ export function retrieveFilePassages20(text: string, question: string, budget: n
       cost += more
     }
   }
+  choose(placesWhere(pieces, ({ start, end }) => start <= at && at < end))
   choose(namedIn(question, pieces))
-  choose(byWords(text, pieces, termsOf(question, totalChars)))
+  choose(byWords(text, pieces, termsOf(question, text.length)))
   choose(spread(pieces.length))
-  const passages = [...chosen]
-    .sort((one, other) => one - other)
-    .map((place) => headOf(pieces[place]!.reference) + text.slice(pieces[place]!.start, pieces[place]!.end))
-  return { passages: passages.join(between), totalChars, chunks: pieces.length, selected: chosen.size, full: false }
+  return { pieces, chosen: pieces.filter((_, place) => chosen.has(place)) }
+}
+
+/** Stands for the lines that are left out. */
+export const gapSign = '…'
+
+const namedLine = /(?<!\p{L})(?:line|row|zeile|l[ií]nea|fila|ligne|rangée)\s+(\d{1,7})|第\s*(\d{1,7})\s*行/iu
+
+/**
+ * The same for a text that is to be changed, whose lines have numbers: whole lines, and each of them once. How the sheets
+ * of a workbook begin goes along, since nobody could tell the columns apart without it.
+ */
+export function linesForQuestion(text: string, question: string, budget: number): string {
+  const [, number, counted] = namedLine.exec(question) ?? []
+  const named = number || counted ? text.search(new RegExp(`^${number ?? counted} ?\\|`, 'm')) : -1
+  const ranges: [from: number, to: number][] = []
+  let cost = 0
+  const add = (start: number, end: number, most: number) => {
+    const [from, to] = [text.lastIndexOf('\n', start - 1) + 1, lineEnd(text, end)]
+    if (cost + to - from > most) return
+    cost += to - from
+    ranges.push([from, to])
+  }
+  for (const { 0: head, index } of text.matchAll(/^\[Sheet .*\]\n(?:.*\n){0,6}/gm)) {
+    add(index, index + head.length - 1, budget / 3)
+  }
+  for (const { start, end } of choosePieces(text, question, (budget - cost) * 0.8, named).chosen)
+    add(start, end, budget)
+  const merged: typeof ranges = []
+  for (const [from, to] of ranges.sort(([one], [other]) => one - other)) {
+    const last = merged.at(-1)
+    if (last && from <= last[1] + 1) last[1] = Math.max(last[1], to)
+    else merged.push([from, to])
+  }
+  return merged.map(([from, to]) => text.slice(from, to)).join(`\n${gapSign}\n`)
 }
 
 const headOf = (reference: string) => `[Passage — ${reference}]\n`

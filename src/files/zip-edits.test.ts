@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { attachAskedFile52, fileAskOf52 } from '#files/asked-file'
+import type { FileNote } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileStore20 } from '#files/store'
 import { extractZipWorkspace, releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
@@ -90,6 +91,15 @@ test('headings, files that stay the same and mere questions change nothing', asy
   ])
 })
 
+test('a file of which only a part came back stays as it is', async () => {
+  const workspace = zipWorkspaces.get('z_1')!
+  const whole = Array.from({ length: 20 }, (_, place) => `print("number ${place}")`).join('\n')
+  workspace.files.set('app/main.py', whole)
+  const answer = await reply(block('app/main.py', 'print("number 7")\nprint("eight")\n# ... rest of the code'))
+  expect(answer.content).toContain('Only a part of "app/main.py" came back, so I left it unchanged')
+  expect(workspace.files.get('app/main.py')).toBe(whole)
+})
+
 test('keys that an edit drops are named', async () => {
   const answer = await reply(block('config.json', '{"a": 1}'))
   expect(answer.content).toContain('Editing "app/config.json" dropped these keys: b.')
@@ -124,6 +134,14 @@ test('a reply with the code of the file becomes the file', async () => {
   expect(answer).toMatchObject({ fileName: 'notes.md', textArtifact159: { ext: 'md', name: 'notes.md', text: bees } })
   expect(await blobRegistry.get(answer.fileBlobUrl!)!.text()).toBe(bees)
   expect(answer.content).toMatch(/^Here is \*\*notes.md\*\* — packaged.*\n\nHere you go:\n```json/)
+  const own = Array.from({ length: 9 }, (_, place) => `Bee ${place} has a hive of its own`).join('\n')
+  await fileStore20.put('att_1', { text: own })
+  const sent = says('user', 'Look')
+  sent.fileManifest20 = [{ name: 'bees.md', attachmentId20: 'att_1' } as FileNote]
+  chat.messages.push(sent)
+  const piece = says('assistant', `Line 3 is wrong:\n\`\`\`\n${own.split('\n').slice(2, 4).join('\n')}\n\`\`\``)
+  await attachAskedFile52(chat, 'What is wrong in the file bees.md?', piece)
+  expect(piece.fileName).toBeUndefined()
   const short = says('assistant', '```md\ntoo short\n```')
   await attachAskedFile52(chat, 'Write the file notes.md', short)
   expect(short.fileName).toBeUndefined()

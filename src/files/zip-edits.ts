@@ -1,6 +1,7 @@
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
+import { isPieceOf } from '#files/edit-answer'
 import { untrustedText20 } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { extractZipWorkspace, mutateZipFile60, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/zip'
@@ -110,6 +111,7 @@ const holdsSettings = /\.(?:json|ya?ml|toml|env)$/i
 async function write(
   { path: given, content }: ZipEdit,
   ws: ZipWorkspace,
+  request: string,
   notes: string[],
   applied: string[],
 ): Promise<void> {
@@ -129,6 +131,10 @@ async function write(
   // Fences take the last line break of a file with them.
   const whole = previous?.endsWith('\n') && !content.endsWith('\n') ? `${content}\n` : content
   if (previous === whole) return
+  if (previous !== null && isPieceOf(whole.split('\n'), { lines: previous.split('\n'), request })) {
+    notes.push(`Only a part of "${path}" came back, so I left it unchanged — ask for the change in this file alone.`)
+    return
+  }
   const secret = previous === null && holdsSettings.test(path) && findSecretInData(content)
   if (secret) {
     notes.push(
@@ -170,7 +176,7 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   const edits = parseZipEdits(content).filter(({ path }) => isFile(path, ws))
   const notes: string[] = []
   const applied: string[] = []
-  for (const edit of edits) await write(edit, ws, notes, applied)
+  for (const edit of edits) await write(edit, ws, text, notes, applied)
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
   const blob = applied.length > 0 ? await rebuildFixedZip(ws) : null
   if (!blob) return

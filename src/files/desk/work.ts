@@ -1,9 +1,9 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
-import type { SheetEdit } from '#files/office/change'
+import type { SheetEdit, WordEdit } from '#files/office/change'
 import type { Packing } from '#files/pack'
-import { filePassagesForQuestion20 } from '#files/passages'
+import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
@@ -34,6 +34,7 @@ export const work = {
   },
   findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
     filePassagesForQuestion20(text, question, budget),
+  findLines: (_tell: Tell, text: string, question: string, budget: number) => linesForQuestion(text, question, budget),
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
   unpackMember: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).unpackMember(file, name),
@@ -46,8 +47,8 @@ export const work = {
   changeText: async (_: Tell, file: Blob, edits: LineEdit[]) =>
     (await import('#files/office/change')).changeText(file, edits),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
-  changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[]) =>
-    (await import('#files/office/change')).changeWorkbook(file, edits),
+  changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[]) =>
+    (await import('#files/office/change')).changeWorkbook(file, edits, exchanges),
   rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string | null][]) =>
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>

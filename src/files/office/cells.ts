@@ -46,7 +46,12 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
     rows.set(number, row)
     const old = row.cells.get(column)
     if (old) passOnFormula(old, rows, number, column)
-    const made = written(cell.toUpperCase(), value, old ?? neighbour(rows, number, column), workbook)
+    const made = written(
+      cell.toUpperCase(),
+      isNumber(old) ? plainNumber(value) : value,
+      old ?? neighbour(rows, number, column),
+      workbook,
+    )
     row.cells.set(column, made)
     // It says how far the row reaches, and is only there to be quick.
     row.head = row.head.replace(/ spans="[^"]*"/, '')
@@ -76,6 +81,16 @@ function writtenRow({ head, cells }: Row): string {
 
 export function attributeOf(attributes: string, name: string): string {
   return new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? ''
+}
+
+function isNumber(cell: Cell | undefined): boolean {
+  return cell !== undefined && /^n?$/.test(attributeOf(cell.attributes, 't')) && /<v>/.test(cell.inner)
+}
+
+/** In place of a number, "412,50 €" is one too: as a text it would be missing from every sum. */
+function plainNumber(value: string): string {
+  const bare = value.replace(/^[$€£¥]\s*|\s*(?:[$€£¥]|EUR|USD|GBP|CHF)$/g, '')
+  return /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare) ? bare.replaceAll('.', '').replace(',', '.') : bare
 }
 
 /** A new cell looks like the one above it, as when a table is continued by hand. */

@@ -167,3 +167,19 @@ test('a table knows its columns by their new names, and the order of formulas is
   expect(after['xl/calcChain.xml']).toBeUndefined()
   expect(after['[Content_Types].xml']! + after['xl/_rels/workbook.xml.rels']).not.toContain('calcChain')
 })
+
+test('a column is filled, raised and renamed as a whole', async () => {
+  const after = await changeWorkbook(
+    given('costs.xlsx'),
+    [
+      { sheet: '', cell: 'C2:C4', value: '=ROUND(C2*1.1,1)' },
+      { sheet: '', cell: 'E2:E3', value: '=C2*0.19' },
+    ],
+    [{ old: /Paint/g, now: 'Colour' }],
+  )
+  expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share
+2 | Colour | 2026-03-14 | 453.8 | =C2/C4 | =C2*0.19
+3 | Brushes |  | 41.3 | =C3/C4 | =C3*0.19
+4 | Total |  | =SUM(C2:C3)`)
+  expect(await changeWorkbook(given('costs.xlsx'), [{ sheet: '', cell: 'C2', value: '=C2+D2' }])).toBeNull()
+})

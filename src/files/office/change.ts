@@ -6,6 +6,7 @@ import {
   type CellEdit,
   cellsIn,
   changeCells,
+  moved,
   rowPattern,
   withoutResults,
 } from '#files/office/cells'
@@ -111,13 +112,12 @@ function sheetsOf({ office }: Opened): Sheet[] {
   )
 }
 
-/** What a workbook holds, with the names of its columns and rows, and with formulas instead of what they came to. */
-export async function listCells(file: Blob): Promise<string> {
-  const opened = await open(file)
-  const strings = stringsOf(opened.office)
-  const formats = xlsxNumberFormats20(opened.office)
-  const shift = countsFrom1904(opened.office, 'xl/workbook.xml') ? 1462 : 0
-  const shownAs = ({ attributes, inner }: Cell): string => {
+/** How a cell reads, by the lists of its workbook: a formula as such, not what it came to. */
+function cellReader({ office }: Opened): (cell: Cell) => string {
+  const strings = stringsOf(office)
+  const formats = xlsxNumberFormats20(office)
+  const shift = countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0
+  return ({ attributes, inner }) => {
     const formula = /<f\b[^<>]*>([^<]*)<\/f>/.exec(inner)?.[1]
     if (formula) return `=${decode(formula)}`
     const texts = Array.from(inner.replace(/<rPh\b[\s\S]*?<\/rPh>/g, '').matchAll(/<t\b[^<>]*>([^<]*)<\/t>/g))
@@ -131,16 +131,30 @@ export async function listCells(file: Blob): Promise<string> {
     if (format?.includes('%')) return `${Math.round(Number(value) * 10_000) / 100}%`
     return (xlsxIsDateFormat20(format) && Number(value) >= 1 && xlsxSerialToDate20(Number(value) + shift)) || value
   }
+}
+
+/** By their numbers. */
+function rowsIn(sheet: string): Map<number, Map<number, Cell>> {
+  const rows = new Map<number, Map<number, Cell>>()
+  let number = 0
+  for (const [, attributes = '', inner = ''] of sheet.matchAll(rowPattern)) {
+    number = Number(attributeOf(attributes, 'r')) || number + 1
+    rows.set(number, cellsIn(inner))
+  }
+  return rows
+}
+
+/** What a workbook holds, with the names of its columns and rows, and with formulas instead of what they came to. */
+export async function listCells(file: Blob): Promise<string> {
+  const opened = await open(file)
+  const read = cellReader(opened)
   const blocks = sheetsOf(opened).map(({ name, path }) => {
     const rows: string[] = []
     let widest = 0
-    let number = 0
-    for (const [, attributes = '', inner = ''] of opened.text(path).matchAll(rowPattern)) {
-      number = Number(attributeOf(attributes, 'r')) || number + 1
-      const cells = cellsIn(inner)
+    for (const [number, cells] of rowsIn(opened.text(path))) {
       const values: string[] = []
       for (const [column, cell] of cells) {
-        const value = shownAs(cell).replace(/\s*[\r\n]+\s*/g, ' ')
+        const value = read(cell).replace(/\s*[\r\n]+\s*/g, ' ')
         if (value) values[column] = value
       }
       if (values.length === 0 || values.length > 1000) continue
@@ -158,8 +172,80 @@ export interface SheetEdit extends CellEdit {
   sheet: string
 }
 
+/** Words that give way to others in every cell. */
+export interface WordEdit {
+  old: RegExp
+  now: string
+}
+
+const mostCells = 200_000
+/** "=C2*1.05" or "=ROUND(C2*1.05,2)" */
+const calculation = /^= *(?:ROUND\( *)?\$?([A-Z]{1,3})\$?(\d+) *([-+*/]) *(\d+(?:\.\d+)?)(?: *, *(\d) *\))?$/i
+
+/**
+ * The cells of "B2:B40", each with its own value: a formula goes on from row to row, as in every spreadsheet. One that
+ * names the cell itself is worked out from what stands there.
+ */
+function spreadOut({ cell, value }: CellEdit, rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>): CellEdit[] | null {
+  const [first = '', last = first] = cell.split(':')
+  const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
+  const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
+  if (left < 0 || right < left || bottom < top || (right - left + 1) * (bottom - top + 1) > mostCells) return null
+  const [, column, row, sign = '', written, digits] = calculation.exec(value) ?? []
+  const isOwn = `${column}${row}`.toUpperCase() === first
+  if (
+    !isOwn &&
+    value.startsWith('=') &&
+    new RegExp(`(?<![\\w!])\\$?${first.replace(/(?=\d)/, '\\$?')}(?!\\d)`, 'i').test(value)
+  )
+    return null
+  const edits: CellEdit[] = []
+  for (let at = top; at <= bottom; at += 1) {
+    for (let place = left; place <= right; place += 1) {
+      const name = `${lettersOf(place)}${at}`
+      if (isOwn) {
+        const old = numberIn(rows.get(at)?.get(place))
+        if (old !== null) edits.push({ cell: name, value: calculated(old, sign, Number(written), Number(digits ?? 9)) })
+      } else edits.push({ cell: name, value: value.startsWith('=') ? moved(value, at - top, place - left) : value })
+    }
+  }
+  return edits
+}
+
+/** Null for what is no number, or only comes to one. */
+function numberIn(cell: Cell | undefined): number | null {
+  if (!cell || /<f\b/.test(cell.inner) || !/^n?$/.test(attributeOf(cell.attributes, 't'))) return null
+  const value = /<v>([^<]+)<\/v>/.exec(cell.inner)?.[1]
+  return value ? Number(value) : null
+}
+
+function calculated(one: number, sign: string, other: number, digits: number): string {
+  const result = sign === '*' ? one * other : sign === '/' ? one / other : sign === '+' ? one + other : one - other
+  return String(Number(result.toFixed(digits)))
+}
+
+function exchangedIn(
+  rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>,
+  exchanges: readonly WordEdit[],
+  read: (cell: Cell) => string,
+): CellEdit[] {
+  const found: CellEdit[] = []
+  for (const [row, cells] of exchanges.length > 0 ? rows : []) {
+    for (const [column, cell] of cells) {
+      const old = numberIn(cell) === null && !/<f\b/.test(cell.inner) ? read(cell) : ''
+      const value = exchanges.reduce((text, one) => text.replace(one.old, () => one.now), old)
+      if (value !== old) found.push({ cell: `${lettersOf(column)}${row}`, value })
+    }
+  }
+  return found
+}
+
 /** Null when nothing of it could be done. */
-export async function changeWorkbook(file: Blob, edits: readonly SheetEdit[]): Promise<Blob | null> {
+export async function changeWorkbook(
+  file: Blob,
+  edits: readonly SheetEdit[],
+  exchanges: readonly WordEdit[] = [],
+): Promise<Blob | null> {
   const opened = await open(file)
   const { office, text } = opened
   const sheets = sheetsOf(opened)
@@ -167,8 +253,14 @@ export async function changeWorkbook(file: Blob, edits: readonly SheetEdit[]): P
   const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
   const changed = new Map<string, string>()
   const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+  const read = cellReader(opened)
   for (const { name, path } of sheets) {
-    const own = edits.filter(({ sheet }) => (sheet ? same(sheet, name) : path === sheets[0]!.path))
+    const here = edits.filter(({ sheet }) => (sheet ? same(sheet, name) : path === sheets[0]!.path))
+    if (here.length === 0 && exchanges.length === 0) continue
+    const rows = rowsIn(text(path))
+    const spread = here.map((edit) => spreadOut(edit, rows))
+    if (spread.includes(null)) return null
+    const own = [...exchangedIn(rows, exchanges, read), ...spread.flatMap((some) => some ?? [])]
     if (own.length === 0) continue
     const sheet = changeCells(text(path), own, workbook)
     if (sheet === null) return null

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { readCells } from '#files/cell-answer'
+
+const shown = `[Sheet Costs]
+  | A | B
+1 | Item | Euro
+2 | Paint | 412.5
+3 | Brushes | 37.5
+
+[Sheet Rooms]
+  | A
+1 | Kitchen`
+
+const changed = [{ sheet: '', cell: 'B2', value: '500' }]
+
+test.each([
+  ['alone', 'B2 = 500'],
+  ['in a block', '```\nB2 = 500\n```'],
+  ['behind talk', 'Here are the cells that change:\n\n- **B2** = 500'],
+  ['before talk', 'B2 = 500\n\nI changed the price of the paint.'],
+  ['as a row', '| 2 | Paint | 500 |'],
+  ['as the whole table', shown.replace('412.5', '500')],
+])('a cell is read %s', (_, reply) => {
+  expect(readCells(reply, shown)?.cells).toEqual(changed)
+})
+
+test.each([
+  ['only talk', 'I changed the price of the paint to 500.'],
+  ['a remark in the cell', 'B2 = 500 (was 412.5)'],
+  ['a sheet that isn’t there', 'Prices!B2 = 500'],
+  ['another table', '| Paint | 500 |'],
+])('%s changes nothing', (_, reply) => {
+  expect(readCells(reply, shown)).toBeNull()
+})
+
+test('a row that was not shown is only changed along with others', () => {
+  const part = shown.replace('3 | Brushes | 37.5\n', '…\n')
+  expect(readCells('B3 = 40', shown, part)).toBeNull()
+  expect(readCells('B4 = 40', shown, part)?.cells).toHaveLength(1)
+  expect(readCells('Rooms!A1 = Bath\nB2:B3 = =B2*1.05', shown, part)?.cells).toEqual([
+    { sheet: 'Rooms', cell: 'A1', value: 'Bath' },
+    { sheet: '', cell: 'B2:B3', value: '=B2*1.05' },
+  ])
+})

@@ -1,0 +1,88 @@
+import { type Exchange, exchangeIn } from '#files/edit-answer'
+import { lettersOf } from '#files/office/letters'
+
+export interface NamedCell {
+  /** The first sheet when it is empty. */
+  sheet: string
+  /** Such as "B2", or "B2:B40" for all of them. */
+  cell: string
+  value: string
+}
+
+/** What is to change in a workbook. */
+export interface TableChange {
+  cells: NamedCell[]
+  /** Words that give way to others in every cell. */
+  exchanges: Exchange[]
+}
+
+const setting =
+  /^(?:(?:'([^']+)'|([^!=|]+))!)?\$?([A-Z]{1,3})\$?(\d{1,7})(?::\$?([A-Z]{1,3})\$?(\d{1,7}))? *=(?!=)(.*)$/i
+/** "412.5 (was 400)" */
+const withRemark = /^[-+]?\d[\d.,]*\s*(?:\(|#|\/\/|←|<-)/
+
+/** What an answer changes, or null for one in which a part is not recognised. `shown` is what the model has seen. */
+export function readCells(reply: string, whole: string, shown: string = whole): TableChange | null {
+  const said = reply.split('\n').map((line) => line.replace(/^(?:[\s>•*`-]+)(?=[\w'$])|[\s`]+$|\*\*/g, ''))
+  const exchanges = said.flatMap(exchangeIn)
+  const cells = said.flatMap((line): NamedCell[] => {
+    const [, quoted, plain, column = '', row = '', lastColumn, lastRow, value = ''] = setting.exec(line) ?? []
+    const last = lastColumn && lastRow ? `:${lastColumn}${lastRow}` : ''
+    return column
+      ? [{ sheet: (quoted ?? plain ?? '').trim(), cell: (column + row + last).toUpperCase(), value: value.trim() }]
+      : []
+  })
+  const found = cells.length > 0 ? cells : changedRows(shown, reply)
+  const isSure = found.every((cell) => !withRemark.test(cell.value) && isSeen(cell, whole, shown))
+  return isSure && found.length + exchanges.length > 0 ? { cells: found, exchanges } : null
+}
+
+/** Whoever hasn't seen a row can't know what would be lost in it. */
+function isSeen({ sheet, cell }: NamedCell, whole: string, shown: string): boolean {
+  const rows = sheetIn(whole, sheet)
+  if (rows === null) return false
+  const row = `\n${/\d+/.exec(cell)![0]} |`
+  return cell.includes(':') || !rows.includes(row) || (sheetIn(shown, sheet) ?? '').includes(row)
+}
+
+function sheetIn(text: string, name: string): string | null {
+  const sheets = text.split(/^(?=\[Sheet )/m)
+  const wanted = `[sheet ${name}]`.toLowerCase()
+  return (name ? sheets.find((one) => one.split('\n', 1)[0]!.toLowerCase() === wanted) : sheets[0]) ?? null
+}
+
+/** Small models give back whole rows, in the form in which they were shown. */
+function changedRows(shown: string, reply: string): NamedCell[] {
+  const before = rowsOf(shown)
+  return [...rowsOf(reply)].flatMap(([place, cells]) => {
+    const old = before.get(place)
+    // Another number of cells is another table, or a text that looks like two.
+    if (!old || cells.length !== old.length) return []
+    const [sheet, row] = JSON.parse(place) as [string, string]
+    return cells.flatMap((value, column) =>
+      value === old[column] ? [] : [{ sheet, cell: `${lettersOf(column)}${row}`, value }],
+    )
+  })
+}
+
+/** By sheet and number. Rows before any name of a sheet belong to the first. */
+function rowsOf(text: string): Map<string, string[]> {
+  const rows = new Map<string, string[]>()
+  let sheet = ''
+  let count = 0
+  for (const line of text.split('\n')) {
+    const title = /^\[Sheet (.*)\]$/.exec(line.trim())?.[1]
+    if (title !== undefined) {
+      count += 1
+      sheet = count === 1 ? '' : title
+    }
+    const [, row, cells] = /^\s*\|?\s*(\d{1,7}) \|(.*)$/.exec(line) ?? []
+    if (!row || cells === undefined) continue
+    const values = cells
+      .replace(/\|\s*$/, '')
+      .split('|')
+      .map((cell) => cell.trim())
+    rows.set(JSON.stringify([sheet, row]), values)
+  }
+  return rows
+}

@@ -1,0 +1,217 @@
+import { editsBetween, type LineEdit, type Stretch, stretchesBetween } from '#files/line-edits'
+import { codeBlocks } from '#rules/builds/reply-files'
+import { escapePattern } from '#rules/phrases'
+
+/** The text that a model was asked to change. */
+export interface Original {
+  name: string
+  lines: readonly string[]
+  request: string
+  /** Its lines have places of their own, as in a table: one can't slide into the place of another. */
+  hasForm?: boolean
+}
+
+/**
+ * What an answer changes. Models talk before and behind the file, fence it, or give back a part of it, and none of that may
+ * end up in what somebody owns: null for all that isn't recognised as the file or as its lines.
+ */
+export function readAnswer(reply: string, original: Original): LineEdit[] | null {
+  return hasNumbers(reply, original.lines) ? readNumbered(reply, original.lines) : readWhole(reply, original)
+}
+
+const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+-]?)\|(?: (.*)|(.*))$/
+
+const exchangeSign = /^\W*all ?\| *(.+?) *=> *(.*?)\s*$/i
+const search = /^\W*find ?\| *(\S.*)$/im
+
+/** The same where a model has seen a part of the lines: it can't change others, but may exchange words or look elsewhere. */
+export function readPartAnswer(
+  reply: string,
+  lines: readonly string[],
+  shown: string,
+): LineEdit[] | { lookFor: string } | null {
+  const said = reply.split('\n')
+  const everywhere = exchange(lines, said.flatMap(exchangeIn))
+  const rest = said.filter((line) => exchangeIn(line).length === 0).join('\n')
+  if (!hasNumbers(rest, lines)) {
+    const lookFor = search.exec(rest)?.[1]
+    return everywhere.length > 0 ? everywhere : lookFor ? { lookFor } : null
+  }
+  const edits = readNumbered(rest, lines)
+  const seen = new Set(Array.from(shown.matchAll(/^(\d+)\|/gm), ([, number]) => Number(number)))
+  return edits?.every(({ line }) => line === 0 || seen.has(line)) ? [...everywhere, ...edits] : null
+}
+
+export interface Exchange {
+  old: RegExp
+  now: string
+}
+
+/** Of the scripts that put blanks between their words. */
+const letter = String.raw`[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\p{N}]`
+
+/** "all| East => Ost" */
+export function exchangeIn(line: string): Exchange[] {
+  const [, old, now = ''] = exchangeSign.exec(line) ?? []
+  if (!old) return []
+  const isQuoted = /^(["'`]).*\1$/.test(old) && /^(["'`]).*\1$/.test(now)
+  const [from, to] = isQuoted ? [old.slice(1, -1), now.slice(1, -1)] : [old, now]
+  const start = new RegExp(`^${letter}`, 'u').test(from) ? `(?<!${letter})` : ''
+  const end = new RegExp(`${letter}$`, 'u').test(from) ? `(?!${letter})` : ''
+  return [{ old: new RegExp(start + escapePattern(from) + end, 'gu'), now: to }]
+}
+
+export function exchanged(text: string, exchanges: readonly Exchange[]): string {
+  return exchanges.reduce((now, one) => now.replace(one.old, () => one.now), text)
+}
+
+function exchange(lines: readonly string[], exchanges: readonly Exchange[]): LineEdit[] {
+  if (exchanges.length === 0) return []
+  return lines.flatMap((line, place): LineEdit[] => {
+    const now = exchanged(line, exchanges)
+    return now === line ? [] : [{ line: place + 1, kind: 'set', text: [now] }]
+  })
+}
+
+function hasNumbers(reply: string, lines: readonly string[]): boolean {
+  const said = reply.split('\n').map((line) => line.trimEnd())
+  // The lines of some files begin that way themselves.
+  const own = new Set(lines.filter((line) => mark.test(line)).map((line) => line.trimEnd()))
+  return said.some((line) => mark.test(line)) && !said.some((line) => own.has(line))
+}
+
+/** The lines that came back with their numbers. */
+function readNumbered(reply: string, lines: readonly string[]): LineEdit[] | null {
+  const blocks = codeBlocks(reply).filter(({ content }) => content.split('\n').some((line) => mark.test(line)))
+  const said = blocks.length > 0 ? blocks.map(({ content }) => content).join('\n') : reply
+  const edits: LineEdit[] = []
+  let isOpen = false
+  for (const line of said.replace(/\r/g, '').split('\n')) {
+    const [, number, sign, spaced, close] = mark.exec(line) ?? []
+    if (number === undefined) {
+      if (!line.trim()) isOpen = false
+      // Talk begins at the margin, and has a blank line or the end of a block before it.
+      else if (isOpen && (blocks.length > 0 || /^\s/.test(line))) edits.at(-1)!.text.push(line)
+      else if (isOpen || blocks.length > 0) return null
+      continue
+    }
+    const place = Number(number)
+    if (place > lines.length || (place === 0 && sign !== '+')) return null
+    const kind = sign === '+' ? 'add' : sign === '-' ? 'cut' : 'set'
+    edits.push({ line: place, kind, text: kind === 'cut' ? [] : [spaced ?? close ?? ''] })
+    isOpen = kind !== 'cut'
+  }
+  return isMiscounted(edits, lines) ? null : edits
+}
+
+/** A line that hardly has a word of the one in whose place it came, and all of a neighbour's, has the wrong number. */
+function isMiscounted(edits: readonly LineEdit[], lines: readonly string[]): boolean {
+  const touched = new Set(edits.map(({ line }) => line))
+  return edits.some(({ kind, line, text: [text = ''] }) => {
+    if (kind !== 'set' || wordsOf(text).size < 3 || likeness(text, lines[line - 1]!) > 0.2) return false
+    return [-2, -1, 1, 2].some((step) => {
+      const near = lines[line - 1 + step]
+      return near !== undefined && !touched.has(line + step) && likeness(text, near) >= 0.6
+    })
+  })
+}
+
+const wordsOf = (text: string): Set<string> => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+/gu))
+
+/** Of the text with fewer words: which share of them stands in the other one too. */
+function likeness(one: string, other: string): number {
+  const [fewer, more] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.size - b.size) as [Set<string>, Set<string>]
+  return fewer.size === 0 ? 0 : [...fewer].filter((word) => more.has(word)).length / fewer.size
+}
+
+/** Some models give back the whole file all the same: alone, or in a block with talk around it. */
+function readWhole(reply: string, original: Original): LineEdit[] | null {
+  const { lines } = original
+  const blocks = codeBlocks(reply)
+    .map(({ content }) => asOriginal(content, original))
+    .filter((block) => isWhole(block, original))
+  // Some show the old one first.
+  const changed = blocks.filter((block) => stretchesBetween(lines, block).length > 0)
+  if (changed.length > 1) return null
+  const bare = asOriginal(reply, original)
+  const found = changed[0] ?? blocks[0] ?? (isWhole(bare, original) && isBordered(bare, lines) ? bare : null)
+  return found && asEdits(found, original)
+}
+
+/** Without the name that some put above it, and with the empty lines that it began and ended with. */
+function asOriginal(text: string, { name, lines }: Original): string[] {
+  const given = text.replace(/\r/g, '').split('\n')
+  const title = given[0]!.replace(/^\W+|\W+$/g, '')
+  if (title && name.endsWith(title) && /\.\w+$/.test(title) && given[0] !== lines[0]) given.shift()
+  const isFull = (line: string) => line.trim() !== ''
+  const [first, last] = [lines.findIndex(isFull), lines.findLastIndex(isFull)]
+  const own = given.slice(given.findIndex(isFull), given.findLastIndex(isFull) + 1)
+  return [...lines.slice(0, Math.max(0, first)), ...own, ...lines.slice(last + 1)]
+}
+
+function asEdits(after: readonly string[], { lines, hasForm }: Original): LineEdit[] | null {
+  const isSure = ({ old, now }: Stretch) => [old[1] - old[0], 0].includes(now[1] - now[0]) || old[0] === old[1]
+  return hasForm && !stretchesBetween(lines, after).every(isSure) ? null : editsBetween(lines, after)
+}
+
+const placeholder =
+  /^\W*(?:\.{3}|…)?\W*(?:the )?(?:rest|remaining|existing|other|previous|unchanged)\b.{0,40}\b(?:unchanged|same|code|file|content|lines|here|as before)\b.{0,20}$/i
+const dots = /^\W*(?:\.{3}|…)\W*$/
+const wantsLess =
+  /\b(?:shorten|shorter|summar|delete|remove|cut|drop|only|trim|kürz|lösch|entfern|acort|elimin|supprim|raccourc)|删|缩|削除|삭제/i
+
+const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.trim().length, 0)
+const fullOf = (lines: readonly string[]) => lines.filter((line) => line.trim())
+
+/** Whether a text is the file with a change in it, from its first line to its last. */
+export function isWhole(after: readonly string[], original: Pick<Original, 'lines' | 'request'>): boolean {
+  const { lines, request } = original
+  // A translation shares no word with it, but has as many lines.
+  const hasSameLines = fullOf(lines).length > 2 && fullOf(lines).length === fullOf(after).length
+  if (likeness(lines.join('\n'), after.join('\n')) < 0.3 && !hasSameLines) return false
+  return !isPieceOf(after, original) && (missingIn(after, lines).length === 0 || wantsLess.test(request))
+}
+
+/** What is plainly no whole file: "the rest stays the same" stands in it, or the beginning and the end are missing. */
+export function isPieceOf(after: readonly string[], { lines, request }: Pick<Original, 'lines' | 'request'>): boolean {
+  if (after.some((line) => (placeholder.test(line) || dots.test(line)) && !lines.includes(line))) return true
+  // Of what is to become shorter, one stretch may be gone.
+  const mayMiss = wantsLess.test(request) ? 1 : 0
+  return lengthOf(after) < lengthOf(lines) / 2 && isExcerpt(after, lines) && missingIn(after, lines).length > mayMiss
+}
+
+function missingIn(after: readonly string[], lines: readonly string[]): Stretch[] {
+  return stretchesBetween(lines, after).filter(({ old, now }) => {
+    const [gone, put] = [fullOf(lines.slice(...old)), fullOf(after.slice(...now))]
+    return put.length < gone.length && lengthOf(put) < lengthOf(gone) / 2
+  })
+}
+
+function isExcerpt(after: readonly string[], lines: readonly string[]): boolean {
+  const known = new Set(lines.map((line) => line.trim()))
+  const said = fullOf(after)
+  return said.filter((line) => known.has(line.trim())).length >= said.length / 2
+}
+
+/** Nothing stands around it: it begins and ends as the file does, but for a changed word. */
+function isBordered(after: readonly string[], lines: readonly string[]): boolean {
+  const stretches = stretchesBetween(lines, after)
+  const first = lines.findIndex((line) => line.trim())
+  const last = lines.findLastIndex((line) => line.trim())
+  return stretches
+    .filter(({ old }) => old[0] <= first || old[1] > last)
+    .every(({ old, now }) => {
+      const [gone, put] = [lines.slice(...old), after.slice(...now)]
+      return gone.length === put.length && gone.every((line, place) => isAlmost(line, put[place]!))
+    })
+}
+
+/** They begin and end alike. A sentence about a line has its words too, but stands otherwise. */
+function isAlmost(one: string, other: string): boolean {
+  const [shorter, longer] = one.length < other.length ? [one, other] : [other, one]
+  let same = 0
+  while (same < shorter.length && shorter[same] === longer[same]) same += 1
+  let end = 0
+  while (same + end < shorter.length && shorter.at(-1 - end) === longer.at(-1 - end)) end += 1
+  return (same + end) * 2 >= longer.length
+}
