@@ -6,11 +6,11 @@ import { answer, ask, isConnected, saved } from './support/talk'
 test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
   await page.goto('/')
   await ask(page, 'Erinnere mich in 10 Minuten an den Tee')
-  await answer(page, 'Tee. Saved on this phone and on the server.')
+  await answer(page, ': Tee.')
   expect(models.asked.map(({ question }) => question)).toEqual([])
   const other = await page.context().newPage()
   await other.goto('/')
-  await answer(other, 'Tee. Saved on this phone')
+  await answer(other, ': Tee.')
   // For the relay its time has come.
   const store = openStore(app.dataDir)
   store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
@@ -30,7 +30,7 @@ test('it comes also when the server is gone by then, and not again when it is ba
   await page.goto('/')
   await isConnected(page)
   await ask(page, 'Remind me in 10 minutes about the tea')
-  await answer(page, 'The tea. Saved on this phone and on the server.')
+  await answer(page, ': The tea.')
   await page.clock.runFor(3000)
   await app.kill()
   await page.clock.fastForward('10:00')

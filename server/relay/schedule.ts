@@ -470,6 +470,7 @@ function timesOf(row: Row, now: number): [firedAt: number, nextFire: number | nu
 const ruleOf = (row: Row) => JSON.parse(row.rule) as StoredRule | null
 const extraOf = (row: Row) => JSON.parse(row.extra) as Record<string, unknown>
 const chatOf = (row: Row) => String(extraOf(row).chatId ?? '')
+const setOf = (row: Row) => String(extraOf(row).set ?? '')
 /** A promise stays open until the user says that it is kept. */
 const closesWhenTold = (row: Row) => row.kind !== 'commitment' && isOnce(ruleOf(row))
 
@@ -485,7 +486,7 @@ function firedTask(row: Row): FiredTask {
 
 function listedTask(row: Row): TaskRow {
   const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
-  const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row) }
+  const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row), set: setOf(row) }
   const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
   const rule = ruleOf(row)
   const description = rule?.kind === 'startup' ? 'when the assistant starts' : describeRule(rule)

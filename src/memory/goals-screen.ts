@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { openChat, state } from '#core/state'
+import { whenOf } from '#core/when'
 import { fileStore20, type ListedFile } from '#files/store'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
@@ -42,7 +43,6 @@ import {
   takeLine,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
-import { repeatInWords } from '#rules/asks/rule-words'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
 
@@ -155,7 +155,7 @@ function drawGoal(goal: Goal, steps: Goal[]): Markup {
 function drawCheckIns({ id, muted }: Goal): Markup | null {
   const jobs = late.schedulerMirrorRead20?.().filter((job) => job.goalId === id && !job.done && !job.delivered) ?? []
   if (muted && jobs.length === 0) return null
-  const words = ({ rule, text }: (typeof jobs)[number]) => line(text, repeatInWords(rule))
+  const words = ({ rule, text }: (typeof jobs)[number]) => line(text, whenOf(rule))
   return html`<h3>Check-ins</h3>
     ${jobs.length > 0 && html`<ul class="record-log">${jobs.map((job) => html`<li data-key="${job.localId}"><span dir="auto">${words(job)}</span></li>`)}</ul>`}
     <div>${jobs.length > 0 ? recordButton('End the check-ins', 'endCheckIns', id) : recordButton('Ask me every day at 9:00', 'checkIn', id)}</div>`

@@ -60,6 +60,8 @@ export interface ReminderExtra {
   /** "22:00-07:00" */
   quietHours?: string
   speak?: boolean
+  /** One thing at several times is kept as several reminders, which have this in common. */
+  set?: string
   [more: string]: unknown
 }
 

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { runHooks147 } from '#schedule/hooks'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
-import { keepReminder } from '#schedule/reminders'
+import { keepReminder, keepReminders } from '#schedule/reminders'
 import { draw, presses } from '#schedule/reminders-screen'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -14,6 +14,7 @@ beforeEach(() => {
   freshState()
   openPage()
   state.longTerm.tz = 'Europe/Vienna'
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
   reachLocalRelay({})
 })
 afterEach(() => {
@@ -54,12 +55,35 @@ test('what is planned is changed, paused and taken up on its screen', async () =
     next: '2026-07-03T07:30:00.000Z',
   })
   await presses.pauseReminder(localId)
-  expect(drawn().textContent).toContain('Paused')
+  expect(drawn().textContent).toContain('— paused')
   expect(now().next).toBeNull()
   await presses.resumeReminder(localId)
   expect(now().next).toBe('2026-07-03T07:30:00.000Z')
   await presses.changeReminder(localId, fill(form(), { repeat: 'once', when: '2026-06-01T09:00' }))
   expect(document.getElementById('notify20')!.textContent).toContain('Pick a time in the future.')
+})
+
+test('one thing at several times is shown, changed, paused and deleted as one', async () => {
+  const daily = (time: string) => ({ kind: 'weekly', time, days: [1, 2, 3, 4, 5, 6, 7] })
+  const text = 'Take the antibiotic'
+  const given = ['20:00', '08:00', '14:00'].map((time) => ({ kind: 'reminder', text, rule: daily(time) }))
+  const [first] = await keepReminders([...given, { kind: 'reminder', text: 'Water the plants', rule: daily('18:00') }])
+  const rows = () => Array.from(drawn().querySelectorAll('#remindersList20 .row-text'), (row) => row.textContent)
+  const other = 'Water the plants Every day at 18:00 — next today at 18:00'
+  expect(rows()).toEqual([other, 'Take the antibiotic Every day at 8:00, 14:00 and 20:00 — next today at 20:00'])
+  const [{ localId: evening } = { localId: '' }] = schedulerMirrorRead20()
+  presses.openReminder(evening)
+  const forms = () => Array.from(drawn().querySelectorAll<HTMLElement>('[data-submit="changeReminder"]'))
+  await presses.changeReminder(evening, fill(forms()[0]!, { text: 'Take the pill', when: '2026-06-10T21:00' }))
+  await presses.leaveOutTime(forms()[2]!.dataset.id!)
+  await presses.pauseReminder(evening)
+  expect(rows()[1]).toBe('Take the pill Every day at 8:00 and 21:00 — paused')
+  expect(schedulerMirrorRead20().map(({ nextTs }) => nextTs === null)).toEqual([true, true, false])
+  await presses.resumeReminder(evening)
+  await presses.deleteReminder(first!.localId)
+  expect(rows()).toEqual([other])
+  document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  await vi.waitFor(() => expect(rows()[1]).toContain('Take the pill Every day at 8:00 and 21:00'))
 })
 
 test('a hook posts what the user wants to hear when something happens', async () => {

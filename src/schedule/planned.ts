@@ -1,20 +1,19 @@
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { paintScreen } from '#kit/screen'
 import { actionRow, type Options, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
-import { emptyLine, recordButton, selectField, takeLine, timeWord } from '#memory/record-list'
-import { repeatInWords } from '#rules/asks/rule-words'
-import { messageOf } from '#rules/text'
+import { emptyLine, recordButton, selectField, takeLine } from '#memory/record-list'
+import { begunLarge, messageOf } from '#rules/text'
 import { partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/time/schedule'
-import { schedulerPatch20 } from '#schedule/client'
 import { isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { changeTask, dropTask, openTasks, type Task, taskOfCopy, wayBack } from '#schedule/tasks'
+import { changeTask, dropTask, enableTask, openTasks, type Task, taskOfCopy, wayBack, wholeOf } from '#schedule/tasks'
 import { runsOf, runText, troubleOf } from '#settings/status/tasks'
 
 /** Everything that is planned, with all that can be done about it. */
@@ -34,7 +33,8 @@ export function drawPlanned(): Markup {
   const all = schedulerMirrorRead20()
   const isClosed = ({ done, delivered }: Reminder) => Boolean(done || delivered)
   const next = ({ nextTs }: Reminder) => nextTs ?? Number.POSITIVE_INFINITY
-  const waiting = all.filter((one) => !isClosed(one)).sort((one, other) => next(one) - next(other))
+  const soonest = all.filter((one) => !isClosed(one)).sort((one, other) => next(one) - next(other))
+  const waiting = soonest.filter((one) => timesOf(one, soonest)[0] === one)
   const named = groups.flatMap(([, kinds]) => kinds)
   const reminders = waiting.filter(({ kind = '' }) => !named.includes(kind))
   return html`<div id="remindersList20" class="record-part">
@@ -48,33 +48,40 @@ export function drawPlanned(): Markup {
   </div>`
 }
 
-const labels: Record<string, string> = { once: 'At a set time', commitment: 'Commitment' }
+/** One thing at several times is one row. */
+function timesOf(reminder: Reminder, waiting: readonly Reminder[]): readonly Reminder[] {
+  const { set } = reminder.extra ?? {}
+  return set ? waiting.filter(({ extra }) => extra?.set === set) : [reminder]
+}
 
 function row(reminder: Reminder): Markup {
-  const { localId, text, name, rule, kind = '' } = reminder
+  const { localId, text, name } = reminder
   const title = text || name || 'a reminder'
-  const label = repeatInWords(rule) || labels[rule?.kind || kind] || 'Reminder'
-  const about = [label.charAt(0).toUpperCase() + label.slice(1), statusOf(reminder)].filter(Boolean).join(' — ')
+  const about = begunLarge(statusOf(reminder))
   const button = { label: 'Delete', about: title, press: 'deleteReminder', id: localId }
   const line = rowWithButton(actionRow({ title, about, press: 'openReminder', id: localId }), button)
   return html`<div data-key="reminder ${localId}">${line}${localId === open && drawOpen(reminder)}</div>`
 }
 
 function statusOf(reminder: Reminder): string {
-  const { done, delivered, deliveredAt, workerOk, nextTs, rule, serverStatus147 } = reminder
+  const { done, delivered, deliveredAt, workerOk, nextTs, rule, kind, serverStatus147 } = reminder
   if (done) return 'Done'
   if (delivered && serverStatus147?.status === 'missed') return 'Missed'
-  if (delivered) return `Delivered ${timeWord(deliveredAt)}`.trim()
-  if (isPaused(reminder)) return 'Paused'
-  const next = nextTs ? `, ${timeWord(nextTs)}` : ''
-  if (workerOk === false) return `Not saved on the server — saved on this phone only.${next.replace(', ', ' ')}`
-  if (rule && !isOnce(rule)) return nextTs ? `next ${timeWord(nextTs)}` : ''
-  return `Waiting${next}`
+  if (delivered) return `Delivered ${deliveredAt ? momentOf(deliveredAt) : ''}`.trim()
+  const isSeries = rule && !isOnce(rule)
+  const times = taskOfCopy(reminder.localId)
+  const parts = [
+    kind === 'commitment' && 'Commitment',
+    whenOf(times ? wholeOf(times).map(({ copy }) => copy?.rule ?? null) : rule),
+    isPaused(reminder) ? 'paused' : isSeries && nextTs && `next ${momentOf(nextTs)}`,
+    workerOk === false && 'saved on this device only',
+  ]
+  return parts.filter(Boolean).join(' — ')
 }
 
 function otherRow(task: Task): Markup {
   const { id, title, nextTs } = task
-  const about = task.isPaused ? 'Paused' : nextTs ? `Next ${timeWord(nextTs)}` : ''
+  const about = task.isPaused ? 'Paused' : nextTs ? begunLarge(momentOf(nextTs)) : ''
   const [label, press] = task.isPaused ? ['Resume', 'resumeOther'] : ['Pause', 'pauseOther']
   return html`<div data-key="other ${id}">
     ${rowWithButton(textRow({ title, about }), { label, about: title, press, id })}
@@ -94,6 +101,7 @@ function drawOpen(reminder: Reminder): Markup {
   return html`<div class="record-detail">
     ${trouble && html`<p class="setting-note">${trouble}</p>`}
     ${!isOver && drawForm(reminder)}
+    ${!isOver && taskOfCopy(id)?.others?.map(({ copy }) => copy && drawForm(copy, true))}
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
     <div class="setting-buttons">
       ${!isOver && runs147 && recordButton(runs147, 'runReminder', id)}
@@ -120,17 +128,20 @@ const looks: Options = [
   ['1440', 'Every day'],
 ]
 
-function drawForm(reminder: Reminder): Markup {
+/** Of several times only the first has the words, which are the same for all. */
+function drawForm(reminder: Reminder, isOther = false): Markup {
   const { localId, text = '', rule, kind } = reminder
-  const save = html`<button class="button">Save</button>`
+  const save = html`<button class="button">Save</button>${isOther && recordButton('Leave out', 'leaveOutTime', localId)}`
   const form = (fields: Markup) =>
     html`<form class="setting-form" data-key="change ${localId}" data-submit="changeReminder" data-id="${localId}">${fields}</form>`
-  const words = html`<input class="input" name="text" maxlength="500" value="${text}" aria-label="What it says" autocomplete="off" dir="auto" />`
+  const words =
+    !isOther &&
+    html`<input class="input" name="text" maxlength="500" value="${text}" aria-label="What it says" autocomplete="off" dir="auto" />`
   const minutes = rule?.every_minutes
   if (kind === 'watch' || minutes) {
     const options = looks.some(([value]) => value === String(minutes))
       ? looks
-      : [[String(minutes), repeatInWords(rule)] as const, ...looks]
+      : [[String(minutes), whenOf(rule)] as const, ...looks]
     return form(
       html`${kind !== 'watch' && words}<div class="key-field planned-time">${selectField('minutes', 'How often', options, String(minutes))}${save}</div>`,
     )
@@ -138,7 +149,7 @@ function drawForm(reminder: Reminder): Markup {
   const isEvent = rule?.kind === 'startup' || rule?.kind === 'idle'
   if (isEvent) return form(html`${words}<div class="key-field planned-time">${save}</div>`)
   const own = repeatOf(rule)
-  const kept: Options = own ? [] : [['', repeatInWords(rule)]]
+  const kept: Options = own ? [] : [['', whenOf(rule)]]
   const options = [...kept, ...repeats.map(([id, name]) => [id, name] as const)]
   return form(html`${words}
     <div class="key-field planned-time">
@@ -183,10 +194,12 @@ function ruleIn(form: HTMLElement, { rule = null }: Reminder): StoredRule | null
 
 const away = 'The reminder service could not be reached, so nothing has changed.'
 
-async function enable(id: string, enabled: boolean): Promise<void> {
-  if (!(await schedulerPatch20(id, { enabled })).ok) notify20('fail', away)
+async function enable(task: Task | null | undefined, enabled: boolean): Promise<void> {
+  if (task && !(await enableTask(task, enabled)).ok) notify20('fail', away)
   await findOthers()
 }
+
+const otherNamed = (id: string) => others.find((one) => one.id === id)
 
 async function deleteReminder(id: string): Promise<void> {
   const task = taskOfCopy(id)
@@ -220,12 +233,18 @@ export const plannedPresses = {
     else notify20('action', error)
     paintScreen(screen)
   },
-  pauseReminder: (id: string) => enable(reminderNamed(id)?.workerId || id, false),
-  resumeReminder: (id: string) => enable(reminderNamed(id)?.workerId || id, true),
-  pauseOther: (id: string) => enable(id, false),
-  resumeOther: (id: string) => enable(id, true),
+  /** One of several times. */
+  async leaveOutTime(id: string) {
+    const task = taskOfCopy(id)
+    if (task && !(await dropTask({ ...task, others: [] }))) notify20('fail', away)
+    paintScreen(screen)
+  },
+  pauseReminder: (id: string) => enable(taskOfCopy(id), false),
+  resumeReminder: (id: string) => enable(taskOfCopy(id), true),
+  pauseOther: (id: string) => enable(otherNamed(id), false),
+  resumeOther: (id: string) => enable(otherNamed(id), true),
   async deleteOther(id: string) {
-    const task = others.find((one) => one.id === id)
+    const task = otherNamed(id)
     if (task && !(await dropTask(task))) notify20('fail', away)
     await findOthers()
   },

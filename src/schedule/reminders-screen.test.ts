@@ -13,6 +13,7 @@ beforeEach(() => {
   freshState()
   openPage()
   state.longTerm.tz = 'America/New_York'
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
   reachLocalRelay({})
 })
 afterEach(() => {
@@ -45,7 +46,7 @@ test('a reminder is added by hand for the user’s own clock, and deleted with a
   expect(await add('Tea', '2026-06-10T09:00')).toContain('Reminder set for 10 Jun, 09:00.')
   const [{ localId, nextTs } = { localId: '', nextTs: 0 }] = schedulerMirrorRead20()
   expect(partsIn(nextTs!, 'UTC')).toMatchObject({ d: 10, h: 13 })
-  expect(drawn().querySelector('#remindersList20')!.textContent).toMatch(/Tea\s+At a set time — Waiting, /)
+  expect(drawn().querySelector('#remindersList20')!.textContent).toMatch(/Tea\s+Today at 9:00/)
   await presses.deleteReminder(localId)
   expect(schedulerMirrorRead20()).toEqual([])
   document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()

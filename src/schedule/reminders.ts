@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { newId } from '#core/ids'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
@@ -9,6 +10,7 @@ import type { FullTask } from '#rules/wire/relay-routes'
 import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
+  forgetReminder,
   isPaused,
   putReminder,
   type Reminder,
@@ -65,6 +67,24 @@ export async function keepReminder(given: NewReminder, serverKind: string = give
   const isOnServer = await sendToRelay(localId, serverKind)
   paintScreen('settings-reminders')
   return { localId, isKept, isOnServer }
+}
+
+/**
+ * Keeps what one sentence has asked for, all of it or nothing. One thing at several times becomes a set, which the user
+ * sees, changes and takes back as one: `taskOfCopy` of any of them gives all.
+ */
+export async function keepReminders(given: readonly NewReminder[], serverKind?: string): Promise<Saved[]> {
+  const sets = new Map(given.map(({ text = '' }) => [text, newId('set-')]))
+  const isSet = ({ text }: NewReminder) => given.filter((one) => one.text === text).length > 1
+  const saved = await Promise.all(
+    given.map((one) => {
+      const extra = isSet(one) ? { ...one.extra, set: sets.get(one.text ?? '')! } : one.extra
+      return keepReminder({ ...one, ...(extra && { extra }) }, serverKind)
+    }),
+  )
+  if (saved.every(({ isKept }) => isKept)) return saved
+  for (const { localId, isKept } of saved) if (isKept) forgetReminder(localId)
+  return saved.map((one) => ({ ...one, isKept: false }))
 }
 
 /** Sent twice, it is still one task there. */

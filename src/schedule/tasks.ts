@@ -3,7 +3,13 @@ import { findRecords } from '#memory/find-record'
 import { commitmentDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/relay-routes'
-import { schedulerList20, schedulerPatch20, schedulerWorkerBase20, schedulerWorkerConfirm20 } from '#schedule/client'
+import {
+  type Failed,
+  schedulerList20,
+  schedulerPatch20,
+  schedulerWorkerBase20,
+  schedulerWorkerConfirm20,
+} from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
   dropReminder,
@@ -26,7 +32,12 @@ export interface Task {
   kind: string
   row?: TaskRow
   copy?: Reminder
+  /** Its other times, where it has several: all that is done about a task is done about them too. */
+  others?: Task[]
 }
+
+/** With its other times. */
+export const wholeOf = (task: Task): Task[] => [task, ...(task.others ?? [])]
 
 /** Everything that is still to come. When the relay doesn't answer, it's what this device knows. */
 export async function openTasks(): Promise<{ tasks: Task[]; hasAnswered: boolean }> {
@@ -41,8 +52,22 @@ export async function openTasks(): Promise<{ tasks: Task[]; hasAnswered: boolean
   const alone = copies.filter(
     (copy) => !copy.done && !copy.delivered && !(ok && rows.some(({ id }) => id === copy.workerId)),
   )
-  return { tasks: [...fromRelay, ...alone.map((copy) => taskOf(copy))], hasAnswered: ok }
+  return { tasks: inSets([...fromRelay, ...alone.map((copy) => taskOf(copy))]), hasAnswered: ok }
 }
+
+/** Whatever comes next of a set stands for all of it. */
+function inSets(tasks: readonly Task[]): Task[] {
+  const next = ({ nextTs }: Task) => nextTs ?? Number.POSITIVE_INFINITY
+  const membersOf = (set: string) => tasks.filter((one) => setOf(one) === set)
+  return tasks.flatMap((task) => {
+    const set = setOf(task)
+    if (!set) return [task]
+    const [first, ...others] = membersOf(set).sort((one, other) => next(one) - next(other))
+    return first === task ? [{ ...task, others }] : []
+  })
+}
+
+const setOf = ({ copy, row }: Task) => copy?.extra?.set || row?.set || ''
 
 function taskOf(copy?: Reminder, row?: TaskRow): Task {
   return {
@@ -59,7 +84,11 @@ function taskOf(copy?: Reminder, row?: TaskRow): Task {
 /** By the id on this device, also when it was told already. */
 export function taskOfCopy(localId: string): Task | null {
   const copy = reminderNamed(localId)
-  return copy?.localId === localId ? taskOf(copy) : null
+  if (copy?.localId !== localId) return null
+  const isOther = ({ extra, localId: id, done, delivered }: Reminder) =>
+    extra?.set !== undefined && extra.set === copy.extra?.set && id !== localId && !done && !delivered
+  const others = schedulerMirrorRead20().filter(isOther)
+  return { ...taskOf(copy), ...(others.length > 0 && { others: others.map((one) => taskOf(one)) }) }
 }
 
 /** Those that the reference may mean. Whoever gets several asks. */
@@ -67,8 +96,12 @@ export function tasksNamed(tasks: readonly Task[], reference: string): Task[] {
   return findRecords(tasks, reference)
 }
 
-/** Nowhere any more. False when the relay could not be told, and all is as it was. */
-export async function dropTask({ row, copy }: Task): Promise<boolean> {
+/** Nowhere any more. False when the relay could not be told, and what it still has stays. */
+export async function dropTask(task: Task): Promise<boolean> {
+  return (await Promise.all(wholeOf(task).map(dropOne))).every(Boolean)
+}
+
+async function dropOne({ row, copy }: Task): Promise<boolean> {
   const id = row?.id ?? copy?.workerId
   if (id && !(await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, 'DELETE'))) return false
   if (copy && id) dropReminder(copy.localId)
@@ -78,7 +111,9 @@ export async function dropTask({ row, copy }: Task): Promise<boolean> {
 
 /** Sets deleted ones anew. Ask for it before they are deleted; none where nothing of them was still to come. */
 export function wayBack(tasks: readonly Task[]): (() => Promise<void>) | null {
-  const open = tasks.flatMap(({ copy }) => (copy && !copy.delivered && !copy.done ? [{ ...copy }] : []))
+  const open = tasks
+    .flatMap(wholeOf)
+    .flatMap(({ copy }) => (copy && !copy.delivered && !copy.done ? [{ ...copy }] : []))
   if (open.length === 0) return null
   return async () => {
     for (const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, serverKind } of open)
@@ -86,9 +121,15 @@ export function wayBack(tasks: readonly Task[]): (() => Promise<void>) | null {
   }
 }
 
+/** Pauses it, or has it go on. Its words may be shown when that fails. */
+export async function enableTask(task: Task, enabled: boolean): Promise<{ ok: true } | Failed> {
+  const answers = await Promise.all(wholeOf(task).map(({ id }) => schedulerPatch20(id, { enabled })))
+  return answers.find((answer): answer is Failed => !answer.ok) ?? { ok: true }
+}
+
 /**
- * Gives it another time. What was told for the last time is set anew. Answers the id of its copy here, if there is one,
- * and false when the relay could not be told.
+ * Gives this one time of it another. What was told for the last time is set anew. Answers the id of its copy here, if
+ * there is one, and false when the relay could not be told.
  */
 export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): Promise<string | null | false> {
   const tz = userZone()
@@ -106,8 +147,17 @@ export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): 
   return copy.localId
 }
 
-/** Gives a task of this device other words, another time, or both. False when the relay could not be told. */
-export async function changeTask({ copy }: Task, text: string, rule: StoredRule | null): Promise<boolean> {
+/**
+ * Gives a task of this device other words, another time, or both: of several times only this one is changed, and the words
+ * of all. False when the relay could not be told.
+ */
+export async function changeTask(task: Task, text: string, rule: StoredRule | null): Promise<boolean> {
+  const others = task.copy?.text === text ? [] : (task.others ?? [])
+  const changes = [changeOne(task, text, rule), ...others.map((one) => changeOne(one, text, one.copy?.rule ?? null))]
+  return (await Promise.all(changes)).every(Boolean)
+}
+
+async function changeOne({ copy }: Task, text: string, rule: StoredRule | null): Promise<boolean> {
   if (!copy) return false
   const hasNewTime = JSON.stringify(rule) !== JSON.stringify(copy.rule ?? null)
   const tz = userZone()
@@ -125,6 +175,13 @@ export async function changeTask({ copy }: Task, text: string, rule: StoredRule 
  * could not be told, and all is as it was.
  */
 export async function finishTask(task: Task): Promise<{ nextTs: number | null } | false> {
+  const finished = await Promise.all(wholeOf(task).map(finishOne))
+  if (finished.includes(false)) return false
+  const next = finished.flatMap((one) => (one ? (one.nextTs ?? []) : []))
+  return { nextTs: next.length > 0 ? Math.min(...next) : null }
+}
+
+async function finishOne(task: Task): Promise<{ nextTs: number | null } | false> {
   const { row, copy } = task
   const base = schedulerWorkerBase20()
   const id = row?.id ?? copy?.workerId

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asksForLanguage, detectSourceLang76, langName76, sameLanguage76 } from '#rules/language/languages'
+import { asksForLanguage, detectSourceLang76, langName76, sameLanguage76, tongueOf } from '#rules/language/languages'
 
 test.each([
   ['The word for cat is ねこ', 'ja'],
@@ -37,3 +37,14 @@ test.each([
   ['And in Germany?', false],
   ['Restaurants in German towns', false],
 ])('"%s" asks for a language: %s', (text, asks) => expect(asksForLanguage(text)).toBe(asks))
+
+test.each([
+  ['Remind me tomorrow at 9 to call Mum', 'en'],
+  ['Erinnere mich morgen um 9 an Mama', 'de'],
+  ['Lösch sie wieder', 'de'],
+  ['Recuérdame mañana a las 9 llamar a mamá', 'es'],
+  ["Rappelle-moi demain à 9 h d'appeler maman", 'fr'],
+  ['明天九点提醒我打电话', 'zh'],
+  ['an hour earlier', 'en'],
+  ['18:30', 'en'],
+])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))

@@ -31,6 +31,25 @@ export function detectSourceLang76(text: string): string {
   return hits >= (text.length < 40 ? 1 : 2) ? 'en' : 'latin'
 }
 
+/** What orders and questions can hardly do without, in the languages that times are understood in. */
+const tells: readonly [string, ReadonlySet<string>][] = Object.entries({
+  en: 'the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier',
+  de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
+    erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck`,
+  es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué`,
+  fr: `le la les de des que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je`,
+}).map(([code, words]) => [code, new Set(words.split(/\s+/))])
+
+/** In which of these languages an answer of ours is likely to be understood best. */
+export function tongueOf(text: string): string {
+  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return 'zh'
+  const said = text.toLowerCase().match(/\p{L}+/gu) ?? []
+  const [first] = tells
+    .map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
+    .sort((one, other) => other.count - one.count)
+  return first!.count > 0 ? first!.code : 'en'
+}
+
 /** Whether a text can be shown as it is to someone who reads that language. */
 export function sameLanguage76(text: string, target?: string | null): boolean {
   const language = detectSourceLang76(text)

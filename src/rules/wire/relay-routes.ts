@@ -381,6 +381,8 @@ export interface TaskRow {
   /** Its rule in words. */
   description: string
   chatId: string
+  /** What several tasks have in common that are one thing to the user. */
+  set: string
   firedAt: number | null
   nextFire: number | null
   /** "paused" by the relay itself after failures, "missed" for a one-off that nobody was there for; else empty. */

@@ -2,15 +2,14 @@ import { addToComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { whenOf } from '#core/when'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
-import { repeatInWords } from '#rules/asks/rule-words'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
-import { describeRule } from '#rules/time/schedule'
 import { idOf, isPaused } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
@@ -116,7 +115,7 @@ function statusOf(task: ScheduledTask): string {
 }
 
 function ruleText({ rule }: ScheduledTask): string {
-  return repeatInWords(rule) || describeRule(rule) || rule?.kind || 'one-off'
+  return whenOf(rule) || rule?.kind || 'one-off'
 }
 
 export const taskPresses = {

@@ -27,6 +27,7 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockReturnValue()
   freshState()
   nowDoes('reminders')
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
   openPage()
   state.longTerm.tz = zone
   chat = newChat('Kitchen')
@@ -72,13 +73,13 @@ const times = () =>
 
 test('a reminder is set, moved, listed, told, set again and dropped by talking, without any model', async () => {
   expect(await say('Remind me on Friday at five to call Ann')).toBe(
-    'Done — I will remind you once at 2026-06-12 17:00: Call Ann. Saved on this phone and on the server.',
+    'Done — I will remind you on Friday at 17:00: Call Ann.',
   )
-  expect(await say('make it six')).toBe('Done — I will remind you once at 2026-06-12 18:00 instead: Call Ann.')
+  expect(await say('make it six')).toBe('Done — I will remind you on Friday at 18:00 instead: Call Ann.')
   await say('Erinnere mich in 10 Minuten an den Tee')
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: 10 14:40'])
   expect(await say('Welche Erinnerungen habe ich?')).toMatch(
-    /^Today:\n\n- Tee \(reminder, .*2?:40.*\)\n\nLater:\n\n- Call Ann \(reminder, .*12.*\)$/,
+    /^Today:\n\n- Tee \(reminder, today at 14:40\)\n\nLater:\n\n- Call Ann \(reminder, on Friday at 18:00\)$/,
   )
   vi.setSystemTime(Date.parse('2026-06-10T12:40:10Z'))
   await schedulerPoll20(chat)
@@ -87,14 +88,14 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: never', 'Tee: 10 14:45'])
   await say('mach vier draus')
   expect(times().at(-1)).toBe('Tee: 10 16:00')
-  expect(await say('Lösch sie wieder')).toBe('Dropped "Tee".')
+  expect(await say('Lösch sie wieder')).toBe('„Tee“ ist gestrichen.')
   expect(await say('delete the Ann reminder')).toBe('Dropped "Call Ann".')
   expect(times()).toEqual(['Tee: never'])
 })
 
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
-  expect(await say('tomorrow at 8')).toContain('once at 2026-06-11 08:00: Buy milk.')
+  expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')
   expect(await say('Remind me on 3 May 2026 to vote')).toContain('That moment has already passed')
   expect(await say('sag mal', { schedule: { text: 'Vote', args: { at: '2020-05-03 09:00' } } })).toContain(
     'already passed',
@@ -103,23 +104,23 @@ test('what has no time, or one that has passed, is asked for, and the answer set
 })
 
 test('the time is the one that the words say, and is not read into them again', async () => {
-  expect(await say('Wake me up at 7')).toContain('once at 2026-06-11 07:00')
-  expect(await say('Every day at 6 give me the news')).toContain('every day at 06:00')
+  expect(await say('Wake me up at 7')).toContain('tomorrow at 7:00')
+  expect(await say('Every day at 6 give me the news')).toContain('every day at 6:00')
   expect(await say('Remind me to buy tickets for Friday')).toContain('I need a time')
 })
 
 test('what comes each hour keeps to the hours that were named', async () => {
   expect(await say('Remind me every hour to drink water, but not at night')).toContain(
-    'remind you every hour from 07:00 to 22:00: Drink water.',
+    'remind you every hour from 7:00 to 22:00: Drink water.',
   )
   expect(await say('Erinnere mich jede Stunde von 8 bis 20 Uhr ans Aufstehen')).toContain(
-    'every hour from 08:00 to 20:00: Aufstehen.',
+    'jede Stunde von 8:00 bis 20:00: Aufstehen.',
   )
   expect(await say('Every 30 minutes check the news, but not between 10 and 7')).toContain(
-    'every 30 minutes from 07:00 to 22:00, I will do this here: Check the news.',
+    'every 30 minutes from 7:00 to 22:00, I will do this: Check the news.',
   )
   expect(times().slice(0, 2)).toEqual(['Drink water: 10 15:00', 'Aufstehen: 10 15:00'])
-  expect(await say('Remind me every day at 9 to write, but not on weekends')).toMatch(/weekday.* 09:00: Write\./)
+  expect(await say('Remind me every day at 9 to write, but not on weekends')).toMatch(/weekday at 9:00: Write\./)
   const watched = reminderTurn('Watch https://shop.example/kettle, but not at night', chat)?.watchOrder
   expect(watched?.args).toEqual({ every_minutes: 60, between: ['07:00', '22:00'] })
 })
@@ -127,9 +128,9 @@ test('what comes each hour keeps to the hours that were named', async () => {
 test('with the relay away the device keeps it, and says so', async () => {
   isAway = true
   expect(await say('Remind me tomorrow at 8am to call Mum')).toBe(
-    "I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you here.",
+    "Done — I will remind you tomorrow at 8:00: Call Mum. The server didn't answer, so it is saved on this device alone.",
   )
-  expect(document.getElementById('notify20')!.textContent).toContain('it is saved on this phone only.')
+  expect(document.getElementById('notify20')!.textContent).toContain('it is saved on this device only.')
   expect(schedulerMirrorRead20()).toMatchObject([
     { workerOk: false, lastError: 'The reminder service is not reachable just now.' },
   ])
@@ -145,7 +146,9 @@ test('what a model has read is checked against the message', async () => {
     "'noon' is not a time of day (HH:MM)",
   )
   const flight = schedule('Flight', { at: '2026-06-11 15:00' })
-  expect(await say('3 hours before my flight at 18:00 tomorrow ping me', flight)).toContain('2026-06-11 15:00: Flight.')
+  expect(await say('3 hours before my flight at 18:00 tomorrow ping me', flight)).toContain(
+    'tomorrow at 15:00: Flight.',
+  )
   expect(await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: 'завтра' }))).toContain('I need a time')
   await say('завтра в восемь напомни про хлеб', schedule('Хлеб', { at: '2026-06-11 08:00' }))
   expect(times()).toContain('Хлеб: 11 8:00')
@@ -154,7 +157,7 @@ test('what a model has read is checked against the message', async () => {
     'I couldn\'t find a chat called "Garage" — which chat should that reminder land in?',
   )
   expect(await say('I will run on Friday at 7', schedule('Run', { at: 'Friday at 7' }))).toBe(
-    'Noted - I will keep "Run" on your list until you say it is done (nudge once at 2026-06-12 07:00). Saved on this phone and on the server.',
+    'Noted - I will keep "Run" on your list until you say it is done (nudge on Friday at 7:00).',
   )
 })
 
@@ -177,7 +180,7 @@ test('of two that could be meant the user names the one', async () => {
   expect(await say('Move the buy reminder to Friday')).toBe(
     'More than one scheduled task matches "buy": "Buy milk", "Buy eggs" — which one do you mean?',
   )
-  expect(await say('Move the eggs reminder to Friday at 10')).toContain('once at 2026-06-12 10:00 instead: Buy eggs.')
+  expect(await say('Move the eggs reminder to Friday at 10')).toContain('on Friday at 10:00 instead: Buy eggs.')
   expect(reminderTurn('Remove the login reminder', chat)).toBeNull()
   isAway = true
   expect(await say('Cancel the milk reminder')).toMatch(/^I couldn't reach the reminder service .* is still saved/)
@@ -194,11 +197,11 @@ test('another day leaves a series a series, and a journey is never told too late
   expect(await say('Move the plants reminder to an hour later')).toContain('every Friday at 11:00 instead')
   expect(await say('Move the plants reminder to an hour earlier')).toContain('every Friday at 10:00 instead')
   expect(await say('Remind me on Friday at 6 to leave for the airport')).toMatch(
-    /once at 2026-06-12 06:00: .* If you meant the evening, say "make it 18:00"\.$/,
+    /on Friday at 6:00: .* If you meant the evening, say "make it 18:00"\.$/,
   )
-  expect(await say('make it 18:00')).toContain('2026-06-12 18:00')
-  expect(await say('Mach es eine Stunde später')).toContain('2026-06-12 19:00')
-  expect(await say('an hour earlier')).toContain('2026-06-12 18:00')
+  expect(await say('make it 18:00')).toContain('on Friday at 18:00')
+  expect(await say('Mach es eine Stunde später')).toContain('am Freitag um 19:00')
+  expect(await say('an hour earlier')).toContain('on Friday at 18:00')
   expect(times()).toEqual(['Water the plants: 12 10:00', 'Leave for the airport: 12 18:00'])
 })
 
@@ -207,7 +210,7 @@ test('whoever wants no reminder of something any more says so in plain words', a
   await say('Remind me tomorrow at 5 pm to call the dentist')
   expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Paused/)
   expect(await say('Setze die Erinnerung an den Müll fort')).toMatch(/^Resumed/)
-  expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('Dropped "Müll".')
+  expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
   expect(times()).toEqual([])
 })
@@ -224,8 +227,8 @@ test('an order whose time nobody could read is asked about, and never left to a 
   const talk = { intent: 'chat' } as const
   expect(await say('Remind me every first of the month to pay rent', talk)).toMatch(/^I need a time/)
   expect(await say('on the first of every month')).toContain('Pay rent')
-  expect(await say("Remind me on New Year's Eve at 23:00 to call Ann")).toContain('2026-12-31 23:00: Call Ann')
-  expect(await say('Erinnere mich an Silvester an den Sekt')).toContain('2026-12-31 09:00: Sekt')
+  expect(await say("Remind me on New Year's Eve at 23:00 to call Ann")).toContain('on 31 December at 23:00: Call Ann')
+  expect(await say('Erinnere mich an Silvester an den Sekt')).toContain('am 31. Dezember um 9:00: Sekt')
   expect([
     reminderWithoutModel('Remind me what we said about Tuesday', true),
     reminderWithoutModel('Remind me of the recipe', true),
@@ -237,10 +240,10 @@ test('a reminder that was dropped or moved by talking comes back with Undo', asy
   await say('Erinnere mich morgen um 7 ans Training')
   await say('Remind me tomorrow at 8 to buy milk')
   const before = times()
-  expect(await say('Lösche die Erinnerung ans Training')).toBe('Dropped "Training".')
+  expect(await say('Lösche die Erinnerung ans Training')).toBe('„Training“ ist gestrichen.')
   await latestUndo()!.goBack()
   expect(times().toSorted()).toEqual(before.toSorted())
-  expect(await say('Move the milk to Friday at 10')).toContain('2026-06-12 10:00 instead')
+  expect(await say('Move the milk to Friday at 10')).toContain('on Friday at 10:00 instead')
   await latestUndo()!.goBack()
   expect(times().toSorted()).toEqual(before.toSorted())
   expect(reminderTurn('Move the sofa to Friday at 10', chat)).toBeNull()

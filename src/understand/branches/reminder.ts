@@ -1,23 +1,16 @@
 import { resolveChat103 } from '#chats/model-tools'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { isRelative, laterHour, namesSeconds, timeIn, wholeTime } from '#rules/asks/reminder-asks'
-import { repeatInWords } from '#rules/asks/rule-words'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { begunLarge, cut, messageOf, textOf } from '#rules/text'
+import { cut, messageOf, textOf } from '#rules/text'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
-import {
-  describeRule,
-  nextFire,
-  type RuleArguments,
-  ruleFromArgs,
-  type ScheduleRule,
-  type StoredRule,
-} from '#rules/time/schedule'
+import { nextFire, type RuleArguments, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
@@ -30,6 +23,7 @@ import type { Dispatch } from '#talk/context'
 import { commitmentLike20 } from '#talk/conversation'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
+import { ended, repliesTo } from '#understand/reminder-replies'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
@@ -78,7 +72,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     `Taken back — “${reminder}” is not planned any more.`,
   )
   const said = {
-    rule: repeatInWords(usable) || describeRule(usable),
+    said: text,
+    when: whenOf(usable, text),
     text: reminder,
     place: place.name,
     extra,
@@ -87,8 +82,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     laterHour: usable?.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
   }
   const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
-  const answer = await say(chat, rings.test(text) && !isPushOn() ? `${line} ${silent}` : line, { reminderId: localId })
-  if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this phone only.')
+  const answer = await say(chat, line, { reminderId: localId })
+  if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this device only.')
   else if (event === null) offerPush()
   return answer
 }
@@ -146,7 +141,9 @@ function extrasOf({ quietHours, speak }: Record<string, unknown>): ReminderExtra
 }
 
 interface Said {
-  rule: string
+  /** What the user has said: the answer comes in the same language. */
+  said: string
+  when: string
   text: string
   /** The other chat in which it will be told. */
   place: string
@@ -158,40 +155,37 @@ interface Said {
   laterHour: string
 }
 
-const saved = 'Saved on this phone and on the server.'
+const joined = (...sentences: (string | false | undefined)[]) => sentences.filter(Boolean).join(' ')
 
-function promised({ rule, text, place, isOnServer }: Said): string {
-  const where = place ? ` in "${place}"` : ' here'
-  if (!isOnServer)
-    return `I couldn't save that to the server, so it's saved on this phone — I'll keep "${text}" on your list${where}.`
-  const nudge = rule && ` (nudge ${rule})`
-  const landing = place && ` It will land in "${place}".`
-  return `Noted - I will keep "${text}" on your list until you say it is done${nudge}.${landing} ${saved}`
-}
-
-function planned({ rule, text, place, extra, isOnServer, isTimed }: Said): string {
-  const sentences = [
-    `Done — ${rule}, I will do this${place ? ` in "${place}"` : ' here'}: ${begunLarge(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
-    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
-    isTimed && 'It runs while Vexora is open, or as soon as you open it again.',
-    !isOnServer && "The server didn't answer, so it is saved on this device alone.",
-  ]
-  return sentences.filter(Boolean).join(' ')
-}
-
-function reminded({ rule, text, place, extra, isOnServer, laterHour }: Said): string {
-  const where = place ? ` in "${place}"` : ' here'
-  if (!isOnServer)
-    return `I couldn't save that reminder to the server, so it's saved on this phone and I'll still remind you${where}.`
-  const { quietHours } = extra
-  const sentences = [
-    `Done — I will remind you ${rule || 'at that time'}: ${text}${/[.!?…。！？]$/.test(text) ? '' : '.'}`,
+function promised({ said, when, text, place, isOnServer }: Said): string {
+  return joined(
+    `Noted - I will keep "${text}" on your list until you say it is done${when && ` (nudge ${when})`}.`,
     place && `It will land in "${place}".`,
-    quietHours && `I will not run it between ${quietHours}.`,
-    saved,
-    laterHour && `If you meant the evening, say "make it ${laterHour}".`,
-  ]
-  return sentences.filter(Boolean).join(' ')
+    !isOnServer && repliesTo(said).hereAlone,
+  )
+}
+
+function planned({ said, when, text, place, extra, isOnServer, isTimed }: Said): string {
+  const replies = repliesTo(said)
+  return joined(
+    replies.planned(when, ended(text)),
+    place && `The answer comes in "${place}".`,
+    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
+    isTimed && replies.whileOpen,
+    !isOnServer && replies.hereAlone,
+  )
+}
+
+function reminded({ said, when, text, place, extra, isOnServer, laterHour }: Said): string {
+  const replies = repliesTo(said)
+  return joined(
+    replies.reminded(when, ended(text)),
+    place && `It will land in "${place}".`,
+    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
+    !isOnServer && replies.hereAlone,
+    laterHour && replies.evening(laterHour),
+    rings.test(said) && !isPushOn() && replies.silent,
+  )
 }
 
 /** Whoever sleeps hears no line in a chat. */
@@ -199,4 +193,3 @@ const rings = anyOf(
   'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil, 叫醒, 起床, 闹钟',
   'i',
 )
-const silent = 'It comes as a line in the chat while Vexora is open, and makes no sound.'

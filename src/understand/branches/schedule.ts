@@ -1,16 +1,26 @@
 import { untilQuiet } from '#core/running'
+import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
-import { repeatInWords } from '#rules/asks/rule-words'
 import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
-import { describeRule, isOnce, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
-import { schedulerPatch20 } from '#schedule/client'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { dropTask, finishTask, moveTask, openTasks, type Task, taskOfCopy, tasksNamed, wayBack } from '#schedule/tasks'
+import {
+  dropTask,
+  enableTask,
+  finishTask,
+  moveTask,
+  openTasks,
+  type Task,
+  taskOfCopy,
+  tasksNamed,
+  wayBack,
+  wholeOf,
+} from '#schedule/tasks'
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -19,6 +29,7 @@ import { say } from '#talk/say'
 import { isSure } from '#understand/branches/records'
 import { setReminder } from '#understand/branches/reminder'
 import { watchPage } from '#understand/branches/watch'
+import { ended, repliesTo } from '#understand/reminder-replies'
 
 type Wish = NonNullable<Understanding['schedule105']>
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
@@ -68,7 +79,7 @@ async function listTasks({ chat }: Asked): Promise<Dispatch> {
   if (tasks.length === 0) return say(chat, 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
   const head = hasAnswered
     ? 'Your scheduled tasks:'
-    : 'The reminder service did not answer, so this is what this phone has saved:'
+    : 'The reminder service did not answer, so this is what this device has saved:'
   return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
 }
 
@@ -82,25 +93,21 @@ async function listReminders({ chat }: Asked): Promise<Dispatch> {
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
   const inOrder = times.sort((one, other) => one.at - other.at)
   const isToday = ({ at }: { at: number }) => at < tomorrow || at === Number.POSITIVE_INFINITY
-  const section = (head: string, shown: typeof inOrder, format: Intl.DateTimeFormatOptions) => {
-    const form = new Intl.DateTimeFormat(undefined, { ...format, timeStyle: 'short', timeZone: zone })
+  const section = (head: string, shown: typeof inOrder) => {
     const lines = shown.map(({ task, at }) => {
       const kind = names[task.kind] ?? 'reminder'
-      const when = task.isPaused
-        ? 'paused'
-        : Number.isFinite(at)
-          ? form.format(at)
-          : repeatInWords(task.copy?.rule) || 'no time set'
+      const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
+      const comes = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null)) || 'no time set'
+      const when = task.isPaused ? 'paused' : Number.isFinite(at) && !isSeries ? momentOf(at) : comes
       return `- ${task.title} (${kind}, ${when})`
     })
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
   }
   const parts = [
-    ...section('Today', inOrder.filter(isToday), {}),
+    ...section('Today', inOrder.filter(isToday)),
     ...section(
       'Later',
       inOrder.filter((one) => !isToday(one)),
-      { dateStyle: 'medium' },
     ),
   ]
   return say(chat, parts.join('\n\n'))
@@ -137,60 +144,71 @@ function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
   return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
 }
 
-const change: Act = async ({ chat }, task, { when = '' }) => {
-  const rule = newRule(task, when)
-  if (typeof rule === 'string') return say(chat, rule)
-  const former = task.copy?.rule
-  const moved = await moveTask(task, rule)
-  if (moved === false) return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
-  const newTime = repeatInWords(rule) || describeRule(rule)
-  const same = moved ? taskOfCopy(moved) : null
-  if (same && former && moved === task.copy?.localId) {
-    const old = repeatInWords(former) || describeRule(former)
-    offerUndo(
-      `“${task.title}” moved`,
-      () => moveTask(same, former as ScheduleRule),
-      undefined,
-      `“${task.title}” comes ${old}, as before.`,
-    )
+const change: Act = async ({ chat, text }, task, { when = '' }) => {
+  const meant = timesMeant(task, when)
+  const rules = meant.map((one) => newRule(one, when))
+  const refusal = rules.find((rule) => typeof rule === 'string')
+  if (refusal) return say(chat, refusal)
+  const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
+  if (moved.includes(false))
+    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
+  const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
+  const goBack = async () => {
+    for (const { localId, rule } of former) {
+      const same = taskOfCopy(localId)
+      if (same) await moveTask(same, rule as ScheduleRule)
+    }
   }
+  if (former.length > 0) {
+    const old = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null))
+    offerUndo(`“${task.title}” moved`, goBack, undefined, `“${task.title}” comes ${old}, as before.`)
+  }
+  const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
+  const newTime = whenOf([...(rules as ScheduleRule[]), ...others], text)
   const isWork = task.kind === 'task' || task.kind === 'watch'
+  const [about] = moved
   return say(
     chat,
-    isWork
-      ? `Done — ${newTime} from now on: ${task.title}.`
-      : `Done — I will remind you ${newTime} instead: ${task.title}.`,
-    moved ? { reminderId: moved } : {},
+    isWork ? `Done — ${newTime} from now on: ${task.title}.` : repliesTo(text).moved(newTime, ended(task.title)),
+    about ? { reminderId: about } : {},
   )
 }
 
-const drop: Act = async ({ chat }, task) => {
+/** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
+function timesMeant(task: Task, when: string): Task[] {
+  const { clock } = wholeTime(when)?.said ?? {}
+  const all = wholeOf(task)
+  if (!clock) return all
+  const apart = ({ nextTs }: Task) => {
+    const { h, mi } = partsIn(nextTs ?? Date.now(), userZone())
+    return Math.abs(h * 60 + mi - clock.h * 60 - clock.mi)
+  }
+  return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
+}
+
+const drop: Act = async ({ chat, text }, task) => {
   const goBack = wayBack([task])
   const isDropped = await dropTask(task)
   if (isDropped && goBack) offerUndo(`Dropped “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
   return say(
     chat,
     isDropped
-      ? `Dropped "${task.title}".`
+      ? repliesTo(text).dropped(task.title)
       : `${away} — "${task.title}" is still saved. Try again when you're back online.`,
   )
 }
 
-/** As in all that is said about reminders, the user's own zone counts, wherever the device is. */
-const dayShown = (at: number) => new Date(at).toLocaleDateString(undefined, { timeZone: userZone() })
-
 const finish: Act = async ({ chat }, task) => {
   const { title, copy } = task
   if (copy?.delivered && isOnce(copy.rule)) {
-    const day = dayShown(copy.deliveredAt ?? 0)
-    return say(chat, `That one already went off — "${title}" was delivered ${day}.`)
+    return say(chat, `That one already went off — "${title}" was delivered ${momentOf(copy.deliveredAt ?? 0)}.`)
   }
   const finished = await finishTask(task)
   if (!finished) return say(chat, `${away} — "${title}" is still open. Try again when you're back online.`)
   if (task.kind !== 'commitment') return say(chat, `Done — I won't remind you about "${title}" again.`)
   const { nextTs } = finished
   if (!nextTs) return say(chat, `Done — "${title}" is closed.`)
-  return say(chat, `Done — "${title}" will come round again ${dayShown(nextTs)}.`)
+  return say(chat, `Done — "${title}" will come round again ${momentOf(nextTs)}.`)
 }
 
 const run: Act = async ({ chat }, { id, kind, copy }) => {
@@ -218,7 +236,7 @@ const orders: Partial<Record<string, Act>> = {
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   change,
   async show({ chat }, { title, nextTs, isPaused }) {
-    const next = nextTs ? ` — next run ${new Date(nextTs).toLocaleString(undefined, { timeZone: userZone() })}` : ''
+    const next = nextTs ? ` — next run ${momentOf(nextTs)}` : ''
     return say(
       chat,
       `"${title}"${next}${isPaused ? ' (paused)' : ''}. Open it in Status under Upcoming for the full detail.`,
@@ -240,13 +258,13 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   resume: ({ chat }, task) => enable(chat, task, true),
 }
 
-async function enable(chat: Asked['chat'], { id, copy }: Task, enabled: boolean): Promise<Dispatch> {
-  const changed = await schedulerPatch20(id, { enabled })
+async function enable(chat: Asked['chat'], task: Task, enabled: boolean): Promise<Dispatch> {
+  const changed = await enableTask(task, enabled)
   if (!changed.ok) return say(chat, `That change did not go through — ${changed.error}`)
   return say(
     chat,
     enabled ? 'Resumed — it will run on its schedule again.' : 'Paused — it will not run until you resume it.',
-    copy ? { reminderId: copy.localId } : {},
+    task.copy ? { reminderId: task.copy.localId } : {},
   )
 }
 
@@ -282,14 +300,14 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
 }
 
 const staysSo = (series: StoredRule) =>
-  `That one comes ${repeatInWords(series) || describeRule(series)}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
+  `That one comes ${whenOf(series)}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
 
 function shiftedRule(old: StoredRule | null | undefined, from: number, minutes: number): ScheduleRule | string {
   const at = from + minutes * 60_000
   if (at <= Date.now()) return 'That moment has already passed, so it keeps its time.'
   const parts = partsIn(at, userZone())
   const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
-  if (old?.every_minutes) return `That one comes ${describeRule(old)}, and stays so.`
+  if (old?.every_minutes) return `That one comes ${whenOf(old)}, and stays so.`
   if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
   // A series keeps its days, so "two days later" would change nothing.
   return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old)

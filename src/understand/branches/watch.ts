@@ -1,7 +1,7 @@
 import { lv102 } from '#browser/live/record'
 import type { Chat } from '#core/records'
+import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { repeatInWords } from '#rules/asks/rule-words'
 import { type WatchAsk, watchAsk } from '#rules/asks/watch-asks'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
@@ -62,7 +62,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
       `It shows no ${given.kind === 'price' ? 'price' : 'word on its stock'} that I can read, so I look at its whole text.`,
     wish.kind === 'price' && `The price is ${seen.price} now.`,
     wish.kind === 'stock' && `It says “${seen.stock}” now.`,
-    `I look ${repeatInWords(rule)}, also while Vexora is closed, and tell you here when ${whenOf(wish)}.`,
+    `I look ${whenOf(rule)}, also while Vexora is closed, and tell you here when ${whenTold(wish)}.`,
     quietHours && `Between ${quietHours.replace('-', ' and ')} I keep that to myself.`,
     isOnServer ? 'Say “stop watching” to end it.' : 'The server did not save it yet; I try that again by myself.',
   ]
@@ -109,7 +109,7 @@ function aimOf({ kind, below, above }: WatchWish): string {
   return below !== undefined ? `price below ${below}` : above !== undefined ? `price above ${above}` : 'price'
 }
 
-function whenOf({ kind, below, above }: WatchWish): string {
+function whenTold({ kind, below, above }: WatchWish): string {
   if (kind !== 'price') return kind === 'stock' ? 'that changes' : 'it changes'
   return below !== undefined
     ? `it falls below ${below}`

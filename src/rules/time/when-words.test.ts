@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type { StoredRule } from '#rules/time/schedule'
+import { momentInWords, whenInWords } from '#rules/time/when-words'
+
+// A Wednesday, half past two.
+const now = Date.parse('2026-06-10T12:30:00Z')
+const listener = (locale: string) => ({ now, zone: 'Europe/Vienna', locale })
+const once = (text: string): StoredRule => {
+  const [y, mo, d, h, mi] = text.split(/\D/).map(Number)
+  return { kind: 'once', at: { y: y!, mo: mo!, d: d!, h: h!, mi: mi! } }
+}
+const at = (time: string, days = [1, 2, 3, 4, 5, 6, 7]): StoredRule => ({ kind: 'weekly', time, days })
+
+test.each<[StoredRule[], string, string]>([
+  [[once('2026-06-10 20:00')], 'en-GB', 'today at 20:00'],
+  [[once('2026-06-11 09:00')], 'en-US', 'tomorrow at 9:00 AM'],
+  [[once('2026-06-12 17:00')], 'en-GB', 'on Friday at 17:00'],
+  [[once('2026-12-25 09:00')], 'en-GB', 'on 25 December at 9:00'],
+  [[once('2027-01-02 09:00')], 'en-GB', 'on 2 January 2027 at 9:00'],
+  [[once('2026-06-11 08:00'), once('2026-06-10 20:00')], 'en-GB', 'today at 20:00 and tomorrow at 8:00'],
+  [[at('20:00'), at('08:00'), at('14:00')], 'en-GB', 'every day at 8:00, 14:00 and 20:00'],
+  [[at('09:00', [1, 5])], 'en-GB', 'every Monday and Friday at 9:00'],
+  [[at('09:00', [1, 2, 3, 4, 5])], 'en-GB', 'every weekday at 9:00'],
+  [[{ kind: 'monthly', monthly_day: 31, time: '18:00' }], 'en-GB', 'on day 31 of every month at 18:00'],
+  [
+    [{ kind: 'interval', every_minutes: 120, between: ['09:00', '17:00'] }],
+    'en-GB',
+    'every 2 hours from 9:00 to 17:00',
+  ],
+  [[{ kind: 'interval', every_minutes: 45 }], 'en-GB', 'every 45 minutes'],
+  [[{ kind: 'startup' }], 'en-GB', 'each time you open the app'],
+  [[{ kind: 'idle', after_minutes: 120 }], 'en-GB', 'when you have been quiet for 2 hours'],
+  [[], 'en-GB', ''],
+  [[once('2026-06-11 09:00')], 'de-AT', 'morgen um 9:00'],
+  [[at('08:00'), at('20:00')], 'de', 'jeden Tag um 8:00 und 20:00'],
+  [[once('2026-06-12 17:00')], 'es', 'el viernes a las 17:00'],
+  [[at('18:30', [1])], 'fr', 'chaque lundi à 18:30'],
+  [[once('2026-06-11 09:00')], 'zh', '明天9:00'],
+  [[once('2026-06-12 17:00')], 'nl', 'on Friday at 17:00'],
+])('%o in %s is "%s"', (rules, locale, words) =>
+  expect(whenInWords(rules, listener(locale)).replaceAll('\u202f', ' ')).toBe(words),
+)
+
+test.each([
+  ['2026-06-09T15:00:00Z', 'yesterday at 17:00'],
+  ['2026-06-05T07:00:00Z', 'on Friday at 9:00'],
+  ['2026-05-20T07:00:00Z', 'on 20 May at 9:00'],
+])('%s was %s', (moment, words) => expect(momentInWords(Date.parse(moment), listener('en-GB'))).toBe(words))
