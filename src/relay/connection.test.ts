@@ -1,15 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-type Answer = 'good' | 'web page' | 'error' | 'silence'
+type Answer = 'good' | 'web page' | 'error' | 'silence' | 'half'
 let answers: { relay: Answer; site: Answer }
 let monitor: typeof import('#relay/connection')
 const reconnected = vi.fn()
 
 const respond = (answer: Answer): Promise<Response> => {
   if (answer === 'silence') return Promise.reject(new TypeError('Failed to fetch'))
+  if (answer === 'half') return Promise.resolve(new Response(brokenOff()))
   if (answer === 'error') return Promise.resolve(new Response('', { status: 503 }))
   return Promise.resolve(answer === 'good' ? Response.json({ ok: true }) : new Response('<html>'))
 }
+
+const brokenOff = () =>
+  new ReadableStream({
+    start(answer) {
+      answer.enqueue(new TextEncoder().encode('{"ok":'))
+      answer.error(new TypeError('network error'))
+    },
+  })
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -57,6 +66,12 @@ test.each([
   expect([monitor.getState(), monitor.shouldQueue()]).toEqual(['checking', false])
   await monitor.probe()
   expect(monitor.getState()).toBe(state)
+})
+
+test('a busy server whose answer breaks off is no page to sign in on', async () => {
+  answers.relay = 'half'
+  await monitor.probe()
+  expect([monitor.getState(), monitor.shouldQueue()]).toEqual(['checking', false])
 })
 
 test('the device knows better than a probe', async () => {

@@ -6,6 +6,7 @@ import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { state as fleet, type Health } from '#relay/nodes'
+import { safely } from '#rules/text'
 
 export type ConnectionState = 'checking' | 'connected' | 'no_network' | 'server_unavailable' | 'captive_portal'
 
@@ -104,10 +105,10 @@ function deviceTrouble(): ConnectionState | null {
 }
 
 async function askRelay(): Promise<ConnectionState> {
-  const response = await ask(`${RELAY65}/health`, { headers: relayHeaders65() })
-  if (!response) return nobodyAnswered()
+  const answer = await ask(`${RELAY65}/health`, { headers: relayHeaders65() })
+  if (!answer) return nobodyAnswered()
   unanswered = 0
-  const health: unknown = response.ok ? await response.json().catch(() => null) : null
+  const health = answer.ok ? safely((): unknown => JSON.parse(answer.text), null) : null
   if (isRecord(health) && typeof health.backgroundJobs === 'boolean') late.noteBackgroundJobs?.(health.backgroundJobs)
   if (isRecord(health) && health.ok === true) {
     fleet.health[RELAY65] = health as unknown as Health
@@ -119,7 +120,7 @@ async function askRelay(): Promise<ConnectionState> {
   delete fleet.health[RELAY65]
   slowDown()
   // A sign-in page answers in the place of whatever was asked for.
-  return response.ok ? 'captive_portal' : 'server_unavailable'
+  return answer.ok ? 'captive_portal' : 'server_unavailable'
 }
 
 /** A slow answer is no lost connection: only the third silence counts, and the site says whose it is. */
@@ -137,10 +138,15 @@ async function nobodyAnswered(): Promise<ConnectionState> {
   return 'server_unavailable'
 }
 
-async function ask(address: string, options: RequestInit): Promise<Response | null> {
+/** Null also for an answer that has only begun: it says nothing of who gives it. */
+async function ask(address: string, options: RequestInit): Promise<{ ok: boolean; text: string } | null> {
   const controller = new AbortController()
+  const whole = async () => {
+    const response = await fetch(address, { ...options, signal: controller.signal })
+    return { ok: response.ok, text: await response.text() }
+  }
   try {
-    return await withTimeout(fetch(address, { ...options, signal: controller.signal }), answerMs, controller)
+    return await withTimeout(whole(), answerMs, controller)
   } catch {
     return null
   }
