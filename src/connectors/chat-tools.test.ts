@@ -3,10 +3,13 @@ import { newChat } from '#chats/new-chat'
 import { isPrivateTalk } from '#chats/private-talk'
 import { readFromService, whatCanBeRead } from '#connectors/chat-tools'
 import { changeConnector } from '#connectors/records'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { holdsFiles } from '#models/legs'
 import { assembleContext72 } from '#models/turn-context'
 import type { ToolCallRun } from '#tools/native'
+import { changePermissions } from '#tools/permission-store'
+import { freshState } from '../../tests/support/fresh-state'
 
 const run = { chatId: 'c1', controller: new AbortController(), isScheduled: false } as ToolCallRun
 let result: unknown
@@ -14,8 +17,7 @@ const sent = vi.fn(async (_: string, __: RequestInit) => Response.json({ ok: tru
 const lastBody = () => JSON.parse(String(sent.mock.lastCall![1].body))
 
 beforeEach(() => {
-  state.connectors76 = {}
-  state.chats = {}
+  freshState()
   changeConnector('gmail', { state: 'connected' })
   vi.stubGlobal('fetch', sent.mockClear())
 })
@@ -96,6 +98,25 @@ test('what the clock has begun reads nothing that is not to be used in the backg
   expect((await readFromService(asked, run)).results).toContain('3 unread in Primary.')
   expect(await readFromService(asked, { ...run, isScheduled: true })).toMatchObject({ step: '✕ Not read from Gmail' })
   expect(sent).toHaveBeenCalledTimes(1)
+})
+
+test('whoever always wants to be asked is, before anything is read', async () => {
+  const answers = [false, true]
+  const permAsk6 = vi.fn(async () => answers.shift()!)
+  Object.assign(late, { permAsk6 })
+  const asked = { service: 'gmail', op: 'countUnread' }
+  result = { count: 3 }
+  changePermissions(({ defaults }) => {
+    defaults.connectors = 'always'
+  })
+  expect((await readFromService(asked, run)).output).toContain('the user did not allow it')
+  expect(sent).not.toHaveBeenCalled()
+  expect((await readFromService(asked, run)).results).toContain('3 unread')
+  changePermissions(({ defaults }) => {
+    defaults.connectors = 'some'
+  })
+  await readFromService(asked, run)
+  expect([permAsk6.mock.calls.length, sent.mock.calls.length]).toEqual([2, 2])
 })
 
 test('a model hears of what is connected alone, and of what changes nothing', () => {

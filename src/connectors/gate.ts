@@ -1,5 +1,6 @@
 import type { Leg } from '#connectors/legs/leg'
 import type { Lookups, ModuleNumber, OperationSpec } from '#connectors/registry'
+import { asksAlways } from '#tools/permission-store'
 
 /** What the gate reads of a connector's record. */
 export interface Allowances {
@@ -50,14 +51,14 @@ export function operationGate(
   return { ok: true }
 }
 
-/** What the user has set for a permission. Whatever isn't known is asked about. */
+/** What the user has set for a permission. Whatever isn't known is asked about, and so is all that "Always ask" holds for. */
 export function permissionValue(
   record: Allowances | null | undefined,
   permission: string,
 ): 'allow' | 'ask' | 'deny' | 'unknown' {
   const perms = record?.perms
   const value = perms && Object.hasOwn(perms, permission) ? perms[permission] : null
-  if (value == null || value === 'allow') return 'allow'
+  if (value == null || value === 'allow') return asksAlways('connectors') ? 'ask' : 'allow'
   return value === 'ask' || value === 'deny' ? value : 'unknown'
 }
 

@@ -27,7 +27,7 @@ export function draw(): Markup {
           forward: true,
         }),
       ],
-      "When Vexora wants to share something with a service, it asks first: Allow once, Always allow, or Don't allow. Always-allow choices are remembered and can be taken back.",
+      "When Vexora wants to share something with a service, it asks first: Allow once, Always allow, or Don't allow. Always-allow choices are remembered and can be taken back. Web searches go out without asking.",
     )}
     ${settingGroup('Connector defaults', [
       levelRow('connectors', 'some', 'Before actions that may share your information or make important changes'),

@@ -45,6 +45,11 @@ export function permsLoad6(): PermissionStore {
   })
 }
 
+/** Whether the user wants a question each time, whatever was allowed for good. */
+export function asksAlways(kind: keyof PermissionStore['defaults']): boolean {
+  return permsLoad6().defaults[kind] === 'always'
+}
+
 export function permsSave6(store: PermissionStore): void {
   writeDevice(PERMS_KEY6, store)
 }

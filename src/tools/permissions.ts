@@ -8,7 +8,7 @@ import { gateShare20 } from '#tools/gate'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
 import { paintPermissions } from '#tools/permission-rows'
-import { changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
+import { asksAlways, changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
 import { sharingTarget } from '#tools/sharing-targets'
 import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
 
@@ -66,12 +66,11 @@ async function ask(
   const key = site ?? service
   /** Of what the user has decided for good; undefined leaves the question open. */
   const decided = () => {
-    const { rules, defaults } = permsLoad6()
-    const asksAlways = defaults[kind === 'web' ? 'web' : 'connectors'] === 'always'
+    const isAskedAlways = asksAlways(kind === 'web' ? 'web' : 'connectors')
     // A site's refusal holds, however often the user wants to be asked.
-    const rule = asksAlways && !site ? undefined : rules[key]
+    const rule = isAskedAlways && !site ? undefined : permsLoad6().rules[key]
     if (rule === 'never') return false
-    return rule === 'always' && !forceAsk && !asksAlways ? true : undefined
+    return rule === 'always' && !forceAsk && !isAskedAlways ? true : undefined
   }
   const ruled = decided()
   if (ruled !== undefined) return ruled && allow('always')

@@ -15,6 +15,7 @@ import { cut, oneLine, textOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { asksAlways } from '#tools/permission-store'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
@@ -65,7 +66,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const isSteered = chat.fileTainted || chat.messages.slice(-6).some(isOfOthers)
   const isOrdered = asked.fromUser && !background && !isSteered && maySendMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
-  const isSure = isTrusted && isOrdered && !chat.regenTarget177
+  const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
