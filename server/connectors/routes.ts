@@ -3,6 +3,7 @@ import { legOf } from '#connectors/legs/index'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { ServiceAccounts } from '#rules/wire/relay-routes'
+import { typedKey } from '#rules/wire/typed'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
@@ -78,6 +79,6 @@ function orderOf(context: Context, { service, op, params, account }: Record<stri
 
 async function keyIn(context: Context): Promise<{ install: string; service: string; typed: Held }> {
   const { service, key, extras } = recordOf(await readJson(context))
-  const typed = { key: typeof key === 'string' ? key.trim() : '', extras: textsIn(extras) }
+  const typed = { key: typeof key === 'string' ? typedKey(key) : '', extras: textsIn(extras) }
   return { install: askerOf(context).install, service: String(service), typed }
 }

@@ -88,6 +88,7 @@ function refuse(context: Context, status: ContentfulStatusCode, code: string, er
 
 const refusals: Partial<Record<ModelFailure['code'], [status: ContentfulStatusCode, code: string, error: string]>> = {
   PROVIDER_AUTH: [401, 'CUSTOM_KEY_REFUSED', "The endpoint doesn't accept the saved key."],
+  PAYMENT_REQUIRED: [402, 'VAULT_402', 'There is no credit left with the endpoint.'],
   MODEL_NOT_ALLOWED: [404, 'CUSTOM_MODEL_BAD', 'The endpoint has no such model.'],
   BAD_REQUEST: [400, 'CUSTOM_MESSAGES_BAD', "The endpoint didn't take these messages."],
 }

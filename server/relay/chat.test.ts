@@ -250,6 +250,28 @@ describe('without a model', () => {
     )
   })
 
+  test('who has connected a model on the page reads that it is gone, and where to choose another', async () => {
+    const local = await models()
+    const app = localApp()
+    await app.ask('/relay/model', { body: { url: local.url, name: 'harbour-1' } })
+    local.names = ['harbour-2']
+    local.when(() => true, { status: 404 })
+    const reply = await app.ask('/relay/chat', { body: { messages, purpose: 'chat' } })
+    expect((await reply.json()).choices[0].message.content).toBe(
+      `Your server at ${local.url} no longer has \`harbour-1\`. It offers \`harbour-2\`. Choose one in [Settings → Models](vexora://models).\n\nThen press "Try again".`,
+    )
+  })
+
+  test('credit that is used up is no crowd that passes', async () => {
+    const local = await models()
+    local.when(() => true, { status: 429, code: 'insufficient_quota' })
+    const response = await ask({ messages, purpose: 'chat' }, { MODEL_URL: local.url })
+    expect([response.status, await response.json()]).toMatchObject([
+      402,
+      { code: 'PAYMENT_REQUIRED', retryable: false, userMessage: expect.stringContaining('credit') },
+    ])
+  })
+
   test('a refused key is named by its setting, never by itself', async () => {
     const local = await models()
     local.when(() => true, { status: 401 })

@@ -31,7 +31,7 @@ export const chat: Capability = (relay, { models, settings }) => {
       if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
       const pieces = [
-        { content: await howToConnect(models.legs, outcome.failures, signal) },
+        { content: await howToConnect(models.legs, settings.legs, outcome.failures, signal) },
         { finish_reason: noModel },
       ]
       return streamed({ ...nobody, reply: pieces }, request, stop)
@@ -41,7 +41,10 @@ export const chat: Capability = (relay, { models, settings }) => {
     if ('reply' in outcome) return context.json(whole(outcome, request))
     if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
-    const reply = { content: await howToConnect(models.legs, outcome.failures, signal), finish_reason: noModel }
+    const reply = {
+      content: await howToConnect(models.legs, settings.legs, outcome.failures, signal),
+      finish_reason: noModel,
+    }
     return context.json(whole({ ...nobody, reply }, request))
   })
 }

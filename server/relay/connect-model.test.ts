@@ -20,7 +20,7 @@ test('a model that is connected on the page answers from then on, also after a r
   const app = localApp()
   const connected = { ok: true, from: 'page', url: own.url, name: 'small', hasKey: true, mayChange: true }
   expect(await (await app.ask('/relay/model')).json()).toMatchObject({ from: 'nowhere', hasKey: false })
-  const body = { url: `${own.url.replace('/v1', '')}/`, key: ' sk-typed ', name: 'small' }
+  const body = { url: own.url.replace(/^http:..|.v1$/g, ''), key: ' sk-\u200Btyped\n', name: 'small' }
   expect(await (await app.ask('/relay/model', { body })).json()).toEqual(connected)
   expect(own.asked[0]?.headers.authorization).toBe('Bearer sk-typed')
 
@@ -49,6 +49,7 @@ test.each([
   [{ url: 'https://models.example/v1?key=sk-1' }, 200, 'ADDRESS'],
   [{ url: nowhere }, 200, 'ADDRESS'],
   [{ key: 'sk-wrong' }, 401, 'KEY'],
+  [{ key: 'sk–wrong' }, 200, 'KEY'],
   [{ name: 'smal' }, 404, 'NAME'],
   [{}, 429, 'NO_ANSWER'],
   [{}, 500, 'NO_ANSWER'],

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { recordOf } from '#rules/record'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ConnectedModel, ModelRefused, ModelsOffered } from '#rules/wire/relay-routes'
+import { isKey, typedKey } from '#rules/wire/typed'
 import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'
 import { readJson } from './body'
@@ -57,7 +58,7 @@ export const connectModel: Capability = (relay, { models, secrets, settings }) =
     const { url, key, name } = recordOf(await readJson(context))
     const refused = refusedHere(context)
     if (refused) return context.json(refused, 403)
-    const server = url === undefined ? connected() : { url: text(url), key: text(key) }
+    const server = url === undefined ? connected() : { url: text(url), key: typedKey(text(key)) }
     const wanted = { key: server.key, model: text(name) }
     const found = await firstThatAnswers(server.url, wanted, context.req.raw.signal)
     if ('error' in found) return context.json(found, 422)
@@ -97,6 +98,8 @@ async function firstThatAnswers(
   rest: Pick<Leg, 'key' | 'model'>,
   signal: AbortSignal,
 ): Promise<Leg | ModelRefused> {
+  if (!isKey(rest.key))
+    return refuse('KEY', 'There is a letter in the key that no key has. Copy it once more from where you got it.')
   const url = plainAddress(typed)
   if (!url) return refuse('ADDRESS', 'The address has to look like https://models.example/v1, without a key in it.')
   const leg = { id: LOCAL, url, ...rest }

@@ -1,5 +1,7 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import type { ModelsFailed } from '#rules/wire/relay-routes'
 
 /** What stopped a leg, in the words that the page knows. Never the server's own text: it may quote the key. */
@@ -50,12 +52,20 @@ const codeOfStatus: Readonly<Record<number, Code>> = {
   429: 'RATE_LIMITED',
 }
 
-export function failureOfStatus(status: number, retryAfter: string | null = null): ModelFailure {
-  const code = codeOfStatus[status] ?? (status >= 500 ? 'PROVIDER_DOWN' : 'BAD_REQUEST')
+/** Several say "too many requests" when there is no credit left, and what is meant only in a code of their own. */
+const unpaid = /^(?:insufficient_|billing_)/
+
+export async function failureOf(response: Response): Promise<ModelFailure> {
+  const { status, headers } = response
+  const said = recordOf(recordOf(await response.json().catch(() => null)).error)
+  const isUnpaid = [said.code, said.type].some((code) => unpaid.test(textOf(code)))
+  const code = isUnpaid
+    ? 'PAYMENT_REQUIRED'
+    : (codeOfStatus[status] ?? (status >= 500 ? 'PROVIDER_DOWN' : 'BAD_REQUEST'))
   const needsSetUp = code === 'PROVIDER_AUTH' || code === 'MODEL_NOT_ALLOWED'
   return new ModelFailure(code, needsSetUp, {
     status,
-    restMs: code === 'RATE_LIMITED' ? millisecondsOf(retryAfter) : 0,
+    restMs: code === 'RATE_LIMITED' ? millisecondsOf(headers.get('Retry-After')) : 0,
   })
 }
 
@@ -116,7 +126,7 @@ export function whatHappened(url: string, { code, status, restMs, needsSetUp }: 
   if (code === 'RATE_LIMITED') {
     return `${server} has too much to do${restMs > 0 ? ` and asks for a pause of ${inWords(restMs)}` : ''}.`
   }
-  if (code === 'PAYMENT_REQUIRED') return `${server} wants to be paid first.`
+  if (code === 'PAYMENT_REQUIRED') return `Your credit with the model server at ${url} is used up.`
   if (code === 'PROVIDER_AUTH') return `${server} doesn't accept the key.`
   if (code === 'MODEL_NOT_ALLOWED') return `${server} doesn't have this model.`
   if (code === 'BAD_REQUEST') return `${server} refused the question (error ${status || 400}).`

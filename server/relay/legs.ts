@@ -1,4 +1,5 @@
 import { MODEL_LEGS } from '#rules/wire/model-legs'
+import { typedAddress } from '#rules/wire/typed'
 import type { Environment } from '../settings'
 
 /** One way to a language model: a server with the chat-completions interface. */
@@ -48,7 +49,8 @@ export function readLegs(environment: Environment): Leg[] {
 export const relayLegs: typeof MODEL_LEGS = MODEL_LEGS.filter(({ leg }) => leg !== 'custom')
 
 /** These addresses are shown to the user, so no key may hide in one. */
-export function plainAddress(text: string): string {
+export function plainAddress(typed: string): string {
+  const text = typedAddress(typed)
   if (!URL.canParse(text) || !/^https?:\/\//i.test(text)) return ''
   const { username, search, hash } = new URL(text)
   return username || search || hash ? '' : text.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')

@@ -1,7 +1,7 @@
 import { isRecord, recordOf } from '#rules/record'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ChatRequest } from './chat-request'
-import { failureOfStatus, ModelFailure } from './failures'
+import { failureOf, ModelFailure } from './failures'
 import { inTurns } from './in-turns'
 import type { Leg } from './legs'
 import { Thoughts } from './thoughts'
@@ -106,7 +106,7 @@ export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offe
   try {
     watch.expectWithin(patience.list)
     const response = await fetch(`${leg.url}/models`, { headers: keyHeader(leg), signal: watch.signal })
-    if (!response.ok) throw failureOf(response)
+    if (!response.ok) throw await refusalOf(response)
     const body: unknown = await response.json()
     const models = isRecord(body) && Array.isArray(body.data) ? body.data.filter(isRecord) : []
     const offered = models.flatMap((model) =>
@@ -180,7 +180,7 @@ async function post(
   const full = takesTools(leg, model) ? order.request : inWords(order.request)
   const bare = { ...full, maxTokens: 0, effort: '', temperature: null }
   const ways = new Map([full, inWords(full), bare, inWords(bare)].map((way) => [bodyFor(model, way, stream), way]))
-  let refused: Response | undefined
+  let refused: ModelFailure | undefined
   for (const [body, way] of ways) {
     const response = await fetch(`${leg.url}/chat/completions`, {
       method: 'POST',
@@ -191,18 +191,17 @@ async function post(
     const hasTools = way.tools.length > 0 && way.toolsInWords !== null
     if (response.ok && !hasTools && full.tools.length > 0 && full.toolsInWords !== null) noteNoTools(leg, model)
     if (response.ok) return { response, hasTools }
-    await response.body?.cancel()
-    refused = response
+    refused = await refusalOf(response)
     if (!mayBeTheForm(response.status, way)) break
   }
-  throw failureOf(refused!)
+  throw refused
 }
 
-function failureOf(response: Response): ModelFailure {
+async function refusalOf(response: Response): Promise<ModelFailure> {
   // Web servers say so of a page that they don't have, or that takes no questions.
   const isElsewhere = isPage(response) && [404, 405].includes(response.status)
-  if (isElsewhere) return new ModelFailure('PROVIDER_DOWN', true, { finding: 'stranger' })
-  return failureOfStatus(response.status, response.headers.get('Retry-After'))
+  const failure = await failureOf(response)
+  return isElsewhere ? new ModelFailure('PROVIDER_DOWN', true, { finding: 'stranger' }) : failure
 }
 
 function isPage(response: Response): boolean {

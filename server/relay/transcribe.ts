@@ -5,7 +5,7 @@ import { PATIENCE } from '#rules/wire/patience'
 import type { RouteNotSetUp, SpeechHeard, SpeechToHear } from '#rules/wire/relay-routes'
 import type { Environment } from '../settings'
 import { readJson } from './body'
-import { failureOfStatus, ModelFailure, refused } from './failures'
+import { failureOf, ModelFailure, refused } from './failures'
 import { address, type Leg } from './legs'
 import { watchOver } from './model-server'
 import type { Capability } from './routes'
@@ -79,8 +79,7 @@ async function hear({ url, key, model }: Listener, sound: Blob, language: string
         if (typeof text === 'string') return text.trim()
         throw new ModelFailure('PROVIDER_DOWN')
       }
-      await response.body?.cancel()
-      const failure = failureOfStatus(response.status, response.headers.get('Retry-After'))
+      const failure = await failureOf(response)
       // A long recording comes in many pieces, and free services take only so many a minute.
       if (!failure.restMs || failure.restMs > PATIENCE.relay.transcript / 2) throw failure
       await pause(failure.restMs, undefined, { signal: watch.signal })

@@ -121,7 +121,7 @@ function form(): Markup {
   const { isTrying, suggested } = view
   return html`<form class="setting-form" data-key="form" data-submit="connect">
     <p>Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.</p>
-    <label class="field">Address <input class="input" name="url" type="url" required placeholder="https://models.example/v1" autocomplete="off" /></label>
+    <label class="field">Address <input class="input" name="url" inputmode="url" required placeholder="https://models.example/v1" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
     <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>
     <label class="field">Model <input class="input" name="name" autocomplete="off" list="models-offered" placeholder="The first that it offers" /> <small>You can also choose it afterwards.</small></label>
     <datalist id="models-offered">${suggested.map((id) => html`<option value="${id}"></option>`)}</datalist>

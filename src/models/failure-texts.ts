@@ -129,6 +129,10 @@ const customErrors: Cases<{ code: string; status: number }, string> = [
     'Your custom model key was refused by the service — check it in Settings → Custom model and save a fresh one.',
   ],
   [
+    ({ status }) => status === 402,
+    'Your credit with the service of your custom model is used up — add some on its site, or pick another model.',
+  ],
+  [
     ({ code }) => code === 'CUSTOM_ENDPOINT_BAD',
     "Your custom model endpoint isn't reachable — check the address in Settings → Custom model.",
   ],

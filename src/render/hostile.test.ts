@@ -32,7 +32,7 @@ function dangers(markup: string): string[] {
     if (!(known?.test(name) ?? elements.has(name))) found.push(`<${name}>`)
     for (const { name: attribute, value } of element.attributes) {
       const isLink =
-        attribute === 'href' && !/^(?:https?:|mailto:|#|\/|vexora:\/\/connect\?service=[\w-]+$)/.test(value)
+        attribute === 'href' && !/^(?:https?:|mailto:|#|\/|vexora:\/\/(?:models|connect\?service=[\w-]+)$)/.test(value)
       const isPicture =
         name === 'img' &&
         attribute === 'src' &&

@@ -80,6 +80,10 @@ test.each([
     '<p><a href="/help">x</a> <a href="#top">y</a> <a href="mailto:a@b.c">z</a></p>',
   ],
   [
+    '[Models](vexora://models) [Models](vexora://models/x)',
+    '<p><a data-vexora-connect74="" href="vexora://models">Models</a> Models</p>',
+  ],
+  [
     '[Connect](vexora://connect?service=gmail) [Connect](vexora://connect?service=gmail&x=1)',
     '<p><a data-vexora-connect74="" href="vexora://connect?service=gmail">Connect</a> Connect</p>',
   ],

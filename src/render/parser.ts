@@ -95,7 +95,7 @@ export function parseLine(text: string, options: ParseOptions): string {
 }
 
 const shortCell = 24
-const connect = /^vexora:\/\/connect\?service=[a-z\d-]+$/i
+const ownLink = /^vexora:\/\/(?:models|connect\?service=[a-z\d-]+)$/i
 const allowed = /^(?:https?:|mailto:|#|\/)/i
 
 class SafeRenderer extends Renderer {
@@ -138,13 +138,13 @@ class SafeRenderer extends Renderer {
 
   override link(token: Tokens.Link): string {
     const { href } = token
-    const isConnect = connect.test(href)
-    if (!isConnect && !allowed.test(href)) return withoutTags(this.parser.parseInline(token.tokens))
+    const isOwn = ownLink.test(href)
+    if (!isOwn && !allowed.test(href)) return withoutTags(this.parser.parseInline(token.tokens))
     if (this.#options.outsideText) {
       const words = withoutTags(this.parser.parseInline(token.tokens))
       return token.autolink ? words : `${words} (${escapeText(href)})`
     }
-    const attributes = isConnect ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
+    const attributes = isOwn ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
     const link = super.link(token).replace('<a ', `<a ${attributes} `)
     // A button can't stand in a link: those for pictures follow it.
     return link.replace(waitingPicture, '$1') + (link.match(waitingPicture) ?? []).join('')

@@ -31,6 +31,11 @@ function followLink(event: MouseEvent): void {
     late.openConnDetail64?.(service)
     return
   }
+  if (address === 'vexora://models') {
+    event.preventDefault()
+    late.openSettingsScreen76?.('settings-models')
+    return
+  }
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return
   const target = new URL(address, location.href)
   if (target.origin === location.origin || !isAndroidApp()) return

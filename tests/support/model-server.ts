@@ -71,8 +71,9 @@ export interface Script {
   finish?: string
   /** What the server has counted, in a whole answer. */
   usage?: { prompt_tokens: number; completion_tokens: number }
-  /** An error instead of an answer. */
+  /** An error instead of an answer, and what the server calls it. */
   status?: number
+  code?: string
   headers?: Record<string, string>
   /** Says nothing, before its head or after it. */
   silent?: 'before head' | 'after head'
@@ -246,7 +247,7 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
 
   if (script.silent === 'before head') return
   if (script.status) {
-    return sendJson(response, script.status, { error: { message: `Error ${script.status}` } }, script.headers)
+    return sendJson(response, script.status, { error: { message: `Error ${script.status}`, code: script.code } }, script.headers)
   }
   if (!stream) {
     if (script.silent) return response.writeHead(200, { 'Content-Type': 'application/json' }).flushHeaders()
