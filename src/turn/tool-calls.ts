@@ -19,6 +19,7 @@ import { TOOL_MARKER48 } from '#tools/marker'
 import {
   furtherWords,
   inWords,
+  type NativeTool,
   nativeTools,
   offeredTools,
   prepareTools,
@@ -129,17 +130,23 @@ function callsIn(turn: AnsweringTurn): { text: string; calls: WrittenCall[] } {
   return { text: written.text, calls: native.length > 0 ? native : written.calls }
 }
 
+type Arguments = WrittenCall['arguments']
+
 /** `read` is what the model had before it from outside when it made the call. */
 async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, done: Set<string>): Promise<string> {
   const { answer, chat, generation, runId } = turn
-  const { name, arguments: args } = call
+  const { name } = call
   const key = JSON.stringify(call)
   if (done.has(key)) return block(name || 'tool', 'This has been run already: its output stands above.')
   done.add(key)
   const tools = nativeTools()
   const tool = Object.hasOwn(tools, name) ? tools[name] : undefined
-  if (!tool?.required.every((needed) => args[needed])) {
-    return block(name || 'tool', 'That tool is not available here.')
+  if (!tool) return block(name || 'tool', 'That tool is not available here.')
+  const args = asNamed(tool, call.arguments)
+  const missing = missingIn(tool, args)
+  if (missing.length > 0) {
+    const [all, lacking] = [Object.keys(tool.parameters), missing].map((names) => names.join(', '))
+    return block(name, `Not run: it needs ${lacking}. Its inputs are called ${all}.`)
   }
   if (!guardArgs(args).ok) return block(name, 'Not run: the request held a secret.')
   const startedAt = Date.now()
@@ -167,6 +174,17 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   turn.results = [turn.results, results].filter(Boolean).join('\n\n')
   turn.toolContext = [turn.toolContext, output].filter(Boolean).join('\n\n')
   return output
+}
+
+const missingIn = ({ required }: NativeTool, args: Arguments) => required.filter((name) => !args[name])
+
+/** "operation" for "op": where one input is missing and one has an unknown name, there is no doubt. */
+function asNamed(tool: NativeTool, given: Arguments): Arguments {
+  const [missing, ...more] = missingIn(tool, given)
+  const [stranger, ...others] = Object.keys(given).filter((name) => !Object.hasOwn(tool.parameters, name))
+  if (!missing || !stranger || more.length + others.length > 0) return given
+  const { [stranger]: value, ...rest } = given
+  return { ...rest, [missing]: value }
 }
 
 const noWeb = {
