@@ -90,6 +90,19 @@ test('nobody changes the page of somebody else, but a paired device does', async
   expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: laptop })).status).toBe(200)
 })
 
+test('one device can fill its own room alone', async () => {
+  const { ask } = localApp()
+  const large = { ...page, html: 'x'.repeat(24 * 1024 * 1024) }
+  const put = async (headers = ann) => (await ask(base, { body: large, headers })).json()
+  const all = []
+  for (let count = 0; count < 11; count += 1) all.push(await put())
+  expect(all.map(({ ok }) => ok)).toEqual([...Array(10).fill(true), false])
+  expect(all.at(-1).error).toBe('no_room')
+  // What takes the place of another needs no more room than that.
+  expect((await ask(`${base}/${all[0].id}`, { method: 'PUT', body: large, headers: ann })).status).toBe(200)
+  expect((await put(deviceHeaders('ben'))).ok).toBe(true)
+})
+
 test('a page that is too large is refused by the name that the app knows', async () => {
   const { ask } = localApp()
   const answer = await ask(base, { body: { ...page, html: 'x'.repeat(26 * 1024 * 1024) }, headers: ann })

@@ -24,6 +24,9 @@ type Owner = ReturnType<typeof askerOf>
 const MB = 1024 * 1024
 const largest = 25 * MB
 const tooLarge = { ok: false, error: 'too_large_for_worker' }
+/** For all pages of one device together. */
+const room = 250 * MB
+const noRoom = { ok: false, error: 'no_room' }
 
 /** Finished builds that are one page, each under an address of its own. */
 function openPages({ store }: Ground) {
@@ -53,7 +56,12 @@ function openPages({ store }: Ground) {
   const get = store.prepare<[string], { html: string; pages: string }>(
     'select html, pages from hostedPages where id = ?',
   )
+  const size = store.prepare<[string, string], { bytes: number }>(
+    'select coalesce(sum(octet_length(html) + octet_length(pages)), 0) as bytes from hostedPages where install = ? and id <> ?',
+  )
   return {
+    /** What the device has here, without the page that is to be replaced. */
+    sizeFor: ({ install }: Owner, without: string) => size.get(install, without)!.bytes,
     put(owner: Owner, page: HostedPage): string {
       const id = newId()
       put.run({ ...owner, ...page, id, at: Date.now() })
@@ -88,7 +96,9 @@ export const pageHosting: Capability = (relay, ground) => {
   const publish = async (context: Context, keep: (page: HostedPage) => string | null) => {
     const page = readPage(await readJson(context))
     if (!page.html.trim()) return context.json({ ok: false, error: 'empty_page' }, 400)
-    if (Buffer.byteLength(page.html) + Buffer.byteLength(page.pages) > largest) return context.json(tooLarge, 413)
+    const bytes = Buffer.byteLength(page.html) + Buffer.byteLength(page.pages)
+    if (bytes > largest) return context.json(tooLarge, 413)
+    if (pages.sizeFor(askerOf(context), idOf(context)) + bytes > room) return context.json(noRoom, 413)
     const id = keep(page)
     if (!id) return context.json(gone, 404)
     const apart = addressOfPage(ground.settings, id)

@@ -20,7 +20,16 @@ export interface HostedOutcome {
   hostedId: string | null
   nodeId: string | null
   nodeBase75: string | null
-  note: '' | 'too-large' | 'too-large-both' | 'no-node' | 'node-failed' | 'worker-failed' | 'both-failed' | 'no-html'
+  note:
+    | ''
+    | 'too-large'
+    | 'too-large-both'
+    | 'no-node'
+    | 'node-failed'
+    | 'worker-failed'
+    | 'both-failed'
+    | 'no-room'
+    | 'no-html'
   /** There was a copy before. */
   republished: boolean
   /** A copy has kept its address. */
@@ -99,7 +108,8 @@ function noteOf(status: HostedOutcome['status'], worker: string, node: string): 
   if (isTooLarge(worker) && status === 'node-only') return 'too-large'
   if (status === 'worker-only') return node === 'no-live-node' ? 'no-node' : 'node-failed'
   if (status === 'node-only') return 'worker-failed'
-  return status === 'none' ? 'both-failed' : ''
+  if (status === 'none') return [worker, node].includes('no_room') ? 'no-room' : 'both-failed'
+  return ''
 }
 
 /** Nobody should find the former page any more, once there is a new one. */
@@ -133,7 +143,9 @@ export function hostedLines75(outcome: HostedOutcome | null | undefined): string
     none: [
       note === 'too-large-both'
         ? 'This page is over 25 MB, so neither the Worker nor a node can hold it — the ZIP below is the only copy.'
-        : 'I could not put this page online just now — the ZIP below is the only copy.',
+        : note === 'no-room'
+          ? 'Your pages online have filled their room, so this one is not there. Delete an older build that you no longer need, and the next one goes online again — the ZIP below is the only copy.'
+          : 'I could not put this page online just now — the ZIP below is the only copy.',
     ],
   }
   return ['', ...lines[status]]

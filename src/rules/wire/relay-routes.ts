@@ -537,7 +537,7 @@ export type OwnServerAnswer =
 
 /**
  * POST `/api/hosted-builds` puts a page online for everybody who has its address, and PUT `…/ID` puts another in its
- * place. Both give `{ok: true, id, url}`, or the error "too_large_for_worker" among others. DELETE `…/ID` takes it away,
+ * place. Both give `{ok: true, id, url}`, or the error "too_large_for_worker" or "no_room" among others. DELETE `…/ID` takes it away,
  * POST `…/ID/rename` takes `{name}`. Only the device that has put it there may, and those that are paired with it.
  */
 export interface PageToHost {
