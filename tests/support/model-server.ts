@@ -247,7 +247,12 @@ async function perform(script: Script, { stream }: Asked, response: ServerRespon
 
   if (script.silent === 'before head') return
   if (script.status) {
-    return sendJson(response, script.status, { error: { message: `Error ${script.status}`, code: script.code } }, script.headers)
+    return sendJson(
+      response,
+      script.status,
+      { error: { message: `Error ${script.status}`, code: script.code } },
+      script.headers,
+    )
   }
   if (!stream) {
     if (script.silent) return response.writeHead(200, { 'Content-Type': 'application/json' }).flushHeaders()
