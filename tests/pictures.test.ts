@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { sizeInFile } from '#files/picture-size'
 import { test } from './support/app'
 import type { Asked } from './support/model-server'
 import { answer, ask, asksFor } from './support/talk'
@@ -38,6 +39,31 @@ test('a model that sees gets the photo with the question, and has it in mind for
   const second = await models.heard(toAnswer('Which colour is above?'))
   // In its old place, so that a model at home needn't look anew.
   expect(second.messages.slice(0, first.messages.length)).toEqual(first.messages)
+})
+
+test('a screenshot comes large enough to be read, with the words in it beside it', async ({ page, models }) => {
+  models.sees = true
+  await page.goto('/')
+  const drawn = await page.evaluate(() => {
+    const surface = Object.assign(document.createElement('canvas'), { width: 2560, height: 1440 })
+    const pen = surface.getContext('2d')!
+    pen.fillStyle = '#fff'
+    pen.fillRect(0, 0, 2560, 1440)
+    pen.fillStyle = '#000'
+    pen.font = '40px sans-serif'
+    pen.fillText('The build failed in line 5150 of roof.ts', 200, 300)
+    return surface.toDataURL().split(',')[1]!
+  })
+  const screenshot = { name: 'log.png', mimeType: 'image/png', buffer: Buffer.from(drawn, 'base64') }
+  await page.locator('#fileInput').setInputFiles([screenshot])
+  await page.locator('#filePreview').getByText('✓').waitFor()
+  models.reply('In line 5150.')
+  await ask(page, 'Where did it fail?')
+  await answer(page, 'In line 5150.')
+  const heard = JSON.stringify((await models.heard(toAnswer('Where did it fail?'))).messages)
+  expect(heard).toContain('build failed in line 5150')
+  const picture = Buffer.from(/data:image\/png;base64,([^"]+)/.exec(heard)![1]!, 'base64')
+  expect(sizeInFile(picture)).toEqual({ width: 2048, height: 1152 })
 })
 
 test('a model that sees nothing gets the words on the photo, and the answer says so', async ({ page, models }) => {

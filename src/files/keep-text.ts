@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { session } from '#core/state'
 import { type Attachment, newAttachmentId20 } from '#files/attachment'
+import { blobOf } from '#files/data-url'
 import { fileStore20 } from '#files/store'
 
 /**
@@ -35,7 +36,13 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
   if (session.isTemporary) fileStore20.keepForNow(id, record)
   else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
   item.storageStatus20 = isStored ? 'stored' : 'session-only'
-  if (item.file && hasForm.test(item.name)) await fileStore20.keepFile(id, item.file, isStored)
+  const original = item.file && hasForm.test(item.name) ? item.file : pictureOf(item)
+  if (original) await fileStore20.keepFile(id, original, isStored)
+}
+
+/** Words in a picture are only to be read in the large one, and the message keeps a small one. */
+function pictureOf({ dataUrl, videoFrames }: Attachment): Blob | null {
+  return !videoFrames && /^data:image\//i.test(dataUrl ?? '') ? blobOf(dataUrl!) : null
 }
 
 /** Their text alone would not be enough to give them back changed. */

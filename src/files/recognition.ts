@@ -1,5 +1,6 @@
 import type { Worker } from 'tesseract.js'
 import { failureLog } from '#core/guard'
+import { blobOf } from '#files/data-url'
 
 declare const __RECOGNITION__: string
 
@@ -87,16 +88,9 @@ async function start(signal?: AbortSignal): Promise<Worker> {
 }
 
 async function read(reader: Worker, picture: string, signal?: AbortSignal): Promise<string> {
+  // The library would take a long text apart letter by letter, and hold up the page.
   const { data } = await within(patienceMs.picture, reader.recognize(blobOf(picture)), signal)
   return data.confidence >= leastConfidence ? data.text.trim() : ''
-}
-
-/** The library would take a long text apart letter by letter, and hold up the page. */
-function blobOf(dataUrl: string): Blob {
-  const letters = atob(dataUrl.slice(dataUrl.indexOf(',') + 1))
-  const bytes = new Uint8Array(letters.length)
-  for (let at = 0; at < letters.length; at += 1) bytes[at] = letters.charCodeAt(at)
-  return new Blob([bytes], { type: /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? 'image/png' })
 }
 
 function within<Result>(ms: number, work: Promise<Result>, signal?: AbortSignal): Promise<Result> {

@@ -14,17 +14,17 @@ export function noteShown(message: Message, pictures: readonly Picture[]): void 
   shown.set(message, pictures)
 }
 
+export function shownWith(message: Message): readonly Picture[] | undefined {
+  return shown.get(message)
+}
+
 /** The small copies that stay on the message of the user, and pictures from its videos. */
-export function picturesIn(message: Message): readonly Picture[] {
-  const { role, files = [] } = message
+export function savedPictures({ role, files = [] }: Message): readonly Picture[] {
   if (role !== 'user') return []
-  return (
-    shown.get(message) ??
-    files.flatMap(({ name = '', dataUrl, videoFrames }) =>
-      (videoFrames ?? [dataUrl ?? ''])
-        .filter((url) => /^data:image\//i.test(url))
-        .map((url, place) => ({ name: videoFrames ? `${name}, moment ${place + 1}` : name, url })),
-    )
+  return files.flatMap(({ name = '', dataUrl, videoFrames }) =>
+    (videoFrames ?? [dataUrl ?? ''])
+      .filter((url) => /^data:image\//i.test(url))
+      .map((url, place) => ({ name: videoFrames ? `${name}, moment ${place + 1}` : name, url })),
   )
 }
 
@@ -33,7 +33,7 @@ export function earlierPictures(messages: readonly Message[]): Map<Message, read
   const found = new Map<Message, readonly Picture[]>()
   let left = mostEarlier
   for (const message of messages.toReversed()) {
-    const pictures = picturesIn(message).slice(0, left)
+    const pictures = (shown.get(message) ?? savedPictures(message)).slice(0, left)
     if (pictures.length > 0) found.set(message, pictures)
     left -= pictures.length
     if (left === 0) break

@@ -1,6 +1,7 @@
 import { DEVICE_VISION } from '#core/config'
 import { type Attachment, pagesToShow } from '#files/attachment'
 import { dataUrlOf } from '#files/data-url'
+import { copyToLookAt } from '#files/large-copy'
 import { lastImage } from '#files/last-image'
 import { answerFromOcrEvidence63, answerFromPdfEvidence35, extractImageOnlyPdf35, ocrMedia34 } from '#files/ocr'
 import { downscaleImageDataUrl76 } from '#files/pictures'
@@ -16,9 +17,12 @@ import {
   type VisionResult,
 } from '#files/vision'
 import { enqueueVision61, visionQueueHasOnlineFail61, visionQueueWaitingLine61 } from '#files/vision-queue'
+import { pinnedModel76 } from '#models/catalogue'
+import { pickedModel76 } from '#models/picked-model'
 import { usableRecoveryAnswer724 } from '#models/recovery'
-import { earlierPictures, noteShown, picturesIn } from '#models/seen-pictures'
+import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
+import { readsLittle } from '#models/talk-room'
 import type { Picture } from '#models/types'
 import { deadline } from '#relay/deadline'
 import { detectVideoExplain } from '#rules/asks/video-asks'
@@ -40,7 +44,7 @@ const patienceMs = 120_000
 export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, generation, message, answered } = turn
   if (answered || isFilesAlone(turn) || (await readPages(turn))) return 'next'
-  const own = ofThisMessage(turn)
+  const own = await ofThisMessage(turn)
   const linked = own.length > 0 ? [] : await ofLinkedVideo(turn)
   const pictures = [own, linked].find(({ length }) => length > 0) ?? (await ofEarlierMessages(turn))
   if (pictures.length === 0 && earlierPictures(chat.messages.slice(-recent)).size === 0) return 'next'
@@ -63,12 +67,25 @@ const recent = 14
 const speaksOfPictures =
   /picture|photo|image|figure|diagram|chart|graph|drawing|bild|foto|grafik|skizze|imagen|dibujo|gráfic|图|照片/i
 
-/** Small copies of what was sent, and pictures in documents where they are meant. */
-function ofThisMessage({ message, readable, text }: AnsweringTurn): readonly Picture[] {
-  const sent = message ? picturesIn(message) : []
+/** What was sent, and pictures in documents where they are meant. */
+async function ofThisMessage({ chat, message, readable, text }: AnsweringTurn): Promise<readonly Picture[]> {
+  const before = message && shownWith(message)
+  if (before) return before
   const isMeant = speaksOfPictures.test(text)
-  const inDocuments = readable.flatMap((file) => documentPictures(file, isMeant))
-  return [...sent, ...inDocuments].slice(0, most)
+  // Each large picture takes as much of its room as a page or two.
+  const isSmall = message && readsLittle(pinnedModel76() || pickedModel76(chat))
+  const sent = isSmall ? savedPictures(message) : (await Promise.all(readable.map(picturesOf))).flat()
+  return [...sent, ...readable.flatMap((file) => documentPictures(file, isMeant))].slice(0, most)
+}
+
+const framesShown = 4
+
+async function picturesOf(file: Attachment): Promise<Picture[]> {
+  const { name, dataUrl, videoFrames } = file
+  if (videoFrames) {
+    return videoFrames.slice(0, framesShown).map((url, place) => ({ name: `${name}, moment ${place + 1}`, url }))
+  }
+  return /^data:image\//i.test(dataUrl ?? '') ? [{ name, url: await copyToLookAt(file) }] : []
 }
 
 function documentPictures(file: Attachment, isMeant: boolean): Picture[] {
@@ -100,7 +117,7 @@ async function ofLinkedVideo(turn: AnsweringTurn): Promise<readonly Picture[]> {
 async function ofEarlierMessages({ understanding, chat, message }: AnsweringTurn): Promise<readonly Picture[]> {
   if (!understanding?.refers_to_prior_image) return []
   const prior = findPriorImage20(chat, message?.id20 ?? '')
-  if (prior) return prior.map(({ name, dataUrl }) => ({ name, url: dataUrl! }))
+  if (prior) return (await Promise.all(prior.map((file) => picturesOf(file as Attachment)))).flat()
   const { image } = await lastImage(chat)
   return image ? [{ name: image.name, url: await inlined(image.dataUrl) }] : []
 }
@@ -157,7 +174,7 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
   const isTextKnown = readable.some((file) => file.text || file.attachmentId20)
   // It is saved with the message, and looks at one picture alone.
   const mayLookHere = DEVICE_VISION && !isTextKnown && result?.needsDownload
-  if (mayLookHere) answer.smolvlm = { images: [pictures[0]!.url], question: text }
+  if (mayLookHere) answer.smolvlm = { images: [smallCopies(turn, pictures)[0]!.url], question: text }
   if (isTextKnown || !result || !visionQueueHasOnlineFail61(result)) return 'next'
   answer.content = couldNotLook(turn, pictures, result)
   answer.failure = { kind: 'unanswered' }
@@ -175,12 +192,16 @@ export function keepForLater(turn: AnsweringTurn): void {
   answer.content = couldNotLook(turn, pictures, { ok: false, failed52 })
 }
 
-function couldNotLook(
-  { chat, text, message }: AnsweringTurn,
-  pictures: readonly Picture[],
-  result: VisionResult,
-): string {
-  const isKept = visionQueueHasOnlineFail61(result) && enqueueVision61(asImages(pictures), text, chat.id, message?.id20)
+/** For what is saved: the large ones would fill the store. */
+function smallCopies({ message }: AnsweringTurn, pictures: readonly Picture[]): readonly Picture[] {
+  const saved = message ? savedPictures(message) : []
+  return saved.length > 0 ? saved : pictures
+}
+
+function couldNotLook(turn: AnsweringTurn, pictures: readonly Picture[], result: VisionResult): string {
+  const { chat, text, message } = turn
+  const images = asImages(smallCopies(turn, pictures))
+  const isKept = visionQueueHasOnlineFail61(result) && enqueueVision61(images, text, chat.id, message?.id20)
   const next = isKept ? visionQueueWaitingLine61() : ' Please try again in a moment.'
   return `I could not look at that picture just now.${failLine52(result)}${next}`
 }
