@@ -118,7 +118,7 @@ describe.skipIf(!sandbox)('everyday commands work', () => {
       `${secret} GET /c\n\n`,
     ],
     [
-      'python3 -m http.server 8123 --bind 127.0.0.1 &> log & sleep 0.7; curl -s http://127.0.0.1:8123/made.txt; echo',
+      'python3 -m http.server 8123 --bind 127.0.0.1 &> log & until curl -s http://127.0.0.1:8123/made.txt; do :; done; echo',
       /x\n$/,
     ],
     ['jobs | grep -c Running; kill $!', '1\n'],
@@ -158,7 +158,7 @@ describe.skipIf(!sandbox)('everyday commands work', () => {
 
   test('a program that reads without a word waits for the user too, and one that ignores Ctrl-C ends all the same', async () => {
     shell.run('tr a-z A-Z')
-    await expect.poll(() => shell.read(0).asks, { timeout: 3000 }).toBe(true)
+    await expect.poll(() => shell.read(0).asks).toBe(true)
     shell.type('quiet\n\x04')
     await shell.ended()
     expect(shell.read(0).out).toMatch(/quiet\nQUIET\n$/)
@@ -320,7 +320,7 @@ describe.skipIf(!sandbox)('nothing takes the machine', () => {
     ['more memory than a program needs', `python3 -c "b'x' * 3000000000" 2>&1 | tail -1`, /MemoryError/],
     [
       'too many processes',
-      'for i in $(seq 300); do sleep 3 & done 2>&1 | grep -m1 -o "Resource temporarily"; pkill sleep',
+      'for i in $(seq 300); do sleep 60 & done 2>&1 | grep -m1 -o "Resource temporarily"; pkill sleep',
       /Resource/,
     ],
   ])('%s', async (_, command, shown) => {

@@ -10,6 +10,9 @@ import { createInterface } from 'node:readline'
 const { VEXORA_START: start = '{}', ...surroundings } = process.env
 const { env = {}, cwd = '', outside = '' } = JSON.parse(start)
 const most = 8
+/** In milliseconds: until the shell hears of Ctrl-C too, and how long it may take to end its command then. */
+const moment = 100
+const patience = 2500
 const place = mkdtempSync(join(tmpdir(), '.vexora-'))
 const stateFile = join(place, 'state')
 if (cwd) writeFileSync(stateFile, `cd '${cwd.replaceAll("'", "'\\''")}'\n`)
@@ -34,7 +37,8 @@ function openTerminal() {
   const isMac = process.platform === 'darwin'
   const script = isMac ? ['-q', '/dev/null', 'sh', '-c', shell] : ['-qfec', shell, '/dev/null']
   const stdio = ['pipe', 'pipe', 'pipe', 'pipe']
-  const child = spawn('script', script, { stdio, env: { ...surroundings, ...env }, cwd: surroundings.HOME })
+  const options = { stdio, env: { ...surroundings, ...env }, cwd: surroundings.HOME }
+  const child = spawn('sh', ['-c', tied, 'script', ...script], options)
   /** `command` is what runs there, and `next` what runs as soon as bash has started. */
   const terminal = { child, isNew: true, command: null, next: null, hasBegun: false, typed: [] }
   Object.assign(terminal, { held: '', mark: `\x1b]7777;${mark};` })
@@ -56,11 +60,20 @@ function openTerminal() {
   return terminal
 }
 
-/** What the shell was before its latest command is what a second terminal begins with. */
+/** However this process ends, killed too: a terminal on its own would go on for ever. */
+const tied = 'command -v setpriv >/dev/null && exec setpriv --pdeathsig KILL script "$@"; exec script "$@"'
+
+/**
+ * What the shell was before its latest command is what a second terminal begins with.
+ *
+ * Commands come on a number that bash never gives to a pipe of its own: interrupted while it starts a program, it closes
+ * that pipe by its numbers, whatever they have become by then.
+ */
 const initial = (mark) => `
 [ -f '${stateFile}' ] && . '${stateFile}' 2>/dev/null
 PS1= PS2=
 set +o history
+exec 99<&3 3<&-
 stty -onlcr -echoctl cols 120 rows 40 2>/dev/null
 __vexora() {
   local code=$?
@@ -70,7 +83,7 @@ __vexora() {
   printf '\\e]7777;${mark};%s;%s\\a' "$code" "$PWD"
 }
 __begins() { printf '\\e]7777;${mark};+;\\a'; }
-PROMPT_COMMAND='while __vexora; IFS= read -r -d "" -u 3 __command; do __begins; eval "$__command" 3<&-; done; exit'
+PROMPT_COMMAND='while __vexora; IFS= read -r -d "" -u 99 __command; do __begins; eval "$__command" 99<&-; done; exit'
 `
 
 /** Passes on what the terminal shows, and finds the mark in it by which bash says that it waits for a command. */
@@ -103,11 +116,43 @@ function beginningOf(mark, text) {
 /** Ctrl-C before that would leave the shell with half a command. */
 function begun(terminal) {
   terminal.hasBegun = true
-  for (const text of terminal.typed.splice(0)) terminal.child.stdin.write(text)
+  for (const text of terminal.typed.splice(0)) write(terminal, text)
+}
+
+/**
+ * Ctrl-C reaches only the program in front. One that has just ended, or is not quite there yet, takes it along, and a
+ * loop would go on with the next: so the shell hears of it too.
+ */
+function write(terminal, text) {
+  terminal.child.stdin.write(text)
+  if (text.includes('\x03')) soon(terminal, moment, () => interrupt(terminal))
+}
+
+/** Unless the command has ended by then: the next one has nothing to do with it. */
+function soon(terminal, milliseconds, what) {
+  clearTimeout(terminal.later)
+  terminal.later = setTimeout(what, milliseconds)
+}
+
+/** The shell drops the rest of its command as soon as the program in front has ended. */
+function interrupt(terminal) {
+  const shell = shellIn(terminal)
+  if (shell) signal(shell, 'SIGINT')
+}
+
+function signal(id, name) {
+  try {
+    process.kill(id, name)
+  } catch {
+    // It has just ended.
+  }
 }
 
 function ready(terminal, code, folder) {
   const { next, isNew } = terminal
+  clearTimeout(terminal.later)
+  // Interrupted while it waited, the shell says once more that it does.
+  if (!isNew && !terminal.hasBegun) return
   Object.assign(terminal, { isNew: false, command: null, next: null, hasBegun: false })
   if (next !== null) give(terminal, next)
   else if (terminals.at(-1) !== terminal) {
@@ -147,14 +192,16 @@ const read = (path) => {
   }
 }
 
+const shellIn = ({ child }) => Number.parseInt(read(`${child.pid}/task/${child.pid}/children`), 10)
+
 /** The processes that have the terminal at the moment; the first of them leads their group. */
-function inFront({ child }) {
+function inFront(terminal) {
   // After the name, which may hold anything: state, parent, group, session, terminal, group in front
   const fieldsOf = (id) =>
     read(`${id}/stat`)
       .replace(/^.*\) /s, '')
       .split(' ')
-  const shell = Number.parseInt(read(`${child.pid}/task/${child.pid}/children`), 10)
+  const shell = shellIn(terminal)
   const front = shell && fieldsOf(shell)[5]
   if (!front) return []
   const all = readdirSync('/proc').filter((name) => /^\d+$/.test(name))
@@ -194,20 +241,17 @@ const orders = {
   /** Nobody but a program takes what is typed: between commands it would wait for the next one. */
   type(text) {
     const terminal = terminals.at(-1)
-    if (terminal?.hasBegun) terminal.child.stdin.write(text)
+    if (terminal?.hasBegun) write(terminal, text)
     else if (terminal?.command || terminal?.next) terminal.typed.push(text)
   },
-  /** For what takes no notice of Ctrl-C. */
+  /** For what takes no notice of Ctrl-C. The shell goes too when it is the shell itself that takes none. */
   kill() {
     const terminal = terminals.at(-1)
     if (!terminal?.command) return
     const leader = inFront(terminal).find(({ leads }) => leads)
-    try {
-      if (leader && !leader.isShell) return process.kill(-leader.id, 'SIGKILL')
-    } catch {
-      // It has just ended, and the shell goes on to the next one.
-    }
-    terminal.child.kill('SIGKILL')
+    interrupt(terminal)
+    if (leader && !leader.isShell) signal(-leader.id, 'SIGKILL')
+    soon(terminal, patience, () => terminal.child.kill('SIGKILL'))
   },
 }
 
