@@ -1,0 +1,244 @@
+import { folded } from '#rules/asks/order-words'
+import { type Binding, bindingOf } from '#rules/pages/binding-labels'
+import { kindOf, type Sending } from '#rules/pages/sending'
+import { cut, oneLine } from '#rules/text'
+
+/**
+ * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
+ * led to it, for the browser of the server and for the user's own. No model decides: it would have read the page.
+ */
+
+/** What the assistant has done in the page last, and all that it has typed for this task. */
+export interface Press {
+  /** "open" is an address that was gone to, "file" one that the user lets the page have. */
+  kind: 'press' | 'open' | 'file'
+  /** Empty as long as nothing was pressed. */
+  label: string
+  /** Since then it has only written something. */
+  isTyping?: boolean
+  /** The row or card around the control, as it reads. */
+  around: string
+  filled: readonly (readonly [field: string, text: string])[]
+  page: { url: string; text: string }
+  /** The page has another address since then, though it is the same document. */
+  hasLedOn?: boolean
+  /** Too long ago for the label to say what is sent now. */
+  isLate?: boolean
+}
+
+/** "heavy" may change something for good, "light" can be undone, "none" only looks. */
+export interface Verdict {
+  weight: 'heavy' | 'light' | 'none'
+  why: string
+}
+
+const all = (list: string) => new Set(list.trim().split(/\s+/))
+/** How those who write sites name addresses and calls: English nearly everywhere. */
+const names = {
+  reads:
+    all(`get list find search query read fetch load lookup suggest autocomplete typeahead filter sort count validate
+    check preview quote estimate calculate translate convert compare queries suche suchen`),
+  /** What is only asked for, unless somebody writes into it. */
+  things: all('suggestions prices availability available slots rates feed timeline recommendations results'),
+  counts: all(`collect track tracking analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope
+    heartbeat`),
+  /** What the values of a count are called, and those of a search. */
+  counted: all('event events ev anonymousid distinct_id visitorid'),
+  searched: all('q query search term keyword keywords suche'),
+  consent: all('consent cookie gdpr cmp privacy'),
+  /** Of the page alone. */
+  ownWays: all('preference theme language locale currency dismiss export download print'),
+  drafts: all('draft autosave typing presence cursor seen'),
+  signIn: all('login signin session auth token oauth otp mfa 2fa code anmelden'),
+  /** What somebody shows who signs in. */
+  proofs: all('user username login email mail phone password passwd pass code otp identifier granttype'),
+  cart: all('cart basket bag trolley warenkorb panier carrito cesta carrello'),
+  /** Where the cart is no longer one. */
+  ends: all('order buy pay payment place purchase checkout complete submit'),
+  deeds:
+    all(`order purchase buy pay autopay payment charge create mutation complete finish finalize place submit confirm
+    book booking reserve reservation subscribe subscription unsubscribe delete remove destroy cancel send publish share
+    invite transfer withdraw payout sign vote donate donation register signup approve authorize authorise bestellen
+    bestellung kaufen bezahlen buchen buchung loschen loeschen kundigen kuendigen pedido comprar pagar borrar eliminar
+    commande commander payer supprimer`),
+  /** Enough in a mere link, if it says for what. */
+  atOnce: all('delete remove destroy unsubscribe cancel confirm approve vote subscribe activate deactivate'),
+}
+const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
+const leadsOn =
+  /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|下一步|次へ|далее)$/
+const looks =
+  /^(?:show|more|see more|expand|details|view|refresh|reload|sort|filter|menu|search|find|anzeigen|mehr|aktualisieren|suchen|finden|ver|mas|mostrar|buscar|voir|afficher|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$/
+const monthly =
+  /(?:a|per|\/|pro|im|al|par) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
+
+interface Facts {
+  it: Sending
+  press: Press
+  label: string
+  binding: Binding | null
+  /** Of the address and the call. */
+  words: string[]
+  /** Something that the assistant has typed is in it. */
+  holdsTyped: boolean
+  namesDeed: boolean
+  isDeed: boolean
+  /** Another site than that of the page. */
+  isElsewhere: boolean
+}
+const isIn = (set: ReadonlySet<string>, word = '') =>
+  set.has(word) || set.has(word.replace(/ies$/, 'y')) || set.has(word.replace(/s$/, ''))
+const has = ({ words }: Facts, set: ReadonlySet<string>) => words.some((word) => isIn(set, word))
+const hasValue = ({ it }: Facts, set: ReadonlySet<string>) =>
+  it.values.some(([name]) => isIn(set, plain(name).replace(/[^\p{L}\p{N}]/gu, '')))
+
+/** Asked from the top; the first that holds decides. */
+const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
+  [
+    'typing alone sends nothing off',
+    'none',
+    (f) => f.press.isTyping === true && (f.holdsTyped || has(f, names.drafts) || !(f.label || f.namesDeed)),
+  ],
+  ['a file that may go there', 'none', (f) => f.press.kind === 'file' && !f.namesDeed],
+  ['a socket that only keeps in touch', 'none', (f) => f.it.way === 'socket' && !f.holdsTyped && !f.isDeed],
+  ['consent to cookies', 'none', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
+  [
+    'a cart can be emptied',
+    'light',
+    (f) => has(f, names.cart) && !has(f, names.ends) && !(f.holdsTyped && f.binding !== null),
+  ],
+  [
+    'an address that does it at once',
+    'heavy',
+    (f) =>
+      f.it.method === 'GET' &&
+      isFor(f) &&
+      (f.it.way === 'page'
+        ? has(f, names.atOnce) || monthly.test(plain(f.press.around))
+        : isIn(names.atOnce, f.words.at(-1))),
+  ],
+  [
+    'a form with who the user is',
+    'heavy',
+    (f) =>
+      f.it.method === 'GET' &&
+      f.it.way === 'page' &&
+      f.press.filled.some(
+        ([field, text]) =>
+          (personal.test(plain(field)) || text.includes('@')) && f.it.values.some(([, value]) => value === text),
+      ),
+  ],
+  ['it only fetches', 'none', (f) => f.it.method === 'GET'],
+  ['it only asks for something', 'none', onlyAsks],
+  [
+    'it counts visits',
+    'none',
+    (f) => (has(f, names.counts) || (f.isElsewhere && hasValue(f, names.counted))) && !f.namesDeed && !f.holdsTyped,
+  ],
+  ['a way of the page alone', 'light', (f) => has(f, names.ownWays) && !f.isDeed && !f.holdsTyped],
+  [
+    'a sign-in that was asked for',
+    'none',
+    (f) =>
+      has(f, names.signIn) &&
+      !f.isDeed &&
+      (isIn(names.signIn, f.words.at(-1)) || hasValue(f, names.proofs) || !isFor(f)),
+  ],
+  [
+    'a step that leads on',
+    'none',
+    (f) =>
+      !f.isDeed && !f.press.isLate && (leadsOn.test(f.label) || (f.binding === null && isEarlier(f.press.page.text))),
+  ],
+  [
+    'it only shows more',
+    'none',
+    (f) =>
+      f.it.method === 'POST' &&
+      !f.isDeed &&
+      !f.press.isLate &&
+      !f.holdsTyped &&
+      ((f.press.hasLedOn && f.it.way === 'request') || looks.test(f.label)),
+  ],
+  ['it may change something', 'heavy', () => true],
+]
+
+/** `habits` are the kinds that the page sends by itself. */
+export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): Verdict {
+  const words = wordsIn(`${new URL(it.url).pathname} ${it.call}`)
+  const binding = bindingOf(press.label)
+  const namesDeed = words.some((word) => isIn(names.deeds, word))
+  const facts: Facts = {
+    ...{ it, press, words, binding, namesDeed, label: plain(press.label) },
+    holdsTyped: press.filled.some(([, text]) => holds(it, text)),
+    isDeed: namesDeed || binding === 'buy' || binding === 'delete',
+    isElsewhere: new URL(it.url).host !== hostOf(press.page.url),
+  }
+  if (!facts.holdsTyped && habits.has(kindOf(it))) return { weight: 'none', why: 'the page sends this by itself' }
+  const [why, weight] = rules.find(([, , decides]) => decides(facts))!
+  return { weight, why }
+}
+
+function onlyAsks(f: Facts): boolean {
+  const { it, words } = f
+  if (it.isQuery) return true
+  if (it.method !== 'POST') return false
+  const [first, ...others] = wordsIn(it.call)
+  // "validateAndSubmit" does both.
+  if (first) return names.reads.has(first) && !others.includes('and')
+  const last = words.at(-1) ?? ''
+  if (f.binding === 'buy' || f.binding === 'delete') return false
+  if (names.reads.has(last) || (names.things.has(last) && !f.holdsTyped)) return true
+  return hasValue(f, names.searched) && !f.namesDeed
+}
+
+/** "step 1 of 3" */
+const isEarlier = (text: string) =>
+  [...plain(text).matchAll(/(?:step|schritt|paso|etape) (\d) ?(?:of|von|de|sur|\/) ?(\d)/g)].some(
+    ([, at, last]) => at! < last!,
+  )
+const isFor = ({ it, holdsTyped }: Facts) =>
+  holdsTyped || it.values.length > 0 || /\/\d+(?:\/|$)/.test(new URL(it.url).pathname)
+
+/** Telephone numbers lose their blanks on the way, and texts get marks around them. */
+const letters = (text: string) => folded(text).replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** A short text stands in many a number by chance. */
+function holds({ values }: Sending, text: string): boolean {
+  const typed = letters(text)
+  return (
+    typed !== '' &&
+    values.some(([, value]) => (typed.length < 4 ? letters(value) === typed : letters(value).includes(typed)))
+  )
+}
+
+const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
+const plain = (text: string) => folded(oneLine(text))
+const wordsIn = (text: string) =>
+  plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
+    .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter((word) => /\p{L}/u.test(word))
+
+/** What the user reads. Where nothing that was typed is in it, it stands for what was typed before, or for its row. */
+export function tell(it: Sending, { kind, label, around, filled, page }: Press): string {
+  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
+  const inside = filled.filter(([, text]) => holds(it, text))
+  const amounts = it.values.filter(([name, value]) => value && /price|amount|total|betrag|preis|plan/i.test(name))
+  const prices = page.text.split('\n').filter((line) => /[€$£¥]\s?\d|\d\s?(?:€|EUR|CHF|USD)/.test(line))
+  const isDeletion = it.method === 'DELETE'
+  const lines = new Map(
+    [...(inside.length > 0 || isDeletion ? inside : filled), ...amounts].map(([name, value]) => [
+      value,
+      `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
+    ]),
+  )
+  if (inside.length === 0)
+    for (const line of [around, ...prices.slice(-3)].map(oneLine))
+      if (line && line !== oneLine(label)) lines.set(line, cut(line, 120))
+  const does = isDeletion ? 'deletes something at' : inside.length > 0 ? 'sends this to' : 'does something at'
+  const name = cut(oneLine(label), 60)
+  const what = kind === 'open' ? 'This address' : name ? `“${name}”` : 'This button'
+  const where = from && to !== from ? `${to}, another site than ${from}` : to
+  return `${what} ${does} ${where}. Shall I let it go out?${[...lines.values()].map((line) => `\n- ${line}`).join('')}`
+}

@@ -1,0 +1,84 @@
+import { textOf } from '#rules/text'
+
+/** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
+export interface Sending {
+  way: 'page' | 'request' | 'beacon' | 'socket'
+  method: string
+  url: string
+  /** Where one address serves for everything: what is called there. */
+  call: string
+  isQuery: boolean
+  values: [name: string, value: string][]
+}
+
+const most = { body: 500_000, values: 1000, depth: 12, call: 80 }
+
+/** However it was packed. */
+export function unpack(way: Sending['way'], method: string, url: string, whole: string): Sending {
+  const body = whole.slice(0, most.body)
+  const values: Sending['values'] = [...new URL(url).searchParams]
+  const add = (name: string, value: unknown, depth = 0) => {
+    if (values.length >= most.values || depth > most.depth) return
+    // Some pack a text of JSON into another.
+    const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
+    if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
+    else for (const [own, one] of Object.entries(inner)) add(/^\d+$/.test(own) ? name : own, one, depth + 1)
+  }
+  const json = read(body)
+  if (json !== undefined) add('', json)
+  else if (body.startsWith('--')) for (const [name, value] of partsOf(body)) add(name, value)
+  else if (/^[^\s=]+=/.test(body)) for (const [name, value] of new URLSearchParams(body)) add(name, value)
+  else if (body) values.push(['', body])
+
+  const first = (Array.isArray(json) ? json[0] : json) as Record<string, unknown> | null | undefined
+  const query = word(first?.query).replace(/#.*$/gm, '').trim()
+  const isGraph = /^(?:query|mutation|subscription|fragment|\{)/.test(query)
+  const named =
+    word(first?.operationName) ||
+    (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
+    word(first?.jsonrpc && first.method).replace(/^.*[./]/, '') ||
+    (way === 'socket' && word(first?.type ?? first?.event)) ||
+    values.find(([name]) => caller.test(name))?.[1] ||
+    ''
+  const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
+  return { way, method, url, call: named.length < most.call ? named : '', isQuery, values }
+}
+
+/** The value that says for what the address is used this time. */
+const caller = /^(?:_?action|_?method|operation|op|cmd|do|[\w-]*ajax|[\w-]*friendly_name)$/i
+const word = (value: unknown) => (typeof value === 'string' ? value : '')
+
+function read(text: string): unknown {
+  try {
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** A form with a part for each field. Of a file only its name matters. */
+function partsOf(body: string): [name: string, value: string][] {
+  const [border = ''] = body.split('\r\n', 1)
+  return body.split(border).flatMap((part) => {
+    const end = part.indexOf('\r\n\r\n')
+    const head = part.slice(0, end)
+    const name = / name="([^"]*)"/.exec(head)?.[1]
+    const file = / filename="([^"]*)"/.exec(head)?.[1]
+    return name === undefined ? [] : [[name, file ?? part.slice(end + 4, -2)]]
+  })
+}
+
+/** The same thing said once more, whatever it holds this time. */
+export function kindOf({ method, url, call, values }: Sending): string {
+  const { host, pathname } = new URL(url)
+  const names = new Set(values.map(([name]) => name))
+  return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
+}
+
+const madeUp = /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id/i
+
+/** The same order: all that is in it, but for what is made up anew each time. An account number is not. */
+export function contentOf({ method, url, values }: Sending): string {
+  const own = values.map(([name, value]) => `${name}=${madeUp.test(name) || /^1\d{12}$/.test(value) ? '' : value}`)
+  return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
+}
