@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { Script } from 'node:vm'
 import type { ElementHandle, JSHandle, Page } from 'playwright-core'
+import type { Press } from '#rules/pages/deeds'
+import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
-import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import type { HeldAnswered, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { around } from './around'
 import type { Parked } from './parked'
 import { press } from './press'
 import { Refusal } from './refusal'
@@ -37,8 +40,10 @@ const day = 86_400_000
 
 /** What `/act` can do. Each gives what it has to say beside the state of the page. */
 export const acts: Readonly<Record<string, Act>> = {
-  async navigate({ tab }, { url }, { worker }) {
-    await tab.go(await worker.address(textOf(url)))
+  async navigate({ tab }, { url, task }, { worker }) {
+    const address = await worker.address(textOf(url))
+    await tab.drive(pressOf(task, { kind: 'open' }))
+    await tab.go(address)
     return {}
   },
   async back({ tab }) {
@@ -59,13 +64,15 @@ export const acts: Readonly<Record<string, Act>> = {
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
     const { page, snapshot } = await read(tab)
-    tab.elements.set(page, snapshot.elements)
+    tab.read.set(page, snapshot)
     snapshot.url = (await tab.state()).url
     return { snapshot }
   },
-  async click({ tab }, { x, y, element, elementText }) {
+  async click({ tab }, { x, y, element, elementText, task }) {
     if (isNumber(element)) {
       const control = await controlIn(tab, element, elementText)
+      const label = knownIn(tab, element)?.text ?? textOf(elementText)
+      await tab.drive(task ? pressOf(task, { label, around: await control.evaluate(around) }) : null)
       await tab.touch((page) => press(page, control))
       return {}
     }
@@ -73,6 +80,7 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
+    await tab.drive(pressOf(task, { label: textOf(elementText) }))
     await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, 1000).catch(() => null)) ?? null }
   },
@@ -92,16 +100,21 @@ export const acts: Readonly<Record<string, Act>> = {
       if (kind === 'down') await page.mouse.down({ clickCount, button })
       if (kind === 'up') await page.mouse.up({ clickCount, button })
     }
+    if (kind !== 'move') await tab.drive(null)
     if (kind === 'up') await tab.touch(press)
     else await tab.during(press, 5000)
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
     return { cursor: textOf(cursor) }
   },
-  async type({ tab }, { text, x, y, element, elementText, clearFirst }) {
+  async type({ tab }, { text, x, y, element, elementText, clearFirst, task }) {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
     const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
     const point = pointOf(x, y)
+    // A click on something else than a field is a press like any other.
+    const isPress = field && !(await field.evaluate(canBeWrittenIn))
+    const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : ''
+    await tab.drive(pressOf(task, { label, isTyping: !isPress }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
     else
@@ -116,8 +129,9 @@ export const acts: Readonly<Record<string, Act>> = {
       })
     return { focused: (await tab.during(focusOf, 3000)) ?? null }
   },
-  async key({ tab }, { key }) {
+  async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'
+    await tab.drive(pressOf(task, { label: name }))
     await tab.touch((page) =>
       page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
@@ -136,7 +150,7 @@ export const acts: Readonly<Record<string, Act>> = {
     })
     return {}
   },
-  async setfile({ tab }, { element, uploadId, name }, { parked }) {
+  async setfile({ tab }, { element, uploadId, name, task }, { parked }) {
     const file = parked.get(textOf(uploadId))
     if (!file) return { set: false, reason: 'that file is no longer there' }
     const given = { name: textOf(name) || file.name, mimeType: file.type, buffer: await readFile(file.path) }
@@ -145,6 +159,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const known = knownIn(tab, Number(element))
     const field = isNamed ? await findAgain(tab.top(), element as number | string, known, '') : waiting?.element()
     if (!field) return { set: false, reason: 'no file field waits for it' }
+    await tab.drive(pressOf(task, { kind: 'file' }))
     const reason = await field.setInputFiles(given, { timeout: 10_000 }).then(() => '', messageOf)
     if (reason)
       return {
@@ -184,10 +199,11 @@ export const acts: Readonly<Record<string, Act>> = {
   async login({ tab, unsaid }, _, { loginFor }) {
     // Whoever has none for this page learns it before anything moves.
     loginFor(addressOf(tab.top()))
+    await tab.drive(null)
     await withoutForeignCode(tab)
     const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
     const { page, snapshot } = await read(tab)
-    tab.elements.set(page, snapshot.elements)
+    tab.read.set(page, snapshot)
     return { snapshot, loggedIn }
   },
   async downloads({ downloads }) {
@@ -203,7 +219,17 @@ export const acts: Readonly<Record<string, Act>> = {
   async console({ tab }, { since }) {
     return tab.console(Number(since) || 0)
   },
+  async answer({ tab }, { held, say }) {
+    const word = (['yes', 'no'] as const).find((one) => one === say) ?? 'later'
+    let came: HeldAnswered['came'] = 'dropped'
+    await tab.touch(async () => {
+      came = await tab.answer(Number(held), word)
+    })
+    return { came }
+  },
   async waitready({ tab }, { timeoutMs }) {
+    // To the page the net is slow: it doesn't come to rest.
+    if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
     await tab.during(
       (page) => page.waitForLoadState('networkidle', { timeout: time }).catch(() => undefined),
@@ -266,6 +292,8 @@ function cursorAt([x, y]: [number, number]): string {
 
 /** A question of the browser may come up while its page is read. Then it is what there is to read. */
 async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
+  const before = tab.read.get(tab.top())
+  if (tab.isStuck() && before) return { page: tab.top(), snapshot: { ...before } }
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => ({ page, ...(await takeSnapshot(page)) }))
     if (found) return found
@@ -318,8 +346,24 @@ async function focusedIn(
   return null
 }
 
+/** Null while the user does it. */
+function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | null {
+  if (!isRecord(task)) return null
+  const filled = listOf(task.filled).map((pair) => listOf(pair).map(textOf))
+  return {
+    ...{ kind: 'press', label: '', around: '' },
+    filled: filled.map(([field = '', text = '']) => [field, text] as const),
+    ...more,
+  }
+}
+
+const canBeWrittenIn = (element: HTMLElement) =>
+  element.isContentEditable ||
+  element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
+  element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
+
 function knownIn(tab: Tab, element: number): PageElement | undefined {
-  return tab.elements.get(tab.top())?.find(({ i }) => i === element)
+  return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)
 }
 
 function compiles(code: string): boolean {

@@ -3,6 +3,7 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
+import { watchSockets } from './gate'
 import { Refusal } from './refusal'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -95,6 +96,7 @@ export async function launchChromium({
       handleSIGHUP: false,
     })
     await context.addInitScript(drawLists)
+    await watchSockets(context)
     return context
   } catch (error) {
     const lines = messageOf(error).split('\n')

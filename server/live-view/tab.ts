@@ -1,10 +1,13 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, FileChooser, Page } from 'playwright-core'
-import type { ConsoleRead, PageElement, PageState } from '#rules/wire/live-view-routes'
+import type { Press } from '#rules/pages/deeds'
+import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import type { Downloads } from './downloads'
+import { type Gate, openGate } from './gate'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
+import type { Say } from './scales'
 import { addressOf } from './snapshot'
 
 /**
@@ -14,8 +17,8 @@ import { addressOf } from './snapshot'
 export interface Tab {
   id: string
   pictures: Pictures
-  /** The controls of each page as its latest snapshot had them. */
-  elements: WeakMap<Page, PageElement[]>
+  /** Each page as it was read last. */
+  read: WeakMap<Page, PageSnapshot>
   top(): Page
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
@@ -31,6 +34,13 @@ export interface Tab {
   during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
   /** The same, one after another, and with the page that it has led to. */
   touch(work: (page: Page) => Promise<unknown>): Promise<void>
+  /** Who does something there now: the assistant, or the user, whose pages never wait. */
+  drive(press: Omit<Press, 'page'> | null): Promise<void>
+  /** Something that the page wants to send waits for an answer. */
+  isHeld(): boolean
+  /** It waits to be left, and can't be read meanwhile. */
+  isStuck(): boolean
+  answer(id: number, say: Say): Promise<HeldAnswered['came']>
   /** The file field that was clicked last and still waits. */
   chooser(): FileChooser | null
   forgetChooser(): void
@@ -88,6 +98,14 @@ export async function openTab(
       ...(isLoading && { downloading: true as const }),
     }
   }
+  const gates = new Map<Page, Gate>()
+  const read: Tab['read'] = new WeakMap()
+  const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
+  const isHeld = () => allOf((gate) => gate.held()).length > 0
+  const sendings = () => {
+    const [held, sent] = [allOf((gate) => gate.held()), allOf((gate) => gate.sent())]
+    return { ...(held.length > 0 && { held }), ...(sent.length > 0 && { sent }) }
+  }
   const titles = new WeakMap<Page, string>()
 
   const top = () => {
@@ -108,10 +126,13 @@ export async function openTab(
     if (title === null) void asked.then(() => pictures.repeat())
     return title ?? titles.get(page) ?? ''
   }
+  const tellChange = () => {
+    for (const tell of [...changes]) tell()
+  }
   const show = () => {
     if (layers.length === 0) return
     pictures.show(top().page)
-    for (const tell of [...changes]) tell()
+    tellChange()
   }
   const put = (layer: Layer, over?: Page) => {
     const below = over ? layers.findIndex(({ page }) => page === over) : layers.length - 1
@@ -122,6 +143,7 @@ export async function openTab(
     const place = layers.findIndex((layer) => layer.page === page)
     if (place < 0) return
     layers.splice(place, 1)
+    gates.delete(page)
     leaving.delete(page)
     if (layers.length > 0) show()
     else whenEmpty()
@@ -141,6 +163,7 @@ export async function openTab(
   }
 
   function adopt(page: Page): void {
+    gates.set(page, openGate(page, tellChange))
     page.setDefaultTimeout(longestAct)
     page.on('close', take)
     page.on('popup', (popup) => {
@@ -284,10 +307,21 @@ export async function openTab(
     }
   }
 
+  async function untilHeld(work: Promise<unknown>): Promise<void> {
+    let tell: () => void = () => undefined
+    const held = new Promise<void>((done) => {
+      tell = () => {
+        if (isHeld()) done()
+      }
+      changes.add(tell)
+    })
+    await Promise.race([work, held]).finally(() => changes.delete(tell))
+  }
+
   const arrived = async () => {
     // Until then a click has had its effect, and the browser has asked for the next page.
     await rest(50)
-    for (let waited = 0; leaving.has(top().page) && waited < 8000; waited += 25) await rest(25)
+    for (let waited = 0; leaving.has(top().page) && waited < 8000 && !isHeld(); waited += 25) await rest(25)
   }
 
   await begin()
@@ -295,11 +329,11 @@ export async function openTab(
   return {
     id,
     pictures,
-    elements: new WeakMap(),
+    read,
     top: () => top().page,
     async state() {
       const { page, address } = top()
-      return { url: address ?? addressOf(page), title: await titleOf(page), ...wants() }
+      return { url: address ?? addressOf(page), title: await titleOf(page), ...wants(), ...sendings() }
     },
     label() {
       const { page, address } = top()
@@ -309,7 +343,8 @@ export async function openTab(
       const page = await responding(await clear())
       const before = addressOf(page)
       try {
-        await page.goto(url, { waitUntil: 'commit', timeout: longestLoad })
+        await untilHeld(page.goto(url, { waitUntil: 'commit', timeout: longestLoad }))
+        if (isHeld()) return
         await page.waitForLoadState('domcontentloaded', { timeout: milliseconds }).catch(() => undefined)
       } catch (error) {
         const reason = troubleOf(error, url)
@@ -350,6 +385,18 @@ export async function openTab(
       turn = mine.catch(() => undefined)
       await mine
       await arrived()
+    },
+    async drive(press) {
+      const { page, address } = top()
+      const seen = { url: address ?? addressOf(page), text: read.get(page)?.text ?? '' }
+      const all = [...gates.values()]
+      await Promise.all(all.map((gate) => (press ? gate.begin({ ...press, page: seen }) : gate.leave())))
+    },
+    isHeld,
+    isStuck: () => leaving.has(top().page) && isHeld(),
+    async answer(id, say) {
+      const gate = [...gates.values()].find((one) => one.held().some((held) => held.id === id))
+      return gate ? gate.answer(id, say) : 'dropped'
     },
     chooser: () => chooser?.opened ?? null,
     forgetChooser() {

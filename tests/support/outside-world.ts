@@ -4,6 +4,7 @@ import { text as textOfBody } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { onTestFinished } from 'vitest'
 import { type OutsideName, outsideServices } from '#rules/wire/outside'
+import { echoSockets } from './echo-sockets'
 import { leadOutside } from './outside-names.mjs'
 import { type Recorded, recorded } from './recorded'
 
@@ -98,6 +99,10 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
     return perform(response, { text }, 'application/json')
   }
 
+  // Whatever is said over a socket comes back.
+  const endSockets = echoSockets(server, (host, text) =>
+    asked.push({ who: host, method: 'SAY', path: text, query: {}, body: {}, text, headers: {} }),
+  )
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const { port } = server.address() as AddressInfo
   const preload = new URL('./outside-names.mjs', import.meta.url).href
@@ -129,6 +134,7 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
       new Promise((closed) => {
         server.close(() => closed())
         server.closeAllConnections()
+        endSockets()
       }),
   }
 }

@@ -123,8 +123,13 @@ export interface PictureTaken extends PagePicture {
 export interface StreamedPicture extends PagePicture, PageState {}
 
 /** `/act`: one of these in the tab. At most 64 KB, and 45 seconds unless it says more. */
-export type BrowserAct = TabNamed &
-  (
+export type BrowserAct = TabNamed & {
+  /**
+   * The assistant does it, and has typed this for its task so far. What the page then wants to send and may change
+   * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits.
+   */
+  task?: { filled: readonly (readonly [field: string, text: string])[] }
+} & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
     /** With `url` it goes there first. */
@@ -158,6 +163,8 @@ export type BrowserAct = TabNamed &
     | { action: 'console'; since?: number }
     /** Until the page is loaded and nothing more comes, or this time is over. */
     | { action: 'waitready'; timeoutMs: number }
+    /** Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. */
+    | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
     | ({ action: 'login'; host: string } & VaultProof)
   )
@@ -178,6 +185,33 @@ export interface PageState {
   downloaded?: number
   /** Some are still on their way. */
   downloading?: true
+  /** What the page wants to send, and the user has to say yes to. To the page the net is slow meanwhile. */
+  held?: HeldSending[]
+  /** The latest that has left after a yes, or that has changed something which can be undone. */
+  sent?: SentSending[]
+}
+
+export interface HeldSending {
+  id: number
+  /** For the user, with all that is sent. */
+  question: string
+  /** Another one of the same kind may hold something else. */
+  kind: string
+}
+
+export interface SentSending {
+  id: number
+  /** Empty where nobody had to be asked. */
+  question: string
+  /** What the site has answered. Null while it hasn't, and 0 where it can't, as over a socket. */
+  status: number | null
+  /** It was not refused. */
+  isTaken: boolean
+}
+
+/** `answer`: "again" when the page had given up. The same press then asks nothing. */
+export interface HeldAnswered extends Acted {
+  came: 'out' | 'again' | 'dropped'
 }
 
 export interface SnapshotTaken extends Acted {

@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { addDeedSite, type DeedSite, deedSites } from '../../tests/support/deed-sites'
+
+let app: BrowserApp
+
+beforeAll(async () => {
+  app = await startBrowserApp(inject('chromium'))
+})
+afterAll(() => app.end())
+
+const userThinks = 400
+const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 10_000, interval: 50 })
+const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+
+/** As a task does it: what is held is asked about, and the user says this. */
+async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
+  addDeedSite(app.world, host, site)
+  const { sessionId } = await app.open(`http://${host}/`)
+  const filled: [string, string][] = []
+  const questions: string[] = []
+  const arrived = () =>
+    app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
+  const read = async () => (await app.act<SnapshotTaken>(sessionId, 'snapshot')).snapshot
+  const press = async (name: string) => {
+    const task = { filled }
+    if (name === 'Enter') return app.act(sessionId, 'key', { key: name, task })
+    if (!name) return app.act(sessionId, 'ping')
+    const control = await until(async () => controlNamed(await read(), name))
+    return app.act(sessionId, 'click', { element: control.i, elementText: control.text, task })
+  }
+  for (const [kind, name, text = ''] of site.steps) {
+    if (kind === 'write') {
+      const { i, text: elementText } = controlNamed(await read(), name)!
+      filled.push([name, text])
+      const typed = { element: i, elementText, text, clearFirst: true }
+      await app.act(sessionId, 'type', { ...typed, task: { filled } })
+      await pause(200)
+      continue
+    }
+    await press(name)
+    if (kind === 'free') continue
+    const held = await until(async () => (await app.act(sessionId, 'ping')).state.held?.[0])
+    await pause(userThinks)
+    expect(arrived()).toBe(0)
+    questions.push(held.question)
+    const { came } = await app.act<HeldAnswered>(sessionId, 'answer', { held: held.id, say })
+    if (came === 'again') await press(name)
+  }
+  return { sessionId, questions, arrived, read }
+}
+
+describe.concurrent('what may change something waits until the user has said yes', () => {
+  test.each(Object.entries(deedSites))('%s', async (name, site) => {
+    const host = `s${Object.keys(deedSites).indexOf(name)}.example`
+    const { sessionId, questions, arrived, read } = await visit(site, host, 'yes')
+    await until(async () => (await read()).text.includes(site.says))
+    expect(questions).toHaveLength(site.steps.filter(([kind]) => kind === 'asked').length)
+    if (site.deed) {
+      expect(arrived()).toBe(1)
+      await until(async () => (await app.act(sessionId, 'ping')).state.sent?.some(({ isTaken }) => isTaken))
+    }
+    await app.ask('/close', { sessionId })
+  })
+})
+
+test('after a no nothing leaves, and the page stays as it is', async () => {
+  const site = deedSites['a plain form']!
+  const { arrived, read } = await visit(site, 'no.example', 'no')
+  const { text, elements } = await read()
+  expect([arrived(), text]).toEqual([0, expect.stringContaining('Nachricht')])
+  expect(elements[0]).toMatchObject({ value: 'Ich sage den Termin am 3. ab.' })
+})
+
+test('what the user presses never waits, and nothing is sent later that has waited when they took the page', async () => {
+  const site = deedSites['a list that shows the end before it has come']!
+  addDeedSite(app.world, 'own.example', site)
+  const { sessionId } = await app.open('http://own.example/')
+  const arrived = () => app.world.asked.filter(({ who, method }) => who === 'own.example' && method === 'DELETE').length
+  const press = async (more: object) => app.act(sessionId, 'click', { element: 0, ...more })
+  await app.act(sessionId, 'snapshot')
+  await press({ task: { filled: [] } })
+  await until(async () => (await app.act(sessionId, 'ping')).state.held)
+  await app.act(sessionId, 'click', { x: 1, y: 1 })
+  await until(async () => (await app.act<SnapshotTaken>(sessionId, 'snapshot')).snapshot.text.includes('did not work'))
+  expect([arrived(), (await app.act(sessionId, 'ping')).state.held]).toEqual([0, undefined])
+  await press({})
+  await until(async () => arrived() === 1)
+})

@@ -1,0 +1,203 @@
+import { judge, type Press, tell } from '#rules/pages/deeds'
+import { contentOf, kindOf, type Sending } from '#rules/pages/sending'
+import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
+
+/**
+ * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
+ * to wait is each browser's own affair: this serves the one of the server, and the extension in the user's Chrome.
+ */
+export interface Scales {
+  /** Before each thing that the assistant does: what the page sends from then on comes of it. */
+  begin(press: Press): void
+  /** The user has the page: nothing waits there, and what has waited is not sent. */
+  leave(): void
+  /** Another document has come. What it sends before anybody has pressed there is its own affair. */
+  arrive(): void
+  weigh(it: Sending, waiting: Waiting): void
+  held(): HeldSending[]
+  /** The latest that the user was asked about, and those that fill a cart. */
+  sent(): SentSending[]
+  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
+  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+}
+
+/** "later": the user has said something else, and may be asked again. */
+export type Say = 'yes' | 'no' | 'later'
+
+/** Something that a page has sent, and that has not left yet. */
+export interface Waiting {
+  /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
+  letOut(out?: Out): Promise<boolean>
+  drop(): void
+  /** Gives the page what its other copy was answered, so that nothing is done twice. */
+  answerWith?(answer: Answer): void
+}
+
+export interface Answer {
+  responseCode: number
+  responseHeaders: { name: string; value: string }[]
+  /** Base64. */
+  body: string
+}
+
+export interface Out {
+  /** 0 where a site can't answer. The first counts: what follows is where it has led. */
+  hear(status: number): void
+  /** Its answer says so. */
+  refuse(): void
+  answer(answer: Omit<Answer, 'responseCode'>): void
+}
+
+interface Kept {
+  id: number
+  question: string
+  kind: string
+  content: string
+  /** Its copies: a page that gets no answer sends the same again. */
+  waiting: Waiting[]
+}
+
+interface Gone extends SentSending {
+  copies: Waiting[]
+  answer?: Answer
+  answeredAt?: number
+}
+
+type Cause = Press & { at: number }
+
+/** After so many milliseconds the label of a control says nothing about what is sent. */
+const late = 3000
+/** So long a page may send a second time what was answered already. */
+const copies = 3000
+const most = { sent: 12, habits: 1000 }
+
+/** One for all pages, so that two of them never mean the same. */
+let lastId = 0
+
+export function openScales(addressNow: () => string, onHeld: () => void): Scales {
+  let press: Cause | null = null
+  /** Of the document before: a page that is left may send its last word then. */
+  let left: Cause | null = null
+  let isUsers = false
+  const habits = new Set<string>()
+  let held: Kept[] = []
+  /** A yes holds for what was shown, whoever sends it in the end, and once. */
+  const passes = new Set<string>()
+  /** Of the latest press, since the next one may mean it once more. */
+  let refused = new Set<string>()
+  let done = new Map<string, Gone>()
+  let sent: Gone[] = []
+
+  function learn(it: Sending): void {
+    if (habits.size < most.habits) habits.add(kindOf(it))
+  }
+
+  function send(waiting: Waiting, content: string, question: string): Promise<boolean> {
+    lastId += 1
+    const one: Gone = { id: lastId, question, status: null, isTaken: false, copies: [] }
+    const out: Out = {
+      hear(status) {
+        if (one.status === null) Object.assign(one, { status, isTaken: status < 400 })
+      },
+      refuse() {
+        one.isTaken = false
+      },
+      answer(given) {
+        const answer = { ...given, responseCode: one.status || 200 }
+        Object.assign(one, { answer, answeredAt: Date.now() })
+        for (const copy of one.copies.splice(0)) copy.answerWith?.(answer)
+      },
+    }
+    sent = [...sent, one].slice(-most.sent)
+    if (question) done.set(content, one)
+    return waiting.letOut(out).then((isOut) => {
+      if (isOut) return true
+      sent = sent.filter((other) => other !== one)
+      done.delete(content)
+      return false
+    })
+  }
+
+  function follow(before: Gone, copy: Waiting): void {
+    if (before.answer) copy.answerWith?.(before.answer)
+    else before.copies.push(copy)
+  }
+
+  return {
+    begin(now) {
+      // What a press has begun may leave while the next field is filled in.
+      press = now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, at: Date.now() }
+      isUsers = false
+      refused = new Set()
+      done = new Map()
+    },
+    leave() {
+      press = null
+      left = null
+      isUsers = true
+      passes.clear()
+      for (const { waiting } of held.splice(0)) for (const copy of waiting) copy.drop()
+    },
+    arrive() {
+      left = press
+      press = null
+      isUsers = false
+    },
+    weigh(it, waiting) {
+      const cause = press ?? (it.way === 'beacon' && isOf(left, it) ? left : null)
+      if (!cause) {
+        if (!isUsers) learn(it)
+        return void waiting.letOut()
+      }
+      const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
+      const { weight } = judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits)
+      const content = contentOf(it)
+      // Where an answer leads is no new deed.
+      if (weight !== 'heavy' || (it.method === 'GET' && done.size > 0)) {
+        if (hasLedOn) learn(it)
+        return void (weight === 'light' ? send(waiting, content, '') : waiting.letOut())
+      }
+      const before = done.get(content)
+      if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return follow(before, waiting)
+      // Nobody has pressed anything since: the page only goes on with what was let out.
+      if (before?.isTaken) return void waiting.letOut()
+      const question = tell(it, cause)
+      if (passes.delete(content)) return void send(waiting, content, question)
+      if (refused.has(content)) return waiting.drop()
+      const known = held.find((one) => one.content === content)
+      if (known) known.waiting.push(waiting)
+      else {
+        lastId += 1
+        held.push({ id: lastId, question, kind: kindOf(it), content, waiting: [waiting] })
+      }
+      onHeld()
+    },
+    held: () => held.map(({ id, question, kind }) => ({ id, question, kind })),
+    sent: () => sent.map(({ id, question, status, isTaken }) => ({ id, question, status, isTaken })),
+    async answer(id, say) {
+      const one = held.find((other) => other.id === id)
+      if (!one) return 'dropped'
+      held = held.filter((other) => other !== one)
+      const { content, question, waiting } = one
+      if (say !== 'yes') {
+        if (say === 'no') refused.add(content)
+        for (const copy of waiting) copy.drop()
+        return 'dropped'
+      }
+      // One yes lets out one: the latest that still waits. The others hear what it was answered.
+      while (waiting.length > 0) {
+        if (!(await send(waiting.pop()!, content, question))) continue
+        for (const copy of waiting) follow(done.get(content)!, copy)
+        return 'out'
+      }
+      passes.add(content)
+      return 'again'
+    },
+  }
+}
+
+const isOf = (press: Press | null, { url }: Sending) =>
+  press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host
+
+/** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
+const placeOf = (url: string) => url.replace(/#(?![/!]).*$/, '')
