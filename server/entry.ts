@@ -160,10 +160,14 @@ export function withClientToken(token: string): MiddlewareHandler {
  * visitor of a public address, behind which all requests come from the proxy beside us.
  */
 export function isAtHome(context: Context, { host, origin }: Settings): boolean {
+  if (passedOn.some((name) => context.req.header(name))) return false
   const incoming: { socket?: { remoteAddress?: string } } | undefined = context.env?.incoming
   const isPublic = origin !== '' && !isThisMachine(nameOf(new URL(origin).host))
   return !isPublic && isThisMachine(incoming?.socket?.remoteAddress ?? host)
 }
+
+/** What a proxy says of whoever asks through it. */
+const passedOn = ['X-Forwarded-For', 'Forwarded', 'Via']
 
 function isThisMachine(name: string): boolean {
   return name === 'localhost' || name === '::1' || /^(::ffff:)?127\./.test(name)

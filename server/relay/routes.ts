@@ -10,6 +10,7 @@ import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import { looks } from '../site/helpers'
 import type { Store } from '../store'
+import { browsers } from './browsers'
 import { chat } from './chat'
 import { commands } from './commands'
 import { connectModel } from './connect-model'
@@ -114,6 +115,8 @@ const forThePage: Capability[] = [
   pushDecisions,
   pushDevices,
   pushNews,
+  // Before the schedule, whose visitors it notes.
+  browsers,
   // Before the records of shells, whose routes take any name.
   openChat,
   shellRecords,

@@ -61,6 +61,8 @@ export interface Schedule {
   noticed(owner: Owner, id: string, firedAt: number): true | null
   /** This firing, or the latest one, has been told. */
   delivered(owner: Owner, id: string, firedAt?: number): true | null
+  /** All that a device has made belongs to another one from now on. */
+  give(install: string, to: Owner): void
   /** The user has answered in the chat where it was told. */
   acknowledge(owner: Owner, id: string): true | null
 }
@@ -291,7 +293,7 @@ export function openSchedule(store: Store): Schedule {
       const rows = mine.all(owner)
       const gone = rows.filter(({ phase }) => phase === 'gone')
       return {
-        tasks: rows.filter(({ phase }) => phase !== 'gone').map(listedTask),
+        tasks: rows.filter(({ phase }) => phase !== 'gone').map((row) => listedTask(row, owner)),
         closed: gone.map(({ id, deliveredAt, status }) => ({
           id,
           closedAt: deliveredAt!,
@@ -399,6 +401,13 @@ export function openSchedule(store: Store): Schedule {
       return true
     },
 
+    give(install, to) {
+      store
+        .prepare(`update tasks set install = ?, user = ?, ${counted} where install = ?`)
+        .run(to.install, to.user, install)
+      users.delete(install)
+    },
+
     acknowledge(owner, id) {
       const row = find(owner, id)
       // Its report was lost. What no page has told yet stays due.
@@ -475,22 +484,22 @@ const setOf = (row: Row) => String(extraOf(row).set ?? '')
 const closesWhenTold = (row: Row) => row.kind !== 'commitment' && isOnce(ruleOf(row))
 
 function fullTask(row: Row): FullTask {
-  const { id, kind, tz, text, name, nextFire } = row
+  const { id, localId, kind, tz, text, name, nextFire } = row
   const flags = { enabled: Boolean(row.enabled), quiet: Boolean(row.quiet) }
-  return { id, kind, tz, text, name, nextFire, ...flags, rule: ruleOf(row), extra: extraOf(row) }
+  return { id, localId, kind, tz, text, name, nextFire, ...flags, rule: ruleOf(row), extra: extraOf(row) }
 }
 
 function firedTask(row: Row): FiredTask {
   return { ...fullTask(row), install: row.install, user: row.user, firedAt: row.firedAt!, untold: row.result }
 }
 
-function listedTask(row: Row): TaskRow {
+function listedTask(row: Row, asker: Owner): TaskRow {
   const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row), set: setOf(row) }
   const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
   const rule = ruleOf(row)
   const description = rule?.kind === 'startup' ? 'when the assistant starts' : describeRule(rule)
-  return { id, localId, name, kind, description, ...said, ...state }
+  return { id, localId, isOwn: row.install === asker.install, name, kind, description, ...said, ...state }
 }
 
 function dueTask(row: Row): DueTask {

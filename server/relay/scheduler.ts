@@ -25,6 +25,8 @@ export const scheduler: Capability = (relay, { schedule }) => {
       const given = work()
       return given ? context.json({ ok: true, ...given }) : context.json(unknown, 404)
     } catch (error) {
+      // Only what is said to the user is final: a disk may have room again.
+      if (String((error as { code?: unknown }).code).startsWith('SQLITE')) throw error
       return context.json({ ok: false, error: messageOf(error) }, 400)
     }
   }

@@ -6,6 +6,7 @@ import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
+import { hasPlans, isPlans, newPlace, plansToCopy, revisionOfPlans, takenPlaces } from '#core/plans-copy'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
@@ -126,6 +127,7 @@ async function pushChats(): Promise<void> {
     if (!isWanted(push)) return
     await pushChat(push, id)
   }
+  await pushPlans(push)
   await tellOpenChat(push)
   if (isWhole) known.fullSnapshot170 = Date.now()
   if (!push.isCut) known.passedAt = startedAt
@@ -146,7 +148,7 @@ function keep(push: Push): void {
 async function deleteRemoved(push: Push): Promise<void> {
   const { pushed } = push.known
   for (const id of Object.keys(pushed)) {
-    if (Object.hasOwn(state.chats, id)) continue
+    if (Object.hasOwn(state.chats, id) || isPlans(id)) continue
     if (!isWanted(push) || fleet.live.length === 0) return
     if (isPaired150() && !(await tellGone(id, push.known.ends[id] ?? ''))) continue
     const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
@@ -263,6 +265,31 @@ async function fromFirst<T>(push: Push, ask: (base: string) => Promise<T | null>
 async function baseFor({ silent }: Push): Promise<string | undefined> {
   if (fleet.live.every((base) => silent.has(base))) await fleet.probing
   return fleet.live.find((base) => !silent.has(base))
+}
+
+/** By key, as they lie there. */
+const plansThere = new Map<string, string>()
+
+async function pushPlans(push: Push): Promise<void> {
+  const { pushed } = push.known
+  for (const id of takenPlaces) pushed[id] ??= ''
+  takenPlaces.clear()
+  const revision = revisionOfPlans()
+  if (plansThere.get(push.key) === revision && !push.isWhole) return
+  const [own, ...taken] = Object.keys(pushed).filter(isPlans)
+  const plans = own || hasPlans() ? plansToCopy() : ''
+  const print = plans && (await printOf(plans))
+  if (plans && (pushed[own ?? ''] !== print || push.isWhole)) {
+    const place = own ?? newPlace()
+    const blob = `${plans.slice(0, -1)},"updatedAt":${Date.now()}}`
+    if (!isWanted(push) || !(await store(push, place, blob)) || !isStored()) return
+    pushed[place] = print
+  }
+  for (const id of taken) {
+    const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
+    if (deleted.every(Boolean)) delete pushed[id]
+  }
+  plansThere.set(push.key, revision)
 }
 
 /** Readers outside the page, such as the browser extension's side panel, open the same chat. */

@@ -61,7 +61,7 @@ interface Kept {
 
 const values = new Map<string, unknown>()
 const chats = new Map<string, Kept>()
-/** How often each chat has been seen to change since the page was loaded. */
+/** How often each chat and each field has been seen to change since the page was loaded. */
 const revisions = new Map<string, number>()
 /** The chats that have to be looked at, and whether that means each of their messages. */
 const awaited = new Map<string, boolean>()
@@ -139,6 +139,7 @@ function changedFields(): Change[] {
     if (value === undefined || (values.has(stored) && isSame(was, value))) return []
     const copy = copyOf(value)
     values.set(stored, copy)
+    noteChange(stored)
     return { key: ['field', stored], value: copy, forget: () => void values.delete(stored) }
   })
 }

@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { syncPush76 } from '#core/backup'
 import { late } from '#core/late'
+import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150 } from '#core/pairing'
-import { endOffer, pullHistory76, restoreChats76 } from '#core/restore'
+import { endOffer, isUnanswered, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
 import { state } from '#core/state'
+import { stored } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { loadNodes76 } from '#relay/nodes'
+import { emptyGoal, emptyNote, type Note } from '#rules/records/life-records'
+import { dueTasks } from '#schedule/client'
 import { freshState } from '../../tests/support/fresh-state'
 import type { LocalApp } from '../../tests/support/local-app'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -92,4 +97,67 @@ test('restoring adds what is missing and replaces nothing that the device has', 
   await restoreChats76({ c: { ...envelope('c', 'Hi'), facts: ['Lives in Rome'] } })
   expect(state.facts).toEqual(['Lives in Lisbon'])
   expect(localStorage.getItem('vexora_v6')).toContain('Back')
+})
+
+const note = (id: string, text = id) => ({ ...emptyNote(), id, text })
+
+test('what was planned and written down comes back with the chats, on a paired device too', async () => {
+  await claimMainTab()
+  pairFromCode150('ABCDEFGH23')
+  state.chats.a = savedChat('a', ['Hello'])
+  state.notes74 = [note('one'), note('two')]
+  state.goals104.list = [{ ...emptyGoal(), id: 'g', title: 'Run' }]
+  state.longTerm.identity = 'A baker'
+  state.projects.p = { id: 'p', name: 'Garden' }
+  await stored()
+  await syncPush76()
+  const other = () => {
+    localStorage.clear()
+    const { offerRestore76 } = late
+    freshState()
+    Object.assign(late, { offerRestore76 })
+    pairFromCode150('ABCDEFGH23')
+  }
+  other()
+  state.notes74 = [note('two', 'mine')]
+  await pullHistory76()
+  await restoreChats76(offered[0]!)
+  expect(state.notes74.map(({ text }) => text)).toEqual(['mine', 'one'])
+  expect(state.goals104.list).toMatchObject([{ id: 'g', title: 'Run' }])
+  expect([state.longTerm.identity, Object.keys(state.projects)]).toEqual(['A baker', ['p']])
+  // Each has its own place, so that none overwrites the other one's.
+  await syncPush76()
+  other()
+  await pullHistory76()
+  expect(Object.keys(offered[1]!).filter((id) => id.startsWith('__plans:'))).toHaveLength(2)
+})
+
+test('a browser that has lost its data gets back what the server on its machine still has', async () => {
+  await claimMainTab()
+  state.chats.a = savedChat('a', ['Hello'])
+  state.notes74 = [note('one')]
+  await stored()
+  await syncPush76()
+  await dueTasks()
+  const lostKey = syncKey150()
+  localStorage.clear()
+  freshState()
+  const found: number[] = []
+  late.offerLostBrowser = (count) => void found.push(count)
+  await pullHistory76()
+  // Nobody has answered yet, and something new is written meanwhile.
+  state.notes74 = [note('new')]
+  await stored()
+  await syncPush76()
+  expect([found, isUnanswered(), syncKey150() === lostKey]).toEqual([[1], true, false])
+  expect(await restoreLostBrowser()).toBe(true)
+  expect([Object.keys(state.chats), state.notes74.map(({ id }) => id)]).toEqual([['a'], ['new', 'one']])
+  endOffer()
+  // One place is enough for both from now on, or what is deleted later would come back.
+  await syncPush76()
+  const copy = await (await app.ask(`/relay/history/${syncKey150()}`)).json()
+  const places = Object.entries(copy.chats).filter(([id]) => id.startsWith('__plans:'))
+  expect(places.map(([, plans]) => (plans as { notes74: Note[] }).notes74.map(({ id }) => id))).toEqual([
+    ['new', 'one'],
+  ])
 })

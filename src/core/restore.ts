@@ -1,18 +1,20 @@
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
+import { isPlans, takenPlaces, takePlans } from '#core/plans-copy'
 import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
-import { session, state } from '#core/state'
+import { openChat, session, state } from '#core/state'
 import { savingHeld, stored } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
 import { isPaired150, syncKey150 } from '#core/sync-key'
 import { wholeChat } from '#core/whole-chats'
 import { listCopy } from '#relay/history'
+import { chatsOfLostBrowser, takeLostBrowser } from '#relay/lost-browser'
 import { state as fleet } from '#relay/nodes'
 import { recordOf } from '#rules/record'
 
-/** What the copy holds of each chat, by the chat's id. */
+/** What the copy holds, by its id there: chats, and what was planned and written down beside them. */
 export type Envelopes = Record<string, unknown>
 
 export const decided = 'vexora_pull76'
@@ -24,22 +26,46 @@ export const decided = 'vexora_pull76'
 export async function pullHistory76(): Promise<void> {
   if (readDeviceText(decided) === 'done' || !fleet.cfg.historySync || isHeld()) return
   const key = syncKey150()
-  let isEmpty = false
-  for (const base of fleet.live) {
-    const copy = await listCopy(base, key)
-    if (isHeld() || syncKey150() !== key) return
-    if (!copy) continue
-    const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
-    isEmpty ||= chats.length === 0
-    if (chats.length === 0) continue
-    for (const [id] of chats) await wholeChat(id)
-    const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
-    if (missing.length > 0) late.offerRestore76?.(Object.fromEntries(missing))
-    else endOffer()
+  const isOver = () => isHeld() || syncKey150() !== key
+  const copy = await firstCopy(key)
+  if (!copy || isOver()) return
+  const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
+  for (const [id] of chats) await wholeChat(id)
+  const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
+  if (missing.length > 0) {
+    const plans = Object.entries(copy).filter(([id]) => isPlans(id))
+    return offer(() => late.offerRestore76?.(Object.fromEntries([...missing, ...plans])))
+  }
+  if (isPaired150()) {
+    // The other device of a new pair may still be filling their common copy.
+    if (chats.length > 0) endOffer()
     return
   }
-  // The other device of a new pair may still be filling their common copy.
-  if (isEmpty && !isPaired150()) endOffer()
+  const lost = await chatsOfLostBrowser()
+  if (isOver()) return
+  if (lost) offer(() => late.offerLostBrowser?.(lost))
+  else if (lost === 0) endOffer()
+}
+
+/** Of the first node that holds any chats. Null when none could be read. */
+async function firstCopy(key: string): Promise<Record<string, unknown> | null> {
+  let found = null
+  for (const base of fleet.live) {
+    const copy = await listCopy(base, key)
+    if (copy && Object.keys(copy).some((id) => !id.startsWith('__'))) return copy
+    found ??= copy
+  }
+  return found
+}
+
+function offer(show: () => void): void {
+  writeDeviceText(decided, 'asked')
+  show()
+}
+
+/** Whoever goes on without an answer is asked again at the next start, though there are chats by then. */
+export function isUnanswered(): boolean {
+  return readDeviceText(decided) === 'asked'
 }
 
 /** The user has answered, or there is nothing to ask. */
@@ -52,26 +78,46 @@ export function offerAgain(): void {
   removeDevice(decided)
 }
 
-/** Adds chats, and to those that are here what they lack. */
-export async function restoreChats76(offered: Envelopes): Promise<void> {
-  let restored = 0
+/**
+ * Adds chats, and to those that are here what they lack. False when they could not be saved: they are gone after a reload,
+ * and then offered once more.
+ */
+export async function restoreChats76(offered: Envelopes): Promise<boolean> {
+  let isNew = false
   // What was known of the user last counts.
   const latestFirst = Object.entries(offered).sort(([, one], [, other]) => timeOf(other) - timeOf(one))
   for (const [id, envelope] of latestFirst) {
+    if (isPlans(id)) {
+      isNew = takePlans(envelope) || isNew
+      continue
+    }
     await wholeChat(id)
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
     if (!isHere(id)) state.chats[id] = chat
     else if (!joinChat(state.chats[id]!, chat)) continue
-    restored += 1
+    isNew = true
     restoreFacts(envelope)
   }
-  if (restored === 0) return
-  // Without room for them they are gone after a reload, and are then offered once more.
-  const isSaved = stored()
+  if (!isNew) return true
+  const saving = stored()
   late.renderChatList?.()
   late.renderMessages?.()
-  if (!(await isSaved)) offerAgain()
+  const isSaved = await saving
+  if (!isSaved) offerAgain()
+  // Those of a paired device are its own.
+  else if (!isPaired150()) for (const id of Object.keys(offered).filter(isPlans)) takenPlaces.add(id)
+  return isSaved
+}
+
+/** What the server kept for a browser of this machine that has lost its data goes on here, with all that is still to come. */
+export async function restoreLostBrowser(): Promise<boolean> {
+  const copy = (await takeLostBrowser()) && (await firstCopy(syncKey150()))
+  if (!copy) return false
+  const kept = Object.entries(copy).filter(([id]) => isPlans(id) || !id.startsWith('__'))
+  if (!(await restoreChats76(Object.fromEntries(kept)))) return false
+  void late.schedulerPoll20?.(openChat())
+  return true
 }
 
 const timeOf = (envelope: unknown) => count(recordOf(envelope).updatedAt) ?? 0

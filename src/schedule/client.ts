@@ -31,6 +31,8 @@ import {
 export interface Failed {
   ok: false
   error: string
+  /** The relay won't have it, however often it is asked. */
+  isFinal?: boolean
 }
 
 export const notReachable = 'The reminder service is not reachable just now.'
@@ -82,7 +84,9 @@ const task = (id: string, deed = '') => `scheduler/tasks/${encodeURIComponent(id
 const isDone = (answer: Answer | null) => Boolean(answer?.isFine && answer.body.ok === true)
 
 function failed(answer: Answer | null, otherwise: string): Failed {
-  return { ok: false, error: answer ? textOf(answer.body.error) || otherwise : notReachable }
+  if (!answer) return { ok: false, error: notReachable }
+  const isFinal = answer.status === 400 || answer.status === 404
+  return { ok: false, error: textOf(answer.body.error) || otherwise, isFinal }
 }
 
 /** Anything else than a task with an id is no save, whatever it says. */

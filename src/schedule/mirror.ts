@@ -17,6 +17,8 @@ export interface Reminder {
   workerOk?: boolean | null
   /** What the relay said then. It's never shown. */
   lastError?: string
+  /** It would say the same again, so it isn't asked once more. */
+  isRefused?: boolean
   /** What the relay is to call it, when that isn't its kind here. */
   serverKind?: string | undefined
   rule?: StoredRule | null

@@ -15,9 +15,9 @@ import {
   claimFiring,
   deleteDropped,
   dueTasks,
-  notReachable,
   schedulerDeliveredPost20,
   schedulerList20,
+  schedulerTask,
   schedulerWorkerBase20,
 } from '#schedule/client'
 import { deliver } from '#schedule/deliver'
@@ -31,7 +31,7 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
-import { movePermission, sendToRelay } from '#schedule/reminders'
+import { movePermission, sendToRelay, takeBack } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { processTtsRetries117 } from '#schedule/spoken'
 
@@ -98,6 +98,7 @@ async function follow(
   if (version !== undefined && version === followed && unsent.length === 0) return null
   const { ok, tasks, closed } = await schedulerList20()
   if (!ok) return null
+  await guard('Bringing reminders in step with the relay', () => putBackLost(tasks, closed), undefined)
   let isAll = true
   for (const row of tasks) isAll = (await guard('Following a task', () => followTask(row, due, chat), false)) && isAll
   for (const task of closed) followEnd(task)
@@ -105,11 +106,31 @@ async function follow(
   return tasks
 }
 
-/** The relay was away when it was made, or the page was closed before it answered. */
+/** The relay was away or had no room when it was made, or the page was closed before it answered. */
 function isUnsent(entry: Reminder): boolean {
-  const { workerId, workerOk, lastError, nextTs, done, delivered } = entry
-  const hasNoAnswer = workerOk === null || lastError === notReachable
-  return !workerId && hasNoAnswer && !done && !delivered && (isPaused(entry) || (nextTs ?? 0) > Date.now())
+  return !entry.workerId && !entry.isRefused && isToCome(entry)
+}
+
+const isToCome = (entry: Reminder) =>
+  !entry.done && !entry.delivered && (isPaused(entry) || (entry.nextTs ?? 0) > Date.now())
+
+/** Either side may have lost what it had: the browser's data was cleared, or the relay begins anew. The other one still has it. */
+async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTask[]): Promise<void> {
+  const there = new Set([...tasks, ...closed].map(({ id }) => id))
+  for (const entry of schedulerMirrorRead20()) {
+    if (!entry.workerId || there.has(entry.workerId) || !isToCome(entry)) continue
+    schedulerMirrorUpdate20(entry.localId, { workerId: null, workerOk: null })
+    await sendToRelay(entry.localId)
+  }
+  const here = new Set(
+    [...schedulerMirrorRead20(), ...droppedReminders()].flatMap(({ localId, workerId }) => [localId, workerId]),
+  )
+  for (const { id, localId, isOwn } of tasks) {
+    // Some are the work of the relay alone.
+    if (!isOwn || !localId || here.has(id) || here.has(localId)) continue
+    const task = await schedulerTask(id)
+    if (task && !reminderNamed(localId)) takeBack(task)
+  }
 }
 
 /** False when there is still something to tell. */

@@ -40,11 +40,12 @@ test('a save that nobody confirms is none, and the reminder stays on the device'
   ])
   answer = () => Response.json({ ok: false, error: 'Too many.' }, { status: 400 })
   const task = { kind: 'say', rule: once, tz: 'UTC', text: 'Rent' }
-  expect(await schedulerCreate20(task)).toEqual({ ok: false, error: 'Too many.' })
+  expect(await schedulerCreate20(task)).toEqual({ ok: false, error: 'Too many.', isFinal: true })
   answer = () => Response.error()
   expect(await schedulerCreate20(task)).toEqual({
     ok: false,
     error: 'The reminder service did not confirm that save.',
+    isFinal: false,
   })
 })
 

@@ -87,6 +87,18 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
   return saved.map((one) => ({ ...one, isKept: false }))
 }
 
+/** The relay holds a task of this device that the device itself has lost. Without a copy here nobody could change it. */
+export function takeBack(task: FullTask): void {
+  const { id, localId, kind, rule, tz, text, name, extra, enabled, nextFire } = task
+  const { goalId104, trackedId104, ...more } = extra
+  putReminder({
+    ...{ localId, workerId: id, workerOk: true, rule, tz, text, ...(name && { name }) },
+    ...{ kind: kind === 'say' ? 'reminder' : kind, serverKind: kind, chatId: textOf(extra.chatId) || null },
+    ...{ createdAt: Date.now(), nextTs: enabled ? nextFire : null, serverStatus147: { enabled } },
+    ...{ goalId: textOf(goalId104) || null, trackedId104: textOf(trackedId104) || null, extra: more },
+  })
+}
+
 /** Sent twice, it is still one task there. */
 export async function sendToRelay(localId: string, kind?: string): Promise<boolean> {
   const entry = reminderNamed(localId)
@@ -109,10 +121,12 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
     localId,
     saved.ok && result.ok
       ? { workerId: saved.task.id, workerOk: true, lastError: '' }
-      : { workerOk: false, lastError: result.ok ? '' : result.error, serverKind: kind ?? entry.serverKind },
+      : { workerOk: false, ...(result.ok ? {} : refusal(result)), serverKind: kind ?? entry.serverKind },
   )
   return result.ok
 }
+
+const refusal = ({ error, isFinal = false }: Failed) => ({ lastError: error, isRefused: isFinal })
 
 /** The relay may have had it all along, as it was before the user moved or paused it here. */
 async function bringUpToDate(task: FullTask, localId: string): Promise<{ ok: true } | Failed> {

@@ -3,11 +3,13 @@ import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { setPerm105 } from '#rules/records/item-rules'
 import { partsIn } from '#rules/time/calendar'
+import type { StoredRule } from '#rules/time/schedule'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
+import { openStore } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
@@ -16,6 +18,8 @@ const minute = 60_000
 const zone = 'Europe/Berlin'
 const chat = newChat('Kitchen', { id: 'kitchen' })
 let isAnswerLost: boolean
+let isDiskFull: boolean
+let folder: string
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:00:00Z') })
@@ -23,8 +27,11 @@ beforeEach(() => {
   state.longTerm.tz = zone
   state.chats = { kitchen: Object.assign(chat, { messages: [] }) }
   state.currentChatId = 'kitchen'
-  const { request } = reachLocalRelay({})
+  const { request, dataDir } = reachLocalRelay({})
+  folder = dataDir
+  isDiskFull = false
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    if (isDiskFull && options?.method === 'POST') return new Response('', { status: 500 })
     const answer = await request(address, options)
     if (isAnswerLost) throw new TypeError('offline')
     return answer
@@ -103,4 +110,44 @@ test('without any chat a reminder makes one, and only when its time has come', a
   expect(
     Object.values(state.chats).map(({ title, messages }) => [title, ...messages.map(({ content }) => content)]),
   ).toEqual([['Reminders', '⏰ Reminder: Tea']])
+})
+
+const daily: StoredRule = { kind: 'weekly', time: '18:00', days: [1, 2, 3, 4, 5, 6, 7] }
+const onRelay = async () => (await schedulerList20()).tasks.map(({ textPreview }) => textPreview)
+
+test('what the relay has lost is put back by the device, and goes on as it was', async () => {
+  await keepReminder({ text: 'Water the plants', rule: daily, chatId: 'kitchen' })
+  const { localId } = await keepReminder({ text: 'Tea', rule: inMinutes(10), chatId: 'kitchen' })
+  await schedulerPoll20(chat)
+  const store = openStore(folder)
+  store.exec('delete from tasks')
+  store.close()
+  await schedulerPoll20(chat)
+  expect(await onRelay()).toEqual(['Water the plants', 'Tea'])
+  expect(schedulerMirrorRead20().map(({ workerOk }) => workerOk)).toEqual([true, true])
+  expect(await dropTask(taskOfCopy(localId)!)).toBe(true)
+  expect(await toldWithin(20)).toEqual([])
+  expect(await onRelay()).toEqual(['Water the plants'])
+})
+
+test('what the device has lost is taken back from the relay', async () => {
+  const extra = { quietHours: '22:00-07:00' }
+  await keepReminder({ kind: 'reminder', text: 'Plants', rule: daily, chatId: 'kitchen', extra }, 'say')
+  const [before] = schedulerMirrorRead20()
+  for (const key of Object.keys(localStorage).filter((key) => key.startsWith('vexora-reminder:')))
+    localStorage.removeItem(key)
+  await schedulerPoll20(chat)
+  const { kind, text, rule, workerId, nextTs, chatId } = before!
+  const [after] = schedulerMirrorRead20()
+  expect(after).toMatchObject({ kind, text, rule, workerId, nextTs, chatId, extra })
+})
+
+test('a relay without room gets the reminder as soon as it has some', async () => {
+  isDiskFull = true
+  expect((await keepReminder({ text: 'Tea', rule: inMinutes(10), chatId: 'kitchen' })).isOnServer).toBe(false)
+  await schedulerPoll20(chat)
+  isDiskFull = false
+  await schedulerPoll20(chat)
+  expect(await onRelay()).toEqual(['Tea'])
+  expect(await toldWithin(20)).toEqual([10])
 })

@@ -4,7 +4,7 @@ import { state as relay } from '#relay/nodes'
 /** Whether the server keeps a copy is up to whoever runs it, so it is stated here and not set. */
 export function draw(): Markup {
   const kept = relay.cfg.historySync
-    ? 'History sync is on — copies of your chats sync to the server so they follow you to your other devices. They are stored under that same random id, never under a name or email.'
+    ? 'History sync is on — copies of your chats, and of the notes, goals and tasks beside them, sync to the server so they follow you to your other devices. They are stored under that same random id, never under a name or email.'
     : 'History sync is off — no copy of your chats is kept on the server unless you share one. What you send is passed on to be answered.'
   return html`
     <div class="reading">

@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { scheduleSharedPull150 } from '#core/reconcile'
-import { pullHistory76 } from '#core/restore'
+import { isUnanswered, pullHistory76 } from '#core/restore'
 import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
@@ -43,7 +43,7 @@ async function findNodes(fresh: boolean): Promise<void> {
   if (hasJoined) return scheduleSync76()
   hasJoined = true
   // Whichever tab the user looks at offers the backup; the rest is the work of one.
-  const offering = fresh ? guard('Offering the backup', pullHistory76, undefined) : Promise.resolve()
+  const offering = fresh || isUnanswered() ? guard('Offering the backup', pullHistory76, undefined) : Promise.resolve()
   whenMainTab(() => void guard('Bringing devices in step', () => joinFleet(fresh, offering), undefined))
 }
 

@@ -3,7 +3,7 @@ import { findAnew } from '#shell/find'
 import { paintMode111 } from '#shell/mode-menu'
 import { paintTempTick76, setAppMode76, syncTempBanner187 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
-import { offerRestore76 } from '#shell/restore-offer'
+import { offerLostBrowser, offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
 import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
@@ -13,6 +13,7 @@ import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/sto
 const shell = {
   findAnew,
   openSpaceProject175,
+  offerLostBrowser,
   offerRestore76,
   openTab105,
   paintMode111,

@@ -1,34 +1,66 @@
-import { decided, type Envelopes, endOffer, restoreChats76 } from '#core/restore'
+import { guard } from '#core/guard'
+import {
+  decided,
+  type Envelopes,
+  endOffer,
+  offerAgain,
+  pullHistory76,
+  restoreChats76,
+  restoreLostBrowser,
+} from '#core/restore'
 import { html, paint } from '#kit/markup'
-import { addNotice } from '#kit/notices'
+import { addNotice, notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
 
 /** Nothing is merged in silence: the chats of the backup come back after a yes. */
 export function offerRestore76(offered: Envelopes): void {
+  const count = Object.keys(offered).filter((id) => !id.startsWith('__')).length
+  showOffer(`Found ${count} backed-up chat(s) on your server. Restore them onto this device?`, () =>
+    restoreChats76(offered),
+  )
+}
+
+/** The browser has lost its data, and the server on the same machine still has it. */
+export function offerLostBrowser(count: number): void {
+  const chats = count === 1 ? 'a chat' : `${count} chats`
+  const question = `Your server still has ${chats} from before on this computer. Restore them here, with their reminders?`
+  showOffer(question, async () => {
+    const isRestored = await restoreLostBrowser()
+    if (isRestored) setTimeout(lookForMore)
+    return isRestored
+  })
+}
+
+/** Its data may have been lost more than once. */
+function lookForMore(): void {
+  offerAgain()
+  void guard('Looking for more backups', pullHistory76, undefined)
+}
+
+function showOffer(question: string, restore: () => Promise<boolean>): void {
   if (findId('restoreBanner76')) return
   const bar = document.createElement('div')
   bar.id = 'restoreBanner76'
   bar.className = 'notice-bar'
   bar.setAttribute('role', 'alert')
-  const count = Object.keys(offered).length
   paint(
     bar,
-    html`<p>Found ${count} backed-up chat(s) on your server. Restore them onto this device?</p>
+    html`<p>${question}</p>
       <button type="button" class="button quiet restore-no76">Not now</button>
       <button type="button" class="button primary restore-yes76">Restore</button>`,
   )
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === decided && newValue) bar.remove()
+    if (key === decided && newValue === 'done') bar.remove()
   })
-  const answer = () => {
+  bar.querySelector('.restore-no76')!.addEventListener('click', () => {
     bar.remove()
     endOffer()
-  }
-  bar.querySelector('.restore-no76')!.addEventListener('click', answer)
-  bar.querySelector('.restore-yes76')!.addEventListener('click', () => {
-    answer()
-    void restoreChats76(offered)
+  })
+  bar.querySelector('.restore-yes76')!.addEventListener('click', async () => {
+    bar.remove()
+    if (await guard('Restoring the backup', restore, false)) endOffer()
+    else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
   })
   addNotice(bar)
 }

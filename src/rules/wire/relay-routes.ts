@@ -359,6 +359,8 @@ export interface TaskChange extends Partial<Pick<TaskToKeep, 'text' | 'name' | '
 /** GET `/scheduler/tasks/ID` gives it as `{ok, task}`. */
 export interface FullTask {
   id: string
+  /** Its id on the device that has made it; empty for what has no copy there. */
+  localId: string
   enabled: boolean
   kind: string
   rule: StoredRule | null
@@ -374,6 +376,8 @@ export interface FullTask {
 export interface TaskRow {
   id: string
   localId: string
+  /** The device that asks has made it, and no other one. */
+  isOwn: boolean
   on: boolean
   name: string
   textPreview: string
@@ -392,6 +396,15 @@ export interface TaskRow {
   runs: number
   failCount: number
   missedAt: number
+}
+
+/**
+ * GET `/lost-browser`: how many chats the server keeps of another browser on this very machine, which may have lost its
+ * data. POST puts them among those of whoever asks, with all its tasks. Both know nothing on other machines.
+ */
+export interface LostBrowser {
+  ok: true
+  chats: number
 }
 
 /** A task that is over: told for the last time, or deleted, perhaps from another device. */

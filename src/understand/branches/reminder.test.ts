@@ -128,7 +128,7 @@ test('what comes each hour keeps to the hours that were named', async () => {
 test('with the relay away the device keeps it, and says so', async () => {
   isAway = true
   expect(await say('Remind me tomorrow at 8am to call Mum')).toBe(
-    "Done — I will remind you tomorrow at 8:00: Call Mum. The server didn't answer, so it is saved on this device alone.",
+    "Done — I will remind you tomorrow at 8:00: Call Mum. The server couldn't take it yet, so for now it is saved on this device alone.",
   )
   expect(document.getElementById('notify20')!.textContent).toContain('it is saved on this device only.')
   expect(schedulerMirrorRead20()).toMatchObject([
