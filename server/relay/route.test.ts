@@ -14,7 +14,7 @@ test.each<[Script, object]>([
   const models = await startModels()
   onTestFinished(models.close)
   models.when(() => true, reply)
-  const { ask } = localApp({ MODEL_URL: models.url })
+  const { ask } = localApp({ MODEL_URL: models.url, MODEL_KEY: 'key' })
   expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(proposal)
 })
 
@@ -35,9 +35,23 @@ test('a model that is too slow for this is left alone after two tries', async ()
     void models.heard(() => models.asked.length > before).then(() => limit.abort())
     return limit.signal
   })
-  const { ask } = localApp({ MODEL_URL: models.url, MODEL_NAME: 'm' })
+  const { ask } = localApp({ MODEL_URL: models.url, MODEL_KEY: 'key', MODEL_NAME: 'm' })
   for (const _ of 'abcd') {
     expect(await (await ask('/relay/route', { body: { message: 'Good morning' } })).json()).toEqual(unsure)
   }
   expect(models.asked).toHaveLength(2)
+})
+
+test('nobody waits until a model at home has sorted a message, unless it writes faster than anybody reads', async () => {
+  const models = await startModels()
+  onTestFinished(models.close)
+  const { ask } = localApp({ MODEL_URL: models.url })
+  const route = async () => (await ask('/relay/route', { body: { message: 'Good morning' } })).json()
+  expect(await route()).toEqual({ ...unsure, isSlow: true })
+  expect(models.asked).toEqual([])
+  models.reply('Once upon a time. '.repeat(40))
+  const messages = [{ role: 'user', content: 'Tell me a tale' }]
+  await (await ask('/relay/chat', { body: { messages, stream: true } })).text()
+  models.when(() => true, { json: { intent: 'chat' } })
+  expect(await route()).toMatchObject({ intent: 'chat' })
 })

@@ -28,7 +28,11 @@ export const route: Capability = (relay, { models }) => {
   relay.post('/route', async (context) => {
     const body = await readJson(context)
     const message = isRecord(body) && typeof body.message === 'string' ? body.message.slice(0, 2000).trim() : ''
-    return context.json((message && (await propose(message, context.req.raw.signal))) || { intent: 'unsure' })
+    const { signal } = context.req.raw
+    const model = await models.whoAnswers(taskFor(routerPrompt, message), signal).catch(() => null)
+    // Nobody waits for a call that sorts: such a model finds out while it answers.
+    if (model && !models.isQuick(model)) return context.json({ intent: 'unsure', isSlow: true })
+    return context.json((message && (await propose(message, signal))) || { intent: 'unsure' })
   })
 
   async function propose(message: string, caller: AbortSignal): Promise<object | null> {

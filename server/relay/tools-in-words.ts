@@ -16,7 +16,11 @@ export function noteNoTools(leg: Leg, model: string): void {
  * said, so the server would read the whole talk anew whenever tools come or go, which takes it half a minute.
  */
 export function takesTools(leg: Leg, model: string): boolean {
-  return !without.has(nameOf(leg, model)) && (leg.key !== '' || !isPrivateHost(new URL(leg.url).hostname))
+  return !without.has(nameOf(leg, model)) && !isAtHome(leg)
+}
+
+export function isAtHome({ key, url }: Leg): boolean {
+  return key === '' && isPrivateHost(new URL(url).hostname)
 }
 
 /** The same request with its tools told in words, right before the question. Whoever sent none for it keeps them. */

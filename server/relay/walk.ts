@@ -4,7 +4,7 @@ import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
 import { askStreamed, askWhole, listModels, type Offered, type Order, offeredModels, type Piece } from './model-server'
-import { takesTools } from './tools-in-words'
+import { isAtHome, takesTools } from './tools-in-words'
 import type { Spent } from './usage'
 
 export interface Answered<Reply> {
@@ -28,6 +28,8 @@ export interface Models {
   isLimited(leg: string): boolean
   /** Who would be asked first, and for which of its models. */
   whoAnswers(request: ChatRequest, signal: AbortSignal): Promise<Pick<Order, 'leg' | 'model'> | null>
+  /** Whether it reads a long question while nobody notices. Most models at home don't. */
+  isQuick(model: Pick<Order, 'leg' | 'model'>): boolean
   whole(request: ChatRequest, signal: AbortSignal): Promise<Outcome<Piece>>
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
@@ -67,6 +69,13 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   const known = new Map<string, string>()
   /** The model of the own server that people talk with now: to load another for a small call takes it half a minute. */
   let inMind = ''
+  /** Models at home that write so fast that they read a page in no time. */
+  const quick = new Set<string>()
+  const paced = ({ leg, model }: Order, pace: number) => {
+    const name = `${leg.url} ${model}`
+    if (pace >= quickPace) quick.add(name)
+    else quick.delete(name)
+  }
 
   const contexts = new Map<string, Map<string, number | undefined>>()
 
@@ -149,6 +158,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       const [first] = triesFor(request, legs, rests)
       return first ? { leg: first.leg, model: await modelFor(first, request, signal) } : null
     },
+    isQuick: ({ leg, model }) => !isAtHome(leg) || quick.has(`${leg.url} ${model}`),
     async whole(request, signal) {
       return walk(request, signal, async (order) => {
         const ends = begins(order)
@@ -158,24 +168,35 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       })
     },
     async streamed(request, signal) {
-      return walk(request, signal, (order, isSlow) => begun(counted(order, note, begins), isSlow))
+      return walk(request, signal, (order, isSlow) => begun(counted(order, { note, begins, paced }), isSlow))
     },
   }
 }
 
-async function* counted(order: Order, note: Told['note'], begins: Told['begins']): AsyncGenerator<Piece> {
+/** In letters a second, measured over an answer of some length. */
+const quickPace = 400
+const leastMeasured = 400
+
+interface Hears extends Told {
+  paced(order: Order, pace: number): void
+}
+
+async function* counted(order: Order, { note, begins, paced }: Hears): AsyncGenerator<Piece> {
   const ends = begins(order)
   let length = 0
+  let startedAt = 0
   let told: Piece['usage']
   try {
     for await (const { usage, ...piece } of askStreamed(order)) {
       told = usage ?? told
+      startedAt ||= performance.now()
       length += lengthOf(piece)
       if (Object.keys(piece).length > 0) yield piece
     }
   } finally {
     ends()
     if (length > 0) note(spentOn(order, length, told))
+    if (length >= leastMeasured) paced(order, (1000 * length) / (performance.now() - startedAt))
   }
 }
 

@@ -15,7 +15,7 @@ import { offerBack } from '#memory/way-back'
 import { factTokens, shared } from '#memory/words'
 import { docPaste85 } from '#models/reply-guards'
 import { anyOf } from '#rules/phrases'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 
 const longestText = 2000
 const mostOwed = 10
@@ -111,8 +111,10 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
 
 /** "Remember that my sister …" is kept at once, word for word, until it's there as a fact that stands alone. */
 function draftsIn(message: string): string[] {
-  const { fact, preference } = saidOutright(message)
-  return [fact?.replace(/\.+$/, ''), preference].filter((draft) => typeof draft === 'string')
+  const { preference } = saidOutright(message)
+  const said = oneLine(message).toLowerCase()
+  const kept = state.facts.filter((fact) => said.includes(fact.toLowerCase()))
+  return preference ? [...kept, preference] : kept
 }
 
 function dropDrafts(message: string, learnt: readonly Learnt[]): void {

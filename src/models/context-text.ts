@@ -14,6 +14,7 @@ import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-cont
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { shapesGoal } from '#rules/records/goal-kinds'
 import { cut } from '#rules/text'
+import { menu } from '#wishes/blocks'
 
 const takesEverything = ['pollinations', 'pollinations-stream']
 const takesFiles = ['unified', 'unified-stream', 'custom', 'vault87']
@@ -142,7 +143,7 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
   const note = [nowNote(), ...rules.passing, ...tell(now)].filter(Boolean).join('\n')
   const files = mayHaveFiles ? fileCtx : ''
   return [
-    { role: 'system', content: paragraphs([rules.steady.join('\n'), limitsOf(context), ...tell(lasting)]) },
+    { role: 'system', content: paragraphs([rules.steady.join('\n'), menu(), limitsOf(context), ...tell(lasting)]) },
     // Before the talk, a model at home reads them once, and not with each question anew.
     ...(files && filesStay ? [{ role: 'user' as const, content: files }] : []),
     ...(knows ? talk : []),

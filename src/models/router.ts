@@ -14,12 +14,12 @@ export interface Proposal {
   [more: string]: unknown
 }
 
-/** One short question to the relay, which spares the long call where it is sure. Null when it isn't. */
+/** One short question to the relay, which spares the long call where it is sure. Null when it isn't, and "slow" when nobody should wait for its model. */
 export async function routeFast76(
   message?: string,
   signal?: AbortSignal,
   given?: Partial<AdapterServices>,
-): Promise<Proposal | null> {
+): Promise<Proposal | 'slow' | null> {
   // The relay's own model, which sorts messages there, is not the one that answers.
   if (late.answeringRoute?.()) return null
   const services = servicesFor(given)
@@ -30,7 +30,9 @@ export async function routeFast76(
   )
   if (!response.ok) throw providerFailure(`http ${response.status}`, { status: response.status })
   const proposal: unknown = await response.json().catch(() => null)
-  return isProposal(proposal) && proposal.intent !== 'unsure' ? proposal : null
+  if (!isProposal(proposal)) return null
+  if (proposal.isSlow === true) return 'slow'
+  return proposal.intent === 'unsure' ? null : proposal
 }
 
 function isProposal(value: unknown): value is Proposal {

@@ -178,13 +178,13 @@ export function histText85(message: Message): string {
 
 /** A model that finds a failure among its own words takes it for its way to answer. */
 function wordsOf(message: Message): string {
-  const { role, content, text, narration76, bareText, letter104, outsideText } = message
+  const { role, content, text, narration76, bareText, letter104, outsideText, ordered } = message
   // Another version of the answer may stand there meanwhile.
   const said = (bareText && content?.includes(bareText) ? bareText : (content ?? text ?? '')).trim()
   if (role === 'user') return said
   if (narration76) return ''
   if (isFailed(message)) return '[This message got no answer.]'
-  return [outsideText ? asQuoted(said) : said, letter104?.body?.trim()].filter(Boolean).join('\n')
+  return [ordered, outsideText ? asQuoted(said) : said, letter104?.body?.trim()].filter(Boolean).join('\n')
 }
 
 /** A mail that was shown would stand there as the model's own words, which it trusts more than any others. */

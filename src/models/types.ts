@@ -420,6 +420,8 @@ declare module '#core/generation' {
     spent?: Spent
     /** The model may call tools. Set around the turn's main call alone. */
     armed48?: boolean
+    /** What the words of the message speak for, named once more beside the question. */
+    likely?: readonly import('#wishes/wish').Wish[]
     /** Those that it may call, and how a model is told of them that gets them in words. */
     offered48?: { tools: ToolDeclaration[]; inWords: string }
     /** What it called. Whoever runs them takes them away. */

@@ -1,4 +1,5 @@
 import { userZone } from '#core/zone'
+import { isAble } from '#models/abilities'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { bareThing } from '#wishes/things'
@@ -11,6 +12,7 @@ export const wishes: Wish[] = [
     name: 'reminder',
     told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”; or: show', what: 'what' },
     isCommon: true,
+    isThere: () => isAble('reminders'),
     signs: ['remind', 'alarm'],
     sure: [
       'remind time what',

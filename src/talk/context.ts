@@ -96,6 +96,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   results?: string
   /** The page that is open beside the chat, where the question may be about it. */
   beside?: { url: string; title: string; text: string }
+  /** Its orders are carried out once: after a look-up many a model orders it again. */
+  hasOrdered?: true
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
   /** No model has answered, so what was found for it is shown as it is. */
@@ -131,6 +133,8 @@ export interface Dispatch {
   preDetectedTools?: ToolRequest[]
   vaultToolCtx?: string
   findings?: Findings
+  /** The part of the message that is still to be answered. */
+  rest?: string
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
 }

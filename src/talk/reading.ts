@@ -71,6 +71,19 @@ interface Told {
 export interface Understood extends Told {
   status: 'OK'
   understanding: Understanding
+  /** The message orders several things, or its words alone have told what. The first has the understanding above. */
+  deeds?: Deed[]
+  /** No model has sorted the message: the one that answers decides whether something is to be done. */
+  isOpen?: true
+}
+
+/** One thing that is to be done. */
+export interface Deed {
+  /** The part of the message that orders it. */
+  text: string
+  understanding: Understanding
+  /** The same as a model writes it, so that it later reads its own form. */
+  block?: string
 }
 
 export interface Unclear extends Told {

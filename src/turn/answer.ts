@@ -13,6 +13,7 @@ import { fileContext } from '#turn/file-context'
 import { lookUp } from '#turn/look-ups'
 import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
+import { obey } from '#turn/obey'
 import { checkReply } from '#turn/reply-checks'
 import { answerSum } from '#turn/sum'
 import { useTools } from '#turn/tool-calls'
@@ -34,6 +35,7 @@ export const roads: Road[] = [
   { name: 'research', run: researched },
   { name: 'the web', run: lookUp },
   { name: 'model', run: askModel },
+  { name: 'what the model orders', run: obey },
   { name: 'what the model looks up', run: useTools },
 ]
 
@@ -84,7 +86,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   generation.answer = reply
   const turn: AnsweringTurn = Object.assign(understood, {
     answer: reply,
-    question: [text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
+    question: [dispatch.rest ?? text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
     fileContext: '',
     filesStay: false,
     toolContext,

@@ -11,6 +11,7 @@ import type { Intent, Understanding } from '#talk/intents'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import type { Reading } from '#talk/reading'
 import { logDescribeFirstTrace35 } from '#talk/trace'
+import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
 import { builtFilesAsk } from '#understand/built-files'
@@ -82,7 +83,10 @@ async function dispatch(turn: PreparedTurn, reading: Reading | null): Promise<Di
   if (mayAct && unmarkPending(turn)) save()
   const background = Boolean(order.background) && state.currentChatId !== chat.id
   const fromUser = message?.origin107 === 'user'
-  const done = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+  const done =
+    reading.status === 'OK' && reading.deeds
+      ? await carryOut(turn, reading.deeds)
+      : await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
   if (mayAct && !done.handled && !generation.stopped) markPending(turn)
   return done
 }

@@ -27,6 +27,7 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
+import { reminded } from '#wishes/blocks'
 
 /** How often a model may call tools for one message, and how many each time. */
 const mostRounds = 3
@@ -39,11 +40,12 @@ export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const own = intentTextOf(turn.text)
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
-  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return
+  const likely = reminded(generation.likely ?? [])
+  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return arm(turn, likely, [])
   await prepareTools()
   const further = wordsFor(turn)
-  if (!further && !mayNeedTools(own)) return
-  arm(turn, further || (knowledgeGate89(own, false) ? '' : inWords))
+  if (!further && !mayNeedTools(own)) return arm(turn, likely, [])
+  arm(turn, likely || further || (knowledgeGate89(own, false) ? '' : inWords))
 }
 
 /** What the question may want of the user's own things goes before the web, which knows nothing of them. */

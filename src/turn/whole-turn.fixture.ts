@@ -24,7 +24,7 @@ const rooms = { ...late }
 export interface Around {
   world: OutsideWorld
   models: ScriptedModels
-  /** To a server with further settings. */
+  /** To a server with further settings. With a `MODEL_KEY` the model counts as a quick one, which sorts each message. */
   connect(settings: Record<string, string>): Promise<void>
   /** Sends a message, in a new chat if none is named, and gives what was answered. */
   say(text: string, chatId?: string): Promise<Message>

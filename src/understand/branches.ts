@@ -20,6 +20,7 @@ const meetings = () => import('#understand/branches/meetings')
 const connections = () => import('#understand/branches/connections')
 const notes = () => import('#understand/branches/notes')
 const log = () => import('#understand/branches/log')
+const memory = () => import('#understand/branches/memory')
 const feed = () => import('#understand/branches/feed')
 const reminder = () => import('#understand/branches/reminder')
 const schedule = () => import('#understand/branches/schedule')
@@ -97,6 +98,11 @@ export const branches: Branch[] = [
     name: 'undo',
     when: is('undo'),
     act: async ({ chat }) => ((await late.undoLastEdit20?.(chat)) ? { handled: true } : null),
+  },
+  {
+    name: 'something to remember or to forget',
+    when: ({ understanding, fromUser }) => fromUser && understanding.memory?.what,
+    act: async (asked) => (await memory()).tendMemory(asked),
   },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
   { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },

@@ -45,6 +45,8 @@ import { recordTurn } from '#understand/record-words'
 import { reminderTurn } from '#understand/reminder-words'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { deedOf } from '#wishes/blocks'
+import { read } from '#wishes/read'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -163,6 +165,10 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const query = maySearch && webQuery(meant)
   if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
+  const words = now.files.length > 0 || now.chat.build ? null : read(own)
+  const [first, ...others] = words?.sure.map(deedOf) ?? []
+  if (first) return { status: 'OK', understanding: first.understanding, deeds: [first, ...others], dropped: [] }
+  generation.likely = words?.likely
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return isPlainChat(now) ? as('chat') : null
@@ -213,6 +219,9 @@ async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> 
   }
 }
 
+/** Nobody waits any longer for the message to be sorted: the model that answers finds out. */
+const leftToAnswer = ['slow', 'timeout']
+
 async function askModels(
   now: Situation,
   generation: Generation,
@@ -237,6 +246,13 @@ async function askModels(
       ...answer,
     }
     return { status: 'OK', understanding, dropped: [] }
+  }
+  if (!result.ok && leftToAnswer.includes(result.failReason)) {
+    return {
+      status: 'OK',
+      understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },
+      isOpen: true,
+    }
   }
   if (!result.ok) return { status: 'FAILED', reason: result.failReason, candidate76: result.candidate76, dropped: [] }
   const { understanding, dropped } = result

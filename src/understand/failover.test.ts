@@ -184,7 +184,7 @@ test('a model that is alone and too slow for this twice is spared it for a while
     const begun = Date.now()
     const { result } = understand({})
     await vi.runAllTimersAsync()
-    expect(await result).toMatchObject({ ok: false, failReason: 'timeout' })
+    expect(await result).toMatchObject({ ok: false, failReason: times.length < 2 ? 'timeout' : 'slow' })
     times.push(Date.now() - begun)
   }
   expect(times).toEqual([45_000, 45_000, 0])

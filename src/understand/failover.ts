@@ -100,7 +100,7 @@ interface Race extends Question {
  * then, and what they still answer counts for nothing.
  */
 export async function understandAttempt32(question: Question): Promise<Result> {
-  if (Date.now() < slow.until) return { ok: false, failReason: 'timeout', candidate76: null }
+  if (Date.now() < slow.until) return { ok: false, failReason: 'slow', candidate76: null }
   const race: Race = {
     ...question,
     services: question.services ?? { ...adapters, route: routeFast76 },
@@ -128,7 +128,7 @@ export async function understandAttempt32(question: Question): Promise<Result> {
   if (generation.controller.signal.aborted) stop()
   try {
     // Who can't read a few lines in time has no chance with a hundred times as many.
-    if ((await askRouter(race)) === 'too slow' && !hasSecondChain()) endWith('timeout')()
+    if ((await askRouter(race)) === 'slow' && !hasSecondChain()) endWith('slow')()
     if (!isOver(race)) await untilStopped(Promise.all([runChain(race, firstChain), runSecondChain(race)]), over.signal)
   } catch (error) {
     if (!isOver(race)) throw error
@@ -161,7 +161,7 @@ const isOver = ({ over }: Race) => over.signal.aborted
 const since = (race: Race) => Date.now() - race.startedAt
 
 /** Small talk is settled here, without a long call. */
-async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
+async function askRouter(race: Race): Promise<'asked' | 'slow'> {
   const limit = deadline(routerMs, race.over.signal)
   const note = (outcome: UnderstandAttempt['outcome'], failure?: Partial<UnderstandAttempt>) =>
     record(race, {
@@ -176,13 +176,14 @@ async function askRouter(race: Race): Promise<'asked' | 'too slow'> {
   try {
     const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
     if (isOver(race)) return 'asked'
+    if (proposal === 'slow') return proposal
     // It sees the message alone, and an answer to something looks like small talk. A reminder that were lost as such would
     // be missed.
     if (!proposal || isAwaited(race.chat) || ordersReminder(race.text)) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))
-    if (limit.timedOut()) return 'too slow'
+    if (limit.timedOut()) return 'slow'
   } finally {
     limit.met()
   }

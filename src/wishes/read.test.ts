@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { nowDoes } from '#models/abilities'
 import { read } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import table from './messages.tsv?raw'
@@ -8,6 +9,8 @@ const messages = table
   .split('\n')
   .slice(1)
   .map((line) => line.split('\t') as [language: string, text: string, wants: string])
+
+nowDoes('reminders')
 
 test('each wish has a name of its own', () => {
   const names = wishes.map(({ name }) => name)

@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import type { Understanding } from '#talk/intents'
 
 /** What an order holds, by the names of the columns in `told` and of the parts in a form, such as `what` and `time`. */
@@ -20,6 +21,8 @@ export interface Wish {
   sure?: readonly string[]
   /** Without it, the app can always do this. */
   isThere?(): boolean
+  /** What the chat holds speaks for it, whatever the message says. */
+  isNear?(chat: Chat): boolean
   /** Whether what was found suffices. Otherwise a model reads the message. */
   isWhole?(found: Found, clause: string): boolean
   /** `clause` is the part of the message that gives the order. */

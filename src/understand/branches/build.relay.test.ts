@@ -19,7 +19,8 @@ const around = wholeTurns()
 const run = vi.fn(async () => undefined)
 let project: Project
 
-beforeEach(() => {
+beforeEach(async () => {
+  await around.connect({ MODEL_KEY: 'key' })
   run.mockClear()
   Object.assign(late, { buildRunPass: run, renderBuildPanel: () => undefined })
   const files = { 'index.html': '<p>', 'app.js': 'let a', 'style.css': 'p {}' }

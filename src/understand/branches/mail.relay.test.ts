@@ -16,7 +16,7 @@ const headers = Object.entries({
 const body = { data: Buffer.from('Kommst du mit?').toString('base64url') }
 
 beforeEach(async () => {
-  await around.connect({ TEST_SIGN_IN: 'on' })
+  await around.connect({ TEST_SIGN_IN: 'on', MODEL_KEY: 'key' })
   const state = 's'.repeat(43)
   const wanted = { provider: 'google', service: 'gmail', scopeLevel: 'write', state }
   const begun = await askServer('/api/auth/oauth/start', asJson(wanted))

@@ -1,0 +1,44 @@
+import { allKnown, type Known } from '#memory/known'
+import { words } from '#memory/words'
+
+const all =
+  /^(?:everything|all|anything|alles|todo|tout|tutto|wszystko|一切|全部|所有)(?!\p{L}.{40})|^(?:关于)?我的?(?:一切|所有事情?|全部)/iu
+
+/** What is remembered under the user's words for it. */
+export function knownAs(what: string): Known[] {
+  if (all.test(what.trim())) return allKnown()
+  const wanted = telling(what)
+  return wanted.length === 0 ? [] : allKnown().filter(({ text }) => isNamed(text, wanted))
+}
+
+/** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */
+function isNamed(known: string, wanted: readonly string[]): boolean {
+  const there = telling(known)
+  return wanted.every((word) => there.some((one) => isOneWord(one, word)))
+}
+
+const endings = /^(?:s|es|e|en|t|st|et|ed|ing|o)?$/
+
+/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy", but neither "Bern" and "Berlin" nor "wine" and "wind". */
+function isOneWord(one: string, other: string): boolean {
+  const short = Math.min(one.length, other.length)
+  let same = 0
+  while (same < short && one[same] === other[same]) same += 1
+  const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
+  return one === other || same >= 5 || isInflected
+}
+
+const little = new Set(
+  `i im ive am is are was have has had a an the my me that to of in at on for and user users s m ve told you said about thing what whatever know
+  ich bin habe hab hat ist mein meine meiner meinem meinen meines mir mich der die das den dem des ein eine einen nutzer
+  nutzers nutzerin dass mit zu und von gesagt was über erzählt soy tengo tiene es mi mis yo el la los las un una que de del lo usuario usuaria
+  con y en se te dije sobre ce je ai dit sur mon ma mes le les`.split(/\s+/),
+)
+
+/** Chinese has no blanks, so each pair of signs counts as a word. */
+function telling(text: string): string[] {
+  return words(text).flatMap((word) => {
+    if (/\p{Script=Han}/u.test(word)) return word.replace(/用户|我|的/g, '').match(/../gu) ?? []
+    return little.has(word) ? [] : word
+  })
+}

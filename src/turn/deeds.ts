@@ -1,0 +1,42 @@
+import { state } from '#core/state'
+import type { Dispatch, PreparedTurn } from '#talk/context'
+import type { Deed } from '#talk/reading'
+import { applyUnderstanding20 } from '#understand/dispatch'
+
+declare module '#core/records' {
+  interface Message {
+    /** The order that this line answers, as a model writes it. Without it, a model would learn to write the line alone. */
+    ordered?: string
+  }
+}
+
+/** Does one thing after another. What a model still has to answer is left over. */
+export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Promise<Dispatch> {
+  const { chat, generation, readable: files, order, message } = turn
+  const background = Boolean(order.background) && state.currentChatId !== chat.id
+  const fromUser = message?.origin107 === 'user'
+  const left: { text: string; dispatch: Dispatch }[] = []
+  let done: Dispatch = { handled: true }
+  for (const { text, understanding, block } of deeds) {
+    if (generation.stopped) break
+    const before = chat.messages.at(-1)
+    const reading = { status: 'OK' as const, understanding }
+    const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+    const line = chat.messages.at(-1)
+    if (block && line && line !== before && line.role === 'assistant') line.ordered = block
+    if (dispatch.handled) done = { ...done, ...dispatch }
+    else left.push({ text, dispatch })
+  }
+  return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+function merged(left: readonly { text: string; dispatch: Dispatch }[], count: number): Dispatch {
+  const [only] = left
+  if (count === 1) return only!.dispatch
+  const tools = left.flatMap(({ dispatch }) => dispatch.preDetectedTools ?? [])
+  return {
+    ...Object.assign({}, ...left.map(({ dispatch }) => dispatch)),
+    ...(tools.length > 0 && { preDetectedTools: tools }),
+    rest: left.map(({ text }) => text).join('\n'),
+  }
+}

@@ -1,0 +1,47 @@
+import { late } from '#core/late'
+import { save } from '#core/storage'
+import { offerUndo } from '#kit/undo'
+import { addFact, drop } from '#memory/facts'
+import { knownAs } from '#memory/known-as'
+import { offerBack } from '#memory/way-back'
+import { holdsSecret } from '#memory/words'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { refuseInTemporary } from '#understand/branches/records'
+
+/** Remembers or forgets what the user has named. */
+export async function tendMemory(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const { action = 'remember', what = '' } = understanding.memory ?? {}
+  const refused = await refuseInTemporary(asked, action, [])
+  if (refused) return refused
+  return action === 'remember' ? remember(asked, what) : forget(chat, what)
+}
+
+function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
+  if (holdsSecret(what)) return say(chat, 'I keep no passwords or keys among what I remember.')
+  const isNew = addFact(what, { source: 'user', chatId: chat.id })
+  save()
+  if (isNew) {
+    const goBack = () => {
+      drop(what)
+      save()
+    }
+    offerUndo(`Remembered: ${what}`, goBack, undefined, `No longer remembered: ${what}`)
+  }
+  // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
+  void late.extractFacts?.(text, chat)
+  return say(chat, `I'll remember: ${what}`)
+}
+
+function forget(chat: Asked['chat'], what: string): Promise<Dispatch> {
+  const meant = knownAs(what)
+  if (meant.length === 0)
+    return say(chat, 'I remember nothing of that. What I know of you stands in Settings under Memory.')
+  const texts = meant.map(({ text }) => text)
+  const ways = meant.map((known) => known.hide())
+  save()
+  offerBack(texts, ways)
+  return say(chat, `Forgotten: ${texts.join('; ')}`)
+}
