@@ -52,7 +52,7 @@ test('a page that can be read but fails when it is used is mended, and then prov
   await answer(page, 'Shall I build it?')
   await ask(page, 'yes')
   await page.locator('#promptInput').click()
-  await answer(page, 'Checks: scope 1/1 passed · runtime pass (1 passed)')
+  await answer(page, 'Your to-do list is ready.')
   const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
   expect(calls).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
@@ -86,7 +86,7 @@ test('a page that nobody can mend is held back, and the user may look at it and 
   await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
   await page.getByRole('button', { name: 'Take it as it is' }).click()
   await page.getByRole('button', { name: 'Create ZIP' }).click()
-  await answer(page, 'Unzip the file above, then open index.html in a browser')
+  await answer(page, 'Here is your to-do list, as it is.')
 })
 
 test('a program is started in a sandbox, and what fails there is mended', async ({ page, models }) => {
@@ -99,6 +99,6 @@ test('a program is started in a sandbox, and what fails there is mended', async 
   await ask(page, 'Build me a to-do list')
   await answer(page, 'Shall I build it?')
   await ask(page, 'yes')
-  await answer(page, sessions.sandbox ? 'runtime pass' : 'The isolated code runner is unavailable.')
+  await answer(page, 'node index.js')
   expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'mend')).toHaveLength(sessions.sandbox ? 1 : 0)
 })

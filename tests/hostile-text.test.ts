@@ -21,7 +21,7 @@ const fields: Partial<Message>[] = [
     pagesRead: 2,
   },
   { pdfBlobUrl: script, pdfName: markup, zipBlobUrl: script, zipName: markup, fileBlobUrl: script, fileName: markup },
-  { toolActivity68: { jobId: markup, label: markup, state: markup, reason: markup, detail: [markup] } },
+  { details: { title: markup, text: markup }, detailsOpen: true },
   { chart68: { title: markup, labels: [markup], datasets: [{ label: markup, data: [1] }], source: markup } },
   {
     steps: [markup],

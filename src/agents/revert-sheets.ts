@@ -9,7 +9,6 @@ import {
 } from '#agents/revert'
 import type { DiffEntry } from '#agents/runtime/diffs'
 import { changed } from '#chats/changed'
-import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -51,9 +50,9 @@ export function revertStage132(chat: Chat, message: Message): void {
     const result = revertMessageStaged132(chat, message, new FormData(form).getAll('path').map(String))
     closeSheet132()
     if (!result) return
-    const said = `Reverted this build — ${filesIn(result.changed)} went back to how they were before it. Tap Restore on the message to bring the build back.`
-    appendChatMessage20(chat, { role: 'assistant', content: said, ts: Date.now() })
+    const said = `${filesIn(result.changed)} went back to how they were before that change. Its “Restore” brings it back.`
     changed(chat)
+    void late.deliverBuild?.(chat, chat.buildJob!, { said })
     void late.buildRefresh?.(chat.id)
     toast132({ message: `Reverted ${filesIn(result.changed)}`, variant: 'success' })
   }
@@ -74,8 +73,8 @@ function headOf({ path, kind, added, removed }: DiffEntry): Markup {
 export function restoreBuild(chat: Chat, message: Message): void {
   if (isBeingBuilt(chat) || !unrevertMessage131(chat, message)) return
   changed(chat)
+  void late.deliverBuild?.(chat, chat.buildJob!, { said: 'That change is back.' })
   void late.buildRefresh?.(chat.id)
-  toast132({ message: 'The build is back', variant: 'success' })
 }
 
 const firstFiles = 5

@@ -57,6 +57,11 @@ test('a build goes back whole or file by file, and comes back as it was', () => 
 
 test('the user picks the files that go back, and the chat says what became of them', () => {
   const [chat, message] = built()
+  let said = ''
+  late.deliverBuild = async (_chat, _job, about) => {
+    said = about.said ?? ''
+    return null
+  }
   revertStage132(chat, message)
   const body = byId('sheetBody132')
   const kinds = [...body.querySelectorAll('small')].map(({ textContent }) => textContent)
@@ -69,7 +74,7 @@ test('the user picks the files that go back, and the chat says what became of th
   late.isBuilding = isBuilding
   body.querySelector('form')!.requestSubmit()
   expect(chat.buildJob?.files).toEqual({ 'a.js': 'old', 'gone.js': 'x', 'made.js': 'y' })
-  expect(chat.messages.at(-1)?.content).toMatch(/^Reverted this build — 2 files went back/)
+  expect(said).toMatch(/^2 files went back to how they were before that change\./)
 })
 
 test('a review shows five files first, and remembers that it was made', () => {

@@ -136,7 +136,7 @@ export function startBuildTicker(chatId: string): void {
   ticker = setInterval(() => {
     const shown = document.querySelector('#buildPanel .build-elapsed')
     const startedAt = state.chats[chatId]?.buildJob?.startedAt
-    if (shown && startedAt) shown.textContent = `Thought for ${fmtDur(Date.now() - startedAt)}`
+    if (shown && startedAt) shown.textContent = fmtDur(Date.now() - startedAt)
     else stopBuildTicker()
   }, 1000)
 }

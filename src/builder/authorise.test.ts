@@ -8,7 +8,6 @@ import {
   markUnauthorisedJob20,
 } from '#builder/authorise'
 import { assertBuildWriteAllowed20, canJobContinue20 } from '#builder/permits'
-import { planMessage75 } from '#builder/plan-words'
 import type { BuildSpec } from '#builder/requirements'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -95,12 +94,4 @@ test('no file is written beside the plan, nor while the plan is discussed', () =
   expect(write('index.html')).toThrow(/^Plan mode is on: file changes are only allowed inside plan/)
   r6PlanLeave20(chat)
   expect(write('index.html')).not.toThrow()
-})
-
-test('a long description is told in twelve points', () => {
-  const requirements = Array.from({ length: 13 }, (_, place) => claimed(`Point ${place + 1}`))
-  expect(planMessage75('Head:', { requirements }, '- a.js', ' Yes?')).toMatch(
-    /^Head:\n\nWhat I'm building from:\n- Point 1\n.*- Point 12\n- and 1 more point from what you told me\.\n\nThe plan:\n- a\.js Yes\?$/s,
-  )
-  expect(planMessage75('Head:', null, '- a.js', ' Yes?')).toBe('Head:\n- a.js Yes?')
 })

@@ -72,7 +72,10 @@ export function jobStart20(
     corrections: [],
     fileState20: {},
     title20: '',
-    projectName: '',
+    // What was found while it was built before says nothing of this order.
+    ...{ failures20: [], skipped20: [], gutKept93: [], scopeKept98: [], zipSkipped75: [], envExample63: [] },
+    ...{ undoBefore20: undefined, clampSkip24: null, planNote: '' },
+    projectName: grant.kind === 'update' ? (job.projectName ?? '') : '',
     statusVersion20: (job.statusVersion20 ?? 0) + 1,
     updatedAt20: now,
   } satisfies Partial<BuildJob>)

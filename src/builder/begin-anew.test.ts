@@ -8,7 +8,7 @@ import { says } from '../../tests/support/conversation'
 import { savedChat } from '../../tests/support/saved-state'
 
 const plan = says('assistant', 'Shall I build it?', { planDropped54: [] })
-const told = says('assistant', 'Done', { buildDone: true, toolActivity68: { jobId: 'j1' } })
+const told = says('assistant', 'Done', { buildDone: true, buildJobId20: 'j1' })
 
 test.each<[string, Message[], string, boolean]>([
   ['the order', [], 'LISTENING', false],

@@ -7,7 +7,7 @@ import type { Chat } from '#core/records'
  */
 export function resetBuildJob(chat: Chat): void {
   const { buildJob: job, messages, conv20 } = chat
-  const isTold = messages.some(({ buildDone, toolActivity68: of }) => buildDone && of?.jobId === job?.jobId20)
+  const isTold = messages.some(({ buildDone, buildJobId20: id }) => buildDone && (!id || id === job?.jobId20))
   if (job && isTold) return
   chat.buildJob = null
   const isPlanThere = Boolean(conv20?.stagedPlan20) && messages.some(({ planDropped54 }) => planDropped54)

@@ -1,5 +1,4 @@
 import { buildLog, buildRefresh } from '#builder/activity'
-import { deliveryByJob20, deliveryKey } from '#builder/delivery/finish'
 import { buildZipBlob, buildZipName, bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54, setJobStatus20 } from '#builder/job'
@@ -263,7 +262,6 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     incompletePosted20: false,
     expandLog: false,
   } satisfies BuildJob)
-  deliveryByJob20.delete(deliveryKey(job))
   const names = paths.map((path) => `**${literal(path)}**`).join(', ')
   const [were, they, those] = paths.length === 1 ? ['was', 'it', 'that file'] : ['were', 'they', 'those files']
   const line = `You are right - ${names} ${were} part of that build, but ${they} never got written before the build stopped. Writing just ${those} now.`

@@ -5,7 +5,6 @@ import type { BuildVersion } from '#builder/delivery/versions'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
-import type { FinishReport } from '#rules/builds/finish-report'
 import type { JobState } from '#rules/builds/jobs'
 
 /**
@@ -220,7 +219,6 @@ interface Running {
   /** The files as they were when the run began. */
   r6TurnStart20?: Snapshot
   undoBefore20?: ByPath<string>
-  undoDiff20?: object | null
   stepCapHit131?: boolean
   windDownText131?: string
   r6Todos20?: TodoItem[]
@@ -239,7 +237,6 @@ interface Running {
   lastEventAt20?: number
   eventsDropped20?: number
   timeline170?: Timeline
-  timelineSaved170?: boolean
   panelDismissed?: boolean
   dismissedAt20?: number
   hiddenFromChat20?: boolean
@@ -253,10 +250,6 @@ export interface Verification {
   interfaces: ReferenceCheck
   /** How the page did when it was tried. */
   tested: string
-  /** Whether there was an archive to hand over. */
-  artifact: boolean | null
-  /** What the finish record has lost to its bounds. */
-  finishTruncated20?: string[]
 }
 
 /** What the gate says of a finished project. Only `pass` lets it be handed over. */
@@ -295,7 +288,10 @@ export interface LaneResult {
   /** "fail" is only for what was seen to go wrong; what could not be tried is "not-run". */
   status: 'pass' | 'fail' | 'not-run' | 'not-applicable'
   items: { id: string; status: 'pass' | 'uncertain'; detail: string }[]
+  /** What was done, or why it failed or could not be done. */
   reason: string
+  /** It works, and the user has to know of this all the same. */
+  concern?: string
 }
 
 export interface RepairCause {
@@ -359,15 +355,11 @@ interface Delivered {
   workspaceFed20?: boolean
   verdict20?: string
   /** What each file held before the latest change; null for one that was new. */
-  undo20?: EditRecord & { removed?: string[]; diff20?: object }
+  undo20?: EditRecord & { removed?: string[] }
   hosted75?: HostedOutcome | null
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
-  zipSha144?: string
-  filesSha144?: string
-  finishRecord20?: FinishReport | null
   /** The settings that its code reads. */
   envExample63?: string[]
-  handoff130?: { summary: string; result: 'done' | 'partial' | 'failed' } | null
   /** The oldest first. */
   versions116?: BuildVersion[]
   currentVersion116?: number

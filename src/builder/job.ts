@@ -17,6 +17,11 @@ export function newJobId20(): string {
   return `j${made}-${Date.now().toString(36)}`
 }
 
+/** The user has said yes, and no run has come to it yet. */
+export function waitsToBegin({ status, authorised20, manifest = [], runToken83, stop }: BuildJob): boolean {
+  return status === 'idle' && authorised20 === true && manifest.length > 0 && !runToken83 && !stop
+}
+
 /** The user is to look at the chat again when its build comes here. */
 const arousing: ReadonlySet<string> = new Set([
   'error',

@@ -1,7 +1,7 @@
 import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
-import { reviewButtons } from '#builder/gate/review-buttons'
+import { buildResult, reviewButtons } from '#builder/delivery/result-buttons'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
@@ -34,6 +34,7 @@ const builder = {
     if (buildJob && buildJob.status !== 'done') buildJob.notice = `✋ ${BUILD_HOLD}`
   },
   assertBuildWriteAllowed20,
+  buildResult,
   capabilityLine20,
   isBuilding,
   resetBuildJob,
@@ -76,10 +77,10 @@ const builder = {
   cardSetOpen20: (chat: Chat, isOpen: boolean) => card?.cardSetOpen20(chat, isOpen),
   foldBuildLog: () => card?.foldBuildLog() ?? false,
   ...onFirstCall(() => import('#builder/activity'), 'buildRefresh'),
-  ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion'),
+  ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion', 'deliverBuild', 'keepBuildUp'),
   ...onFirstCall(
     () => import('#builder/delivery/zip'),
-    ...(['buildZipBlobDurable20', 'deliveredFiles', 'zipFailLine75', 'buildDownloadZip', 'buildZipBlob'] as const),
+    ...(['buildZipBlobDurable20', 'zipFailLine75', 'buildDownloadZip', 'buildZipBlob'] as const),
   ),
   /**
    * What a message offers as the next stage; null when the build has moved on. A row is painted at once, so it has no
@@ -106,10 +107,10 @@ const builder = {
   ),
   workspaceContext20,
   /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
-  async openCanvas20(chat: Chat, path?: string): Promise<boolean> {
+  async openCanvas20(chat: Chat, path?: string, view?: 'text' | 'page'): Promise<boolean> {
     if (!chat.buildJob) return false
     canvas ??= await import('#builder/canvas/canvas')
-    return canvas.openCanvas20(chat, path)
+    return canvas.openCanvas20(chat, path, view)
   },
   refreshCanvas: (chatId: string) => canvas?.refreshCanvas(chatId),
   backFromCanvas: () => canvas?.backFromCanvas() ?? false,
@@ -157,4 +158,7 @@ offer(builder)
 nowDoes('apps')
 
 addPieces({ 'build-review': reviewButtons })
-addPresses({ 'data-build-review': async ({ chat }) => (await import('#builder/gate/review')).openReview(chat) })
+addPresses({
+  'data-build-try': ({ chat, value }) => late.openCanvas20?.(chat, undefined, value as 'text' | 'page'),
+  'data-build-review': async ({ chat }) => (await import('#builder/gate/review')).openReview(chat),
+})

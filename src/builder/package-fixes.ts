@@ -1,61 +1,55 @@
 import { buildLog } from '#builder/activity'
+import { folderOf } from '#builder/delivery/assets'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob } from '#builder/job-record'
-import { isRecord, recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { dependenciesOf, isOwnPackage, packageJsonContent, usesModulesAlone } from '#builder/package-manifest'
+import { entryOf, packagePath, readPackage } from '#builder/programs'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 
-/** Sets right what a project's "package.json" says of it, where it names a file that isn't there after all. */
+/** Sets right what a project's "package.json" says of it, where its files say otherwise. */
 export function mendPackage(job: BuildJob): void {
   const files = job.files ?? {}
-  const path = Object.keys(files).find((name) => /package\.json$/i.test(name))
-  if (path === undefined) return
-  const change = (about: Record<string, unknown>, reason: string) => {
-    archiveFileVersion20(job, path, files[path], reason)
-    files[path] = JSON.stringify(about, null, 2)
-  }
-  const folder = path.slice(0, path.lastIndexOf('/') + 1)
+  const path = packagePath(files)
+  const about = readPackage(path && files[path])
+  // One that can't be read is for a model to mend.
+  if (path === undefined || !about) return
+  const text = isOwnPackage(about)
+    ? packageJsonContent(job, job.specText20 ?? '', about)
+    : JSON.stringify(corrected(about, files, folderOf(path)), null, 2)
+  if (JSON.stringify(JSON.parse(text)) === JSON.stringify(about)) return
+  archiveFileVersion20(job, path, files[path], 'before it was set right')
+  files[path] = text
+  buildLog(job, '🔧', `Set ${path} right`)
+}
+
+/** What somebody else has written changes only where it would not work. */
+function corrected(
+  about: Record<string, unknown>,
+  files: Readonly<Record<string, string>>,
+  folder: string,
+): Record<string, unknown> {
+  const start = folder && `${folder}/`
   // Its names count from its own folder.
-  const names = Object.keys(files).flatMap((name) => (name.startsWith(folder) ? [name.slice(folder.length)] : []))
-  const about = readPackage(files[path])
-  const entry = about && 'main' in about && !isThere(textOf(about.main), names) && entryOf(names)
-  if (entry) {
-    const scripts = recordOf(about.scripts)
-    const line = `Pointed package.json main at ${entry} (the planned entry did not ship)`
-    const start = `node ${entry}`
-    if (scripts.start && scripts.start !== start) {
-      buildLog(job, '🔧', `${line}. Kept the existing start script (${textOf(scripts.start)}) — it was left alone.`)
-    }
-    change({ ...about, main: entry, scripts: { start, ...scripts } }, 'before automatic entry-point repair')
-    buildLog(job, '🔧', line)
+  const own = Object.fromEntries(
+    Object.entries(files).flatMap(([path, text]) => (path.startsWith(start) ? [[path.slice(start.length), text]] : [])),
+  )
+  const entry = 'main' in about && !isThere(textOf(about.main), own) ? entryOf(own) : undefined
+  const known = {
+    ...recordOf(about.dependencies),
+    ...recordOf(about.devDependencies),
+    ...recordOf(about.peerDependencies),
   }
-  const now = readPackage(files[path])
-  if (now && !now.type && usesModulesAlone(files)) {
-    change({ ...now, type: 'module' }, 'before automatic module configuration')
-    buildLog(job, '🔧', 'Set package.json type to module (the code uses import/export)')
+  const missing = Object.entries(dependenciesOf(own, '')).filter(([name]) => !(name in known) && name !== about.name)
+  return {
+    ...about,
+    ...(entry && { main: entry, scripts: { start: `node ${entry}`, ...recordOf(about.scripts) } }),
+    ...(!about.type && usesModulesAlone(own) && { type: 'module' }),
+    ...(missing.length > 0 && { dependencies: { ...recordOf(about.dependencies), ...Object.fromEntries(missing) } }),
   }
 }
 
-function readPackage(text: unknown): Record<string, unknown> | null {
-  const about = safely<unknown>(() => JSON.parse(textOf(text)), null)
-  return isRecord(about) ? about : null
-}
-
-function isThere(main: string, names: readonly string[]): boolean {
+function isThere(main: string, files: Readonly<Record<string, string>>): boolean {
   const name = main.replace(/^\.\//, '').replace(/\/$/, '')
-  return name !== '' && [name, `${name}.js`, `${name}/index.js`].some((way) => names.includes(way))
-}
-
-function entryOf(names: readonly string[]): string | undefined {
-  return (
-    names.find((name) => /(?:^|\/)(?:index|main)\.m?js$/i.test(name)) ?? names.find((name) => /\.m?js$/i.test(name))
-  )
-}
-
-/** A browser's script may import while the server requires, and "module" would break that. */
-function usesModulesAlone(files: Readonly<Record<string, string>>): boolean {
-  const scripts = Object.entries(files).flatMap(([path, text]) => (/\.m?js$/i.test(path) ? [textOf(text)] : []))
-  return (
-    scripts.some((text) => /^\s*(?:import|export)\s/m.test(text)) &&
-    !scripts.some((text) => /\brequire\s*\(|\bmodule\.exports\b/.test(text))
-  )
+  return name !== '' && [name, `${name}.js`, `${name}/index.js`].some((way) => Object.hasOwn(files, way))
 }

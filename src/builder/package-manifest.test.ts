@@ -16,9 +16,8 @@ test.each([
 ])('of %j with “%s”, a package file is planned: %s', (paths, spec, isPlanned) => {
   const job = jobOf(...paths)
   ensurePackageJson(job, spec)
-  expect(job.manifest?.[0]).toEqual(
-    isPlanned ? expect.objectContaining({ path: 'package.json', generated: 'package' }) : { path: paths[0] },
-  )
+  const last = expect.objectContaining({ path: 'package.json', generated: 'package' })
+  expect(job.manifest).toEqual([...paths.map((path) => ({ path })), ...(isPlanned ? [last] : [])])
 })
 
 test('a planned package file is written by code, and a plan of exactly named files gets none', () => {

@@ -1,32 +1,44 @@
+import { folderOf } from '#builder/delivery/assets'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
+import { entryOf, isTest, packagePath } from '#builder/programs'
+import { importsOf, packageOf } from '#builder/script-check'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 
 // A Node project always has a "package.json" that is valid and starts: it is written here, never by a model.
 
 const packageFile = /(?:^|\/)package\.json$/i
 /** What the user has brought along stays theirs. */
 const isPackage = ({ path, seed }: PlannedEntry) => packageFile.test(path) && !seed
-const script = /\.m?js$/i
-const program = /(?:^|\/)(?:index|main|server|app|bot)\.m?js$/i
+const script = /\.[cm]?js$/i
+const program = /(?:^|\/)(?:index|main|server|app|bot)\.[cm]?js$/i
 /** A page has scripts too, but none that is called so. */
-const server = /(?:^|\/)(?:server|bot)\.m?js$/i
+const server = /(?:^|\/)(?:server|bot)\.[cm]?js$/i
 const nodeWords = /(?<![\w-])(?:node\.js|nodejs|npm|baileys|express|whatsapp bot)(?![\w-])/i
+/** Only their tools know how such a project is put together, so its package file is written like any other. */
+const isCompiled = /\.(?:tsx?|jsx|vue|svelte)$|\.config\.\w+$/i
 
-/** Has the plan of a Node project name its package file, and marks that as one which no model writes. */
+/**
+ * Has the plan of a Node project name its package file, and marks that as one which no model writes. It comes last, when
+ * all that it speaks of is there.
+ */
 export function ensurePackageJson(job: BuildJob, spec: string = job.specText20 ?? ''): void {
   const { manifest = [], files = {} } = job
   // An update changes what is there already, and nothing else.
   if (manifest.length === 0 || job.fileScope98?.mode === 'exact' || job.iterateRequest) return
   const paths = [...manifest.map(({ path }) => path), ...Object.keys(files)]
-  if (manifest.some(isPackage)) {
-    job.manifest = manifest.map((entry) => (isPackage(entry) ? { ...entry, generated: 'package' } : entry))
-  } else if (isNodeProject(paths, spec) && !paths.some((path) => packageFile.test(path))) {
+  if (paths.some((path) => isCompiled.test(path))) return
+  const others = manifest.filter((entry) => !isPackage(entry))
+  const planned = manifest.filter(isPackage).map((entry) => ({ ...entry, generated: 'package' }) as const)
+  if (planned.length > 0) job.manifest = [...others, ...planned]
+  else if (isNodeProject(paths, spec) && !paths.some((path) => packageFile.test(path))) {
     const entry = { path: 'package.json', desc: 'project manifest (added by Vexora)', generated: 'package' } as const
-    job.manifest = [entry, ...manifest]
+    job.manifest = [...others, entry]
   }
 }
 
 /** It runs on a computer, and not in a browser alone. */
-export function isNodeProject(paths: readonly string[], spec: string): boolean {
+function isNodeProject(paths: readonly string[], spec: string): boolean {
   const scripts = paths.filter((path) => script.test(path))
   if (scripts.length === 0) return false
   if (nodeWords.test(spec)) return true
@@ -36,25 +48,60 @@ export function isNodeProject(paths: readonly string[], spec: string): boolean {
 
 const mark = 'built with Vexora'
 
-/** A package file that stands here only because the plan named one. */
-export const isOwnPackage = (text: string): boolean => text.includes(mark)
+/** One that was written here, and may be written anew. */
+export const isOwnPackage = (about: Record<string, unknown>): boolean => textOf(about.description).includes(mark)
 
-export function packageJsonContent({ manifest = [], projectName = '' }: BuildJob, spec: string): string {
-  const paths = manifest.map(({ path }) => path)
-  const entry =
-    paths.find((path) => /(?:^|\/)(?:index|main)\.m?js$/i.test(path)) ??
-    paths.find((path) => script.test(path)) ??
-    'index.js'
-  const dependencies = packagesIn(spec)
+/** What a project's scripts say of it. An earlier one keeps what others have written into it. */
+export function packageJsonContent(job: BuildJob, spec: string, before: Record<string, unknown> = {}): string {
+  const { manifest = [], projectName = '' } = job
+  const files = { ...Object.fromEntries(manifest.map(({ path }) => [path, ''])), ...job.files }
+  const folder = folderOf(packagePath(files) ?? '')
+  const entry = entryOf(files, folder)?.slice(folder ? folder.length + 1 : 0) ?? 'index.js'
+  const { start = '', test } = recordOf(before.scripts)
+  const isOurs = !start || start === `node ${textOf(before.main)}`
+  const tests = testedWith(files)
+  const dependencies = { ...dependenciesOf(files, spec), ...recordOf(before.dependencies) }
+  const devDependencies = { ...(tests?.needs && { [tests.needs]: 'latest' }), ...recordOf(before.devDependencies) }
+  const some = (name: string, list: object) => Object.keys(list).length > 0 && { [name]: list }
   const content = {
     name: packageName(projectName),
     version: '1.0.0',
     description: `${projectName || 'project'} — ${mark}`,
-    main: entry,
-    scripts: { start: `node ${entry}` },
-    ...(dependencies.size > 0 && { dependencies: Object.fromEntries(dependencies) }),
+    ...before,
+    main: isOurs ? entry : before.main,
+    ...(usesModulesAlone(files) && { type: 'module' }),
+    scripts: {
+      ...recordOf(before.scripts),
+      start: isOurs ? `node ${entry}` : start,
+      ...(test || tests ? { test: test ?? tests?.command } : {}),
+    },
+    ...some('dependencies', dependencies),
+    ...some('devDependencies', devDependencies),
   }
   return JSON.stringify(content, null, 2)
+}
+
+type Files = Readonly<Record<string, string>>
+
+const scriptsOf = (files: Files) => Object.entries(files).filter(([path]) => script.test(path))
+
+/** The program that runs a project's tests. Node.js has one of its own, which wants nothing installed. */
+function testedWith(files: Files): { command: string; needs?: string } | null {
+  const tests = scriptsOf(files).filter(([path]) => isTest(path))
+  if (tests.length === 0) return null
+  const text = tests.map(([, content]) => content).join('\n')
+  if (/["']vitest["']/.test(text)) return { command: 'vitest run', needs: 'vitest' }
+  if (/["']node:test["']/.test(text) || !/^\s*(?:describe|test|it)\s*\(/m.test(text)) return { command: 'node --test' }
+  return /\bexpect\s*\(/.test(text) ? { command: 'jest', needs: 'jest' } : { command: 'mocha', needs: 'mocha' }
+}
+
+/** A browser's script may import while the server requires, and "module" would break that. */
+export function usesModulesAlone(files: Files): boolean {
+  const texts = scriptsOf(files).flatMap(([path, text]) => (/\.[cm]js$/i.test(path) ? [] : [text]))
+  return (
+    texts.some((text) => /^\s*(?:import|export)\s/m.test(text)) &&
+    !texts.some((text) => /\brequire\s*\(|\bmodule\.exports\b/.test(text))
+  )
 }
 
 function packageName(project: string): string {
@@ -70,8 +117,8 @@ function packageName(project: string): string {
 const scoped = /(["'`])(@[a-z0-9][a-z0-9-]*\/[a-z0-9][a-z0-9-]*)\1/gi
 const installed = /\bnpm (?:install|i) +([\w@/-]+)/gi
 
-/** Each package that the description names, with its version. The first mention counts. */
-function packagesIn(spec: string): Map<string, string> {
+/** What the scripts take in, and each package that the description names, with its version. The first mention counts. */
+export function dependenciesOf(files: Files, spec: string): Record<string, string> {
   const found = new Map<string, string>()
   for (const match of spec.matchAll(scoped)) {
     const name = match[2]!
@@ -79,9 +126,11 @@ function packagesIn(spec: string): Map<string, string> {
     const version = /\d+\.\d+\.\d+/.exec(spec.slice(end, end + 20))?.[0]
     if (!found.has(name)) found.set(name, version ? `^${version}` : 'latest')
   }
-  for (const [, named = ''] of spec.matchAll(installed)) {
-    const name = named.replace(/(?<=.)@.*$/, '')
-    if (/^@?[\w/-]*\w$/.test(name) && !name.startsWith('-') && !found.has(name)) found.set(name, 'latest')
+  const named = Array.from(spec.matchAll(installed), ([, name = '']) => name.replace(/(?<=.)@.*$/, ''))
+  const taken = scriptsOf(files).flatMap(([path, text]) => (isTest(path) ? [] : importsOf(text)))
+  const packages = taken.filter((wanted) => /^(?:@[\w-]|[a-z])[\w./-]*$/i.test(wanted)).map(packageOf)
+  for (const name of [...named, ...packages]) {
+    if (/^@?[\w./-]*\w$/.test(name) && !name.startsWith('-') && !found.has(name)) found.set(name, 'latest')
   }
-  return found
+  return Object.fromEntries(found)
 }

@@ -1,36 +1,48 @@
+import { shown } from '#builder/delivery/shown'
 import type { BuildSpec } from '#builder/requirements'
 import type { DroppedFile, StagedPlan } from '#builder/staged'
+import type { Message } from '#core/records'
+import { literal } from '#rules/language/literal'
 import { isRecord } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { shorten, textOf } from '#rules/text'
+
+const longestWish = 240
+/** Some models tell it of somebody else. */
+const toldOfUser =
+  /^(?:the )?user (?:wants|needs|would like|asks for)(?: (?:me |us )?to (?:build|create|make|have|get))?(?: them)? /i
+
+/** What is to be built, in a sentence that the user can say yes to. */
+export function wishLine(spec: Pick<BuildSpec, 'requirements' | 'what_user_wants'>, want: string = ''): string {
+  const said = (want || spec.what_user_wants).trim() || (spec.requirements[0]?.claim ?? 'an app')
+  const wish = literal(shorten(said.replace(toldOfUser, ''), longestWish)).replace(/[.!。]+$/, '')
+  return `Got it: ${wish}.`
+}
 
 const mostClaims = 12
 
-/** What a plan was drawn from, as its reader sees it. */
-export function specLinesText75(spec: Pick<BuildSpec, 'requirements'> | null | undefined): string {
-  return safely(() => {
-    const claims = (spec?.requirements ?? []).map(({ claim }) => textOf(claim).trim()).filter(Boolean)
-    if (claims.length === 0) return ''
-    const more = claims.length - mostClaims
-    const lines = claims.slice(0, mostClaims).map((claim) => `- ${claim}`)
-    if (more > 0) lines.push(`- and ${more} more point${more === 1 ? '' : 's'} from what you told me.`)
-    return `\n\nWhat I'm building from:\n${lines.join('\n')}`
-  }, '')
-}
-
-export function planMessage75(
-  head: string,
-  spec: Pick<BuildSpec, 'requirements'> | null | undefined,
-  files: string,
-  tail: string,
-): string {
-  const known = specLinesText75(spec)
-  return `${head}${known ? `${known}\n\nThe plan:` : ''}\n${files}${tail}`
+/** The files of a plan, and what it was drawn from, for whoever asks. */
+export function planDetails(
+  { files, dropped32 }: Pick<StagedPlan, 'files' | 'dropped32'>,
+  { requirements }: Pick<BuildSpec, 'requirements'>,
+  missing: readonly string[] = [],
+): NonNullable<Message['details']> {
+  const claims = requirements.map(({ claim }) => `- ${literal(claim)}`)
+  const more = claims.length - mostClaims
+  const parts = [
+    fileLines(files),
+    claims.length > 1 && `From what you told me:\n${claims.slice(0, mostClaims).join('\n')}`,
+    more > 0 && `- and ${more} more`,
+    missing.length > 0 && `I will choose this myself unless you tell me: ${missing.map(literal).join('; ')}.`,
+    ...planDropped54({ dropped32 }).map(({ path, reason }) => `Left out: ${shown(path)} — ${literal(reason)}`),
+  ]
+  const title = `${files.length} ${files.length === 1 ? 'file' : 'files'}`
+  return { title, text: parts.filter(Boolean).join('\n\n') }
 }
 
 export function fileLines(files: readonly ({ path?: string; desc?: string } | string)[]): string {
   return files
     .map((file) => (typeof file === 'string' ? { path: file, desc: '' } : file))
-    .map(({ path = '', desc }) => (desc ? `- ${path} - ${desc}` : `- ${path}`))
+    .map(({ path = '', desc }) => (desc ? `- **${shown(path)}**: ${literal(desc)}` : `- **${shown(path)}**`))
     .join('\n')
 }
 
@@ -46,9 +58,4 @@ export function planDropped54(plan: Pick<StagedPlan, 'dropped32'> | null | undef
       return { path: textOf(path), reason: textOf(reason) || noEvidence }
     })
     .filter(({ path }) => path)
-}
-
-export function planDroppedText54(plan: Pick<StagedPlan, 'dropped32'> | null | undefined): string {
-  const lines = planDropped54(plan).map(({ path, reason }) => `Left out: ${path} — ${reason}`)
-  return lines.length > 0 ? `\n\n${lines.join('\n')}` : ''
 }

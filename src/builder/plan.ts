@@ -11,6 +11,7 @@ import { isAble } from '#models/abilities'
 import { explicitFilesOf96 } from '#models/manifest'
 import { parseZipName } from '#models/naming'
 import { parseModelJson } from '#rules/answers/replies'
+import { projectNameOf } from '#rules/builds/names'
 import { isSafePath } from '#rules/builds/project-paths'
 import { sha256hex20 } from '#rules/hash'
 import { listed } from '#rules/phrases'
@@ -21,6 +22,8 @@ import { validateWeatherWebPlan35 } from '#tools/live/plan-check'
 export type DrawnPlan =
   | (Required<Pick<StagedPlan, 'specHash' | 'specCanonical34'>> & {
       ok: true
+      /** What people would call it. */
+      project: string
       files: ShownFile[]
       dropped32: DroppedFile[]
       /** Those that the user has named. */
@@ -36,11 +39,12 @@ export interface NoPlan {
 }
 
 const instructions = (): string[] => [
-  'You are a project planner. Plan ONLY what the user stated. Never invent a project name, file, feature or technology the user did not state.',
-  'Return only JSON, such as {"project": "", "files": [{"path": "index.js", "desc": "what it is for", "req": ["c1"]}]}.',
+  'You are a project planner. Plan ONLY what the user stated. Never invent a file, feature or technology the user did not state.',
+  'Return only JSON, such as {"project": "shopping list", "files": [{"path": "index.js", "desc": "what it is for", "req": ["c1"]}]}.',
   'Every file must cite at least one requirement id from the list in "req".',
   'A purpose plus at least one feature IS enough: plan the minimal files for exactly those requirements, and say in the "desc" of a file what is not settled yet, such as "live data - provider not chosen yet".',
-  'Return an empty "files" list only when there is no purpose at all. "project" is always empty.',
+  'Return an empty "files" list only when there is no purpose at all.',
+  '"project" is what the user would call it in a sentence: two to four of their own words, in their language.',
   'For a simple weather app that runs in the browser, use the three files index.html, app.js and style.css.',
   'List files in dependency order: those without imports first, the entry point last. Keep it minimal. Modules of the standard library are no dependencies.',
   ...(isAble('documents') ? [documents] : []),
@@ -89,6 +93,10 @@ export async function buildPlan20(
   const scoped = named.filter((path) => planned.some((file) => file.path === path))
   return {
     ok: true,
+    project: projectNameOf(
+      textOf(answer.project),
+      spec.requirements.map(({ claim }) => claim),
+    ),
     files: planned,
     specHash: sha256hex20(spec.specText),
     specCanonical34: sha256hex20(canonicalProjectRequirements20(spec)),

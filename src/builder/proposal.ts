@@ -9,7 +9,7 @@ import {
   wantedNow,
 } from '#builder/description'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
-import { fileLines, planDropped54, planDroppedText54, planMessage75, specLinesText75 } from '#builder/plan-words'
+import { fileLines, planDetails, planDropped54, wishLine } from '#builder/plan-words'
 import {
   type BuildSpec,
   buildSpecFromLedger20,
@@ -25,7 +25,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
-import { classifyBuildError } from '#rules/media/file-errors'
+import { literal } from '#rules/language/literal'
 
 /** What a message was understood to want, as far as a build goes by it. */
 export interface Wanted {
@@ -40,18 +40,31 @@ const stopped: Settled = { handled: false }
 const done: Settled = { handled: true }
 
 /** Posts what the user reads of a stage, with the button that leads to the next one. */
-export async function tell(chat: Chat, text: string, plan?: StagedPlan | null): Promise<Settled> {
-  const fields: Partial<Message> = { ...offerStage(chat), ...(plan && { planDropped54: planDropped54(plan) }) }
-  await postAssistant20(chat, text, fields)
+export async function tell(chat: Chat, text: string, more: Partial<Message> = {}): Promise<Settled> {
+  await postAssistant20(chat, text, { ...offerStage(chat), ...more })
   return done
+}
+
+/** One sentence and one question. Whoever wants to see the files opens them. */
+export function tellPlan(
+  chat: Chat,
+  text: string,
+  plan: StagedPlan,
+  { spec, missing, isOpen }: { spec: Pick<BuildSpec, 'requirements'>; missing?: readonly string[]; isOpen?: boolean },
+): Promise<Settled> {
+  return tell(chat, `${text} Shall I build it?`, {
+    planDropped54: planDropped54(plan),
+    details: planDetails(plan, spec, missing),
+    ...(isOpen && { detailsOpen: true }),
+  })
 }
 
 /** A plan as it is kept until the user says yes. */
 export function staged(
   chat: Chat,
-  { files, specHash, specCanonical34, dropped32 }: DrawnPlan & { ok: true },
+  { files, project, specHash, specCanonical34, dropped32 }: DrawnPlan & { ok: true },
 ): StagedPlan {
-  return { files, specHash, specCanonical34, specRevision20: wantLedger20(chat).revision20, dropped32 }
+  return { files, project, specHash, specCanonical34, specRevision20: wantLedger20(chat).revision20, dropped32 }
 }
 
 /** No file of the project changes while its plan is discussed. */
@@ -80,35 +93,15 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   })
   const shown = plan.ok ? staged(chat, plan) : null
   if (shown) moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
-  const has = (...types: string[]) => spec.requirements.some(({ type }) => types.includes(type))
-  const isWhole = has('purpose', 'appKind') && has('feature', 'command', 'file')
-  const parts = [
-    `Here is what I understood you want:\n${want.trim() || 'something'}.`,
-    specLinesText75(spec),
-    !isWhole && '\n\nThis is not a complete description yet - but here is what I have so far.',
-    missing.length > 0 && `\n\nWhat I still don't know: ${missing.join('; ')}.`,
-    shown
-      ? `\n\nHere is the plan I would build from what you have told me so far:\n${fileLines(shown.files)}${planDroppedText54(shown)}\n\nShall I build it? Just tell me to run it when you're ready.`
-      : !plan.ok && notDrawn[plan.reason],
-  ]
-  return tell(chat, parts.filter(Boolean).join(''), shown)
+  const line = wishLine(spec, want)
+  if (shown) return tellPlan(chat, line, shown, { spec, missing })
+  return tell(chat, `${line} ${plan.ok || notDrawn[plan.reason]}`)
 }
 
-const notDrawn = {
-  TRANSPORT_FAILED:
-    '\n\nI could not reach the planning service just now — your description is fine, the call itself failed. Say the word and I will try again.',
-  INSUFFICIENT_EVIDENCE:
-    "\n\nI haven't drawn up the plan yet — the reply came back unusable. Say the word and I'll try again.",
-}
-
-const again = 'Say the word and I will try again.'
-
-/** What was confirmed stays confirmed, whatever became of its plan. */
-function withoutPlan({ reason, raw }: NoPlan, shows: boolean): string {
-  const saved = 'Confirmed - that is exactly what you want, and I have saved it.'
-  if (reason === 'TRANSPORT_FAILED') return `${saved}${notDrawn.TRANSPORT_FAILED.replace(/^\s+/, ' ')}`
-  const kind = shows && raw ? ` (${classifyBuildError(raw).kind.replaceAll('_', ' ')})` : ''
-  return `${saved} I tried to draw up the plan but the reply came back unusable${kind}. ${again}`
+/** What was said stays, whatever became of its plan. */
+const notDrawn: Readonly<Record<NoPlan['reason'], string>> = {
+  TRANSPORT_FAILED: 'No model could be reached to plan it just now. Say the word and I will try again.',
+  INSUFFICIENT_EVIDENCE: 'The plan for it came back unusable. Say the word and I will try again.',
 }
 
 /** The plan of a description that needs no further yes. */
@@ -120,9 +113,9 @@ export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: 
   if (!plan.ok) {
     moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    return tell(chat, withoutPlan(plan, true))
+    return tell(chat, `${wishLine(spec)} ${notDrawn[plan.reason]}`)
   }
-  return showDrawn(chat, spec, staged(chat, plan), 'Here is the plan from what you told me:')
+  return showDrawn(chat, spec, staged(chat, plan), wishLine(spec))
 }
 
 function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string): Promise<Settled> {
@@ -132,10 +125,8 @@ function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string):
     specConfirmed20: true,
     stage: 'AWAITING_PLAN_APPROVAL',
   })
-  return tell(chat, planMessage75(head, spec, linesOf(plan), '\n\nShall I build it?'), plan)
+  return tellPlan(chat, head, plan, { spec })
 }
-
-const linesOf = (plan: StagedPlan) => fileLines(plan.files) + planDroppedText54(plan)
 
 /** Asks once what is to be built. Who still doesn't say gets the plan of a small app to start from. */
 export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
@@ -154,10 +145,9 @@ export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Prom
   if (stop?.aborted) return stopped
   if (!plan.ok) {
     moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-    return tell(chat, `I tried to draw up the plan but the reply came back unusable. ${again}`)
+    return tell(chat, notDrawn[plan.reason])
   }
-  const head =
-    "I didn't get a clear picture of what to build, so here is a plan for a simple task manager to start from:"
+  const head = "I'm not sure what you have in mind, so I would begin with a simple task manager."
   return showDrawn(chat, spec, staged(chat, plan), head)
 }
 
@@ -177,7 +167,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
       moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-      return tell(chat, withoutPlan(drawn, false))
+      return tell(chat, `${wishLine(spec)} ${notDrawn[drawn.reason]}`)
     }
     plan = staged(chat, drawn)
   }
@@ -188,8 +178,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     stage: 'AWAITING_PLAN_APPROVAL',
   })
   enterPlanMode(chat)
-  const text = `Confirmed - I will build exactly that.\n\nHere is the plan:\n${linesOf(plan)}\n\nShall I build it?`
-  return tell(chat, text, plan)
+  return tellPlan(chat, 'The plan is ready.', plan, { spec })
 }
 
 const noPlan = "There's no plan in this chat yet — tell me what you'd like built and I'll draw one up."
@@ -203,7 +192,7 @@ export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal
   if (isStaged && Array.isArray(plan?.files)) {
     if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
     enterPlanMode(chat)
-    return tell(chat, planMessage75('Here is the plan:', spec, linesOf(plan), '\n\nShall I build it?'), plan)
+    return tellPlan(chat, 'Here is the plan.', plan, { spec: spec ?? { requirements: [] }, isOpen: true })
   }
   if (stage === 'AWAITING_DESCRIPTION' && specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)
   if (stage === 'AWAITING_SPEC_CONFIRMATION') {
@@ -212,12 +201,13 @@ export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal
       "I haven't drawn up the plan yet — first tell me if what I showed you is right, and I'll draw it up from there.",
     )
   }
-  const { manifest = [], files = {}, projectName, requirements20 = [] } = chat.buildJob ?? {}
+  const { manifest = [], files = {}, projectName } = chat.buildJob ?? {}
   const lines = fileLines(manifest.length > 0 ? manifest : Object.keys(files))
   if (!lines) return tellNoPlan(chat)
-  const head = `Here is the plan for **${projectName || 'this build'}**:`
-  const built = { requirements: [...requirements20] }
-  return tell(chat, planMessage75(head, built, lines, '\n\nShall I change anything in it?'))
+  return tell(
+    chat,
+    `These are the files of your ${projectName ? literal(projectName) : 'app'}:\n\n${lines}\n\nShall I change anything?`,
+  )
 }
 
 /** Puts a file back that was left out of the plan. */

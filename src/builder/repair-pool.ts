@@ -22,6 +22,8 @@ export interface BadFile {
   err: string
   /** Nothing could tell whether a repair has helped. */
   unsupported?: boolean
+  /** It works all the same, so it is handed over also when it can't be mended. */
+  isSlight?: true
 }
 
 /** Tells whether a file has changed since an earlier try to mend it. */
@@ -61,7 +63,8 @@ export async function repairAll(
   const waiting = [...bad]
   const work = async () => {
     for (let file = waiting.shift(); file; file = waiting.shift()) {
-      if (!mayRepair(pool, file) || !(await repairOne(pool, file))) pool.stillBad.push(file.path)
+      const isMended = mayRepair(pool, file) && (await repairOne(pool, file))
+      if (!isMended && !file.isSlight) pool.stillBad.push(file.path)
     }
   }
   const atOnce = hasOneModel() ? 1 : REPAIR_CONCURRENT_CAP54
@@ -70,7 +73,7 @@ export async function repairAll(
   return pool.stillBad
 }
 
-function mayRepair(pool: Pool, { path, unsupported }: BadFile): boolean {
+function mayRepair(pool: Pool, { path, unsupported, isSlight }: BadFile): boolean {
   const { job } = pool
   if (job.stoppedParts116?.includes(path)) {
     pool.abandoned.push(`${path} (stopped)`)
@@ -79,6 +82,7 @@ function mayRepair(pool: Pool, { path, unsupported }: BadFile): boolean {
   }
   if (unsupported || !pool.isWanted()) return false
   if (pool.calls >= REPAIR_GLOBAL_CAP54) {
+    if (isSlight) return false
     pool.isExhausted = true
     pool.abandoned.push(path)
     return false
@@ -91,12 +95,13 @@ function mayRepair(pool: Pool, { path, unsupported }: BadFile): boolean {
   return false
 }
 
-async function repairOne(pool: Pool, { path, err }: BadFile): Promise<boolean> {
+async function repairOne(pool: Pool, { path, err, isSlight }: BadFile): Promise<boolean> {
   const { chat, job } = pool
   const before = job.files?.[path]
   let error = err
   let mended = ''
-  for (let call = 1; call <= REPAIR_PER_FILE_CAP54 && !mended && pool.isWanted(); call += 1) {
+  const most = isSlight ? 1 : REPAIR_PER_FILE_CAP54
+  for (let call = 1; call <= most && !mended && pool.isWanted(); call += 1) {
     if (pool.calls >= REPAIR_GLOBAL_CAP54) {
       pool.isExhausted = true
       break

@@ -65,7 +65,7 @@ export async function buildRepairFile(
 
   let reply: string
   try {
-    reply = await buildCall(repairPrompt(chat, job, { path, err }, base, baseHash), buildSys20(), stop)
+    reply = await buildCall(repairPrompt(job, { path, err }, base, baseHash), buildSys20(), stop)
   } catch (error) {
     const { code, retryable } = classifyRepairError54(error)
     return fail({ code, retryable, detail: messageOf(error) }, `Repair of ${path} failed — ${FAIL_REASON20[code]}`)
@@ -100,7 +100,7 @@ export async function buildRepairFile(
   return invalid(`repair failed the integrity contract: ${reason}`, line)
 }
 
-function repairPrompt(chat: Chat, job: BuildJob, { path, err }: FailingFile, base: string, baseHash: string): string {
+function repairPrompt(job: BuildJob, { path, err }: FailingFile, base: string, baseHash: string): string {
   const before = job.repairCause54?.[path]
   const form = patchForm(baseHash, fenceFor(base), [
     '<the exact broken text from the file, verbatim>',
@@ -109,10 +109,9 @@ function repairPrompt(chat: Chat, job: BuildJob, { path, err }: FailingFile, bas
   const again = before
     ? `\nThe previous repair of this file failed (${before.code} — ${before.detail}). Try a different fix.`
     : ''
-  return `PROJECT: ${job.projectName || chat.title}
-The file \`${path}\` has a syntax error: ${err}
+  return `The file \`${path}\` has a fault: ${err}
 Do NOT rewrite the file. ${form}
-Only fix the syntax error; change nothing else, and do not shorten the file. No explanations.
+Only mend that fault; change nothing else, and do not shorten the file. No explanations.
 
 BROKEN FILE:
 ${base}${again}`

@@ -2,7 +2,7 @@ import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { postBuildCompletion } from '#builder/delivery/finish'
-import { reconcileJob20, setJobStatus20 } from '#builder/job'
+import { reconcileJob20, setJobStatus20, waitsToBegin } from '#builder/job'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
@@ -39,7 +39,9 @@ async function tell({ id }: Chat): Promise<void> {
   }
 }
 
-const isCutOff = (chat: Chat) => isInFlightJobStatus1(chat.buildJob?.status) && !isBuilding(chat)
+const isCutOff = (chat: Chat) =>
+  !isBuilding(chat) &&
+  (isInFlightJobStatus1(chat.buildJob?.status) || (chat.buildJob ? waitsToBegin(chat.buildJob) : false))
 
 async function resumeOne(chat: Chat): Promise<void> {
   if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)

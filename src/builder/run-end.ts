@@ -1,5 +1,4 @@
 import { r6ParkedPark20 } from '#agents/file-changes'
-import { captureSnapshot, diffSnapshots } from '#agents/runtime/files'
 import { windDownBuild131 } from '#agents/wind-down'
 import { buildLog } from '#builder/activity'
 import { buildCall } from '#builder/calls'
@@ -16,7 +15,6 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
-import { jobUndoRecord } from '#rules/builds/build'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -31,7 +29,6 @@ export async function finishRun(run: Run): Promise<void> {
     if (run.hasStalled) await tellStalled(run)
     park(run)
   }
-  if (job.r6TurnStart20) job.undoDiff20 = diffSnapshots(job.r6TurnStart20, captureSnapshot(job.files))
   keepFullTexts(run)
   keepToScope(run)
   job.finishedAt = Date.now()
@@ -130,18 +127,7 @@ async function verify(run: Run): Promise<void> {
   clearBuildFailure75(job)
   const count = Object.keys(job.files ?? {}).length
   buildLog(job, '✅', `Verified ${count} ${count === 1 ? 'file' : 'files'}`)
-  if (job.gateRequired20) {
-    job.undo20 = jobUndoRecord(job.undoBefore20, job.files)
-    Object.assign(job.verification20 ?? {}, { tested: verified.runtime?.status ?? 'not-tested' })
-    buildLog(job, '👀', 'The ZIP is being prepared.')
-    const how = verified.runtime?.status === 'pass' ? 'The build passed its checks' : 'The build is finished'
-    await postAssistant20(chat, `${how} — preparing your download…`, {
-      buildReady20: true,
-      buildJobId20: job.jobId20 ?? '',
-    })
-  } else {
-    buildLog(job, '📦', 'Prepared project download')
-  }
+  if (job.verification20) job.verification20.tested = verified.runtime?.status ?? 'not-tested'
   save(chat)
   await late.postBuildCompletion?.(chat, job)
 }

@@ -66,8 +66,8 @@ export async function writeRun(run: Run): Promise<void> {
     startedAt: Date.now(),
     finishedAt: 0,
     stepCapHit131: false,
-    undoBefore20: { ...job.files },
-    r6TurnStart20: captureSnapshot(job.files),
+    // One that was cut off and taken up again is taken back as a whole.
+    ...(!job.undoBefore20 && { undoBefore20: { ...job.files }, r6TurnStart20: captureSnapshot(job.files) }),
   } satisfies BuildJob)
   setJobStatus20(job, 'building')
   save(chat)

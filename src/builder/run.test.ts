@@ -54,7 +54,6 @@ test('a plan becomes a project that is looked over and handed over, once', async
     'Created app.js',
     'Created index.html',
     'Verified 2 files',
-    'Prepared project download',
     'Run ended — done',
   ])
   expect(finish).toHaveBeenCalledExactlyOnceWith(chat, job)

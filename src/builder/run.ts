@@ -99,7 +99,6 @@ function begin(chat: Chat, job: BuildJob): Run {
     stopped: false,
     panelDismissed: false,
     expandLog: false,
-    timelineSaved170: false,
     notice: '',
     r6ToolCalls20: [],
     modelCallsStart75: buildCallsTotal75,

@@ -9,8 +9,8 @@ export interface ProjectTree {
   has(path: string): boolean
   /** The file that another one means. */
   meant(from: string, way: string): string | undefined
-  /** What the project's package files name. */
-  dependencies: ReadonlySet<string>
+  /** What the project's package files name. Null for a program without one, whose packages its user installs by name. */
+  dependencies: ReadonlySet<string> | null
 }
 
 export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
@@ -24,12 +24,13 @@ export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
     paths: [...paths.keys()],
     has: (path) => paths.has(path),
     meant: (from, way) => paths.get(joined(from.split('/').slice(0, -1), way.split(/[?#]/, 1)[0]!)),
-    dependencies: new Set(named),
+    dependencies:
+      packages.length > 0 || [...paths.keys()].some((path) => /\.html?$/i.test(path)) ? new Set(named) : null,
   }
 }
 
 /** A way through the folders, from the one that is given. Nothing lies above the project. */
-function joined(folders: readonly string[], way: string): string {
+export function joined(folders: readonly string[], way: string): string {
   const steps = [...folders]
   for (const step of way.split('/')) {
     if (step === '..') steps.pop()
@@ -46,16 +47,17 @@ const builtIn = new Set(
 /** These have no other name. */
 const onlyWithNode = new Set(['node:test', 'node:sqlite', 'node:sea'])
 
-const keyword = /(?<![\w$.])(?:im|ex)port(?![\w$])/g
+const keyword = /(?<![\w$.])(?:(?:im|ex)port|require)(?![\w$])/g
 const name = String.raw`\s*(["'])([^"'\n]+)\1`
-/** Static imports, what is exported from elsewhere, and imports in the middle of the code. */
+/** Static imports, what is exported from elsewhere, and what is taken in in the middle of the code. */
 const forms = [
   new RegExp(String.raw`import(?:[^"'\`;()]{0,5000}?\bfrom)?${name}`, 'y'),
   new RegExp(String.raw`export\s*(?:type\s*)?(?:\*(?:\s*as\s+[\w$]+)?|\{[^}"']{0,5000}\})\s*from${name}`, 'y'),
-  new RegExp(String.raw`import\s*\(${name}\s*[,)]`, 'y'),
+  new RegExp(String.raw`(?:import|require)\s*\(${name}\s*[,)]`, 'y'),
 ]
 
-function importsOf(source: string): string[] {
+/** What a script takes in, by the names that it uses. */
+export function importsOf(source: string): string[] {
   const places = Array.from(onlyCode(source).matchAll(keyword), ({ index }) => index)
   return forms.flatMap((form) =>
     places.flatMap((place) => {
@@ -65,8 +67,15 @@ function importsOf(source: string): string[] {
   )
 }
 
-const endings = ['', '.js', '.mjs', '.json', '/index.js', '/index.mjs']
-const typedEndings = ['.ts', '.tsx', '.jsx', '.cjs', '.d.ts', '/index.ts', '/index.tsx', '/index.jsx']
+/** The package that has to be installed for an import; empty for what Node.js brings along. */
+export function packageOf(wanted: string): string {
+  const [first = '', second = ''] = wanted.replace(/^node:/, '').split('/')
+  if (builtIn.has(first) || onlyWithNode.has(wanted)) return ''
+  return first.startsWith('@') ? `${first}/${second}` : first
+}
+
+const endings = ['', '.js', '.mjs', '.cjs', '.json', '/index.js', '/index.mjs']
+const typedEndings = ['.ts', '.tsx', '.jsx', '.d.ts', '/index.ts', '/index.tsx', '/index.jsx']
 
 /** The first import that leads nowhere, in a sentence; nothing when all are there. */
 export function resolveImport54(path: string, source: string, tree: ProjectTree | null | undefined): string {
@@ -85,11 +94,9 @@ export function resolveImport54(path: string, source: string, tree: ProjectTree 
       }
       continue
     }
-    const bare = wanted.replace(/^node:/, '')
-    const [first = '', second = ''] = bare.split('/')
-    const ofPackage = bare.startsWith('@') ? `${first}/${second}` : first
-    const isThere = builtIn.has(first) || onlyWithNode.has(wanted)
-    if (!isThere && !tree.dependencies.has(ofPackage) && !tree.dependencies.has(bare)) {
+    const needed = packageOf(wanted)
+    const known = tree.dependencies
+    if (needed && known && !known.has(needed) && !known.has(wanted.replace(/^node:/, ''))) {
       return `bare import ${wanted} cannot be resolved (not a Node builtin and not in package.json dependencies) in ${path}`
     }
   }

@@ -13,6 +13,8 @@ export interface ShownFile {
 /** The plan that was shown to the user, and of what description it was drawn. */
 export interface StagedPlan {
   files: ShownFile[]
+  /** What people would call it. */
+  project?: string
   specHash?: string
   /** Stays the same when the user says the same again. */
   specCanonical34?: string

@@ -5,7 +5,7 @@ import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { BUILD_HOLD } from '#builder/permits'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
-import { fileLines, specLinesText75 } from '#builder/plan-words'
+import { wishLine } from '#builder/plan-words'
 import {
   afterSpecConfirmed20,
   confirmSpec,
@@ -15,6 +15,7 @@ import {
   staged,
   tell,
   tellNoPlan,
+  tellPlan,
   type Wanted,
 } from '#builder/proposal'
 import type { BuildSpec } from '#builder/requirements'
@@ -28,6 +29,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { liveRequirements, type Requirement } from '#memory/ledger'
+import { parseZipName } from '#models/naming'
 import { comparedPath } from '#rules/builds/project-paths'
 import { sha256hex20 } from '#rules/hash'
 
@@ -136,7 +138,8 @@ async function begin(chat: Chat): Promise<Settled> {
 }
 
 /** What was approved is what is written: no other file, and none of them forgotten. */
-function takePlan(job: BuildJob, { specText }: BuildSpec, { files }: StagedPlan): void {
+function takePlan(job: BuildJob, { specText }: BuildSpec, { files, project = '' }: StagedPlan): void {
+  job.projectName = parseZipName(specText) || project
   job.manifest = files.map(({ path, desc, req }): PlannedEntry => ({ path, desc, req: [...req] }))
   const scope = scopeOf(files)
   const { paths } = scope
@@ -170,8 +173,8 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
-  const head = 'What you described has changed since I showed the plan — here is the updated plan:'
-  return tell(chat, `${head}\n${fileLines(plan.files)}${specLinesText75(freshSpec)}\n\nShall I build it?`, plan)
+  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${wishLine(freshSpec)}`
+  return tellPlan(chat, line, plan, { spec: freshSpec })
 }
 
 interface Reconciled {

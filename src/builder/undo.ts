@@ -1,13 +1,12 @@
 import { r6UndoFiles20 } from '#agents/file-changes'
-import { revertWithDiff } from '#agents/runtime/files'
-import { setJobStatus20 } from '#builder/job'
-import type { BuildJob } from '#builder/job-record'
+import { changesOf } from '#builder/delivery/facts'
+import { deliverBuild } from '#builder/delivery/finish'
+import { teardownHosted116 } from '#builder/delivery/hosted-page'
+import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { postAssistant20 } from '#chats/post'
-import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { mutateZipFile60, type ZipWorkspace } from '#files/zip'
 import { rebuildFixedZip } from '#files/zip-edits'
@@ -21,10 +20,7 @@ export async function undoLastEdit20(chat: Chat): Promise<boolean> {
   if (workspace?.undo20?.entries.length) await undoInArchive(chat, workspace)
   else if (job?.undo20 || job?.preIterate99) await undoBuild(chat, job)
   else {
-    await postAssistant20(
-      chat,
-      'There is nothing to undo in this chat yet — no file change has been recorded since the zip was opened.',
-    )
+    await postAssistant20(chat, 'There is nothing left to undo in this chat.')
   }
   return true
 }
@@ -75,54 +71,42 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     return
   }
   try {
-    if (job.status !== 'done' && job.iterateRequest && job.preIterate99)
-      return await dropUpdate(chat, job, job.preIterate99)
-    const { prev, paths } = r6UndoFiles20(job.undo20)!
-    const files = job.files ?? {}
-    const touched = Object.fromEntries(paths.flatMap((path) => (path in files ? [[path, files[path]!]] : [])))
-    const reverted = revertWithDiff({ files: prev }, touched)
-    const rest = Object.entries(files).filter(([path]) => !(path in touched))
-    job.files = { ...Object.fromEntries(rest), ...reverted.files }
-    const { former, isEdit } = job.undo20!
-    delete job.preIterate99
-    if (former) job.undo20 = former
-    else delete job.undo20
-    if (setJobStatus20(job, 'idle')) {
-      // Nothing is about to begin here, for which another build would have to wait.
-      Object.assign(job, { manifest: [], failed: [], runStartedAt144: 0 } satisfies BuildJob)
-    }
-    save(chat)
-    const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
-    const back = Object.entries(reverted.files).filter(([path, text]) => text !== touched[path]).length
-    const gone = reverted.dropped.length
-    const counts = [
-      back > 0 && `${plural(back, 'file')} put back to how ${back === 1 ? 'it was' : 'they were'} before it`,
-      gone > 0 && `${plural(gone, 'file')} the build created ${gone === 1 ? 'was' : 'were'} removed`,
-    ].filter(Boolean)
-    const change = reverted.revertDiff.text
-    const lines = [
-      `Undid the ${isEdit ? 'last change' : 'build'} — ${counts.join('; ') || 'nothing had changed'}.`,
-      blob ? ' The ZIP below holds the project as it is now.' : '',
-      change && change !== 'No files changed.' ? `\n\nWhat changed back:\n${change}` : '',
-    ]
-    await postAssistant20(chat, lines.join(''), blob ? archive('project-undone.zip', blob) : {})
+    const before = job.files ?? {}
+    // A change that was stopped or failed is the latest one, and what was finished before it stays.
+    const isUnfinished = job.preIterate99 !== undefined
+    const files = isUnfinished ? { ...job.preIterate99 } : takeStepBack(job)
+    for (const name of ['preIterate99', 'iterateBackup', 'undoBefore20'] as const) delete job[name]
+    const isLeft = Object.keys(files).length > 0
+    Object.assign(job, {
+      files,
+      // No ordinary move leads back to what was finished before.
+      status: isLeft ? 'done' : 'idle',
+      manifest: Object.keys(files).map((path) => ({ path })),
+      ...{ failed: [], failures20: [], iterateRequest: '', retryOnly20: null, notice: '', runStartedAt144: 0 },
+      finishedAt: Date.now(),
+    } satisfies BuildJob)
+    if (!isLeft) return await takeAway(chat, job)
+    const said = isUnfinished ? 'The change that was not finished is undone.' : 'The last change is undone.'
+    await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()
     late.renderBuildPanel?.()
   }
 }
 
-/** A change that was stopped or failed is the latest one, and what was finished before it stays. */
-async function dropUpdate(chat: Chat, job: BuildJob, before: Readonly<Record<string, string>>): Promise<void> {
-  job.files = { ...before }
-  delete job.preIterate99
-  delete job.iterateBackup
-  if (setJobStatus20(job, 'idle')) Object.assign(job, { manifest: [], failed: [] } satisfies BuildJob)
-  Object.assign(job, { iterateRequest: '', retryOnly20: null, notice: '' } satisfies BuildJob)
-  save(chat)
-  const blob = await guard('Packing a project', async () => (await late.buildZipBlob?.(job)) ?? null, null)
-  const line = 'Undid the change that was not finished — the project is as it was before it.'
-  await postAssistant20(chat, line, blob ? archive('project-undone.zip', blob) : {})
+/** The files as they were before the latest step, which is then forgotten. */
+function takeStepBack(job: BuildJob): ByPath<string> {
+  const { prev, paths } = r6UndoFiles20(job.undo20)!
+  const others = Object.entries(job.files ?? {}).filter(([path]) => !paths.includes(path))
+  const { former } = job.undo20!
+  if (former) job.undo20 = former
+  else delete job.undo20
+  return { ...Object.fromEntries(others), ...prev }
 }
 
-const plural = (count: number, name: string) => `${count} ${name}${count === 1 ? '' : 's'}`
+/** Nothing was there before the first build. */
+async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
+  const { waiting } = await teardownHosted116(chat, job)
+  const online = waiting.length > 0 ? ' Its page online goes as soon as its server can be reached.' : ''
+  await postAssistant20(chat, `It is undone, and nothing is left of it but the download above.${online}`)
+}

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
 import { jobCommand20 } from '#builder/commands'
+import { completionChain31, postBuildCompletion } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
 import { undoLastEdit20 } from '#builder/undo'
 import { iterateBuild38 } from '#builder/updates'
 import { late } from '#core/late'
@@ -26,6 +28,8 @@ beforeEach(() => {
   freshState()
   openPage()
   localStorage.clear()
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  vi.stubGlobal('fetch', async () => new Response('{"ok": false}', { status: 503 }))
   late.transitionConversationState20 = transitionConversationState20
   late.postBuildCompletion = async () => undefined
   late.r6DrainInbox20 = async () => undefined
@@ -58,16 +62,32 @@ test('only the named file is written again, and the update can be taken back', a
   expect(job).toMatchObject({ jobKind20: 'update', manifest: [{ path: 'app.js', seed: true }], files: project.files })
   expect(job.fileHistory20?.['app.js']?.[0]).toMatchObject({ content: script })
   expect(buildZipName(chat, job)).toBe('shop.zip')
+})
 
-  job.undo20 = { kind: 'job', files: { 'app.js': script, 'new.js': null } }
-  job.files!['new.js'] = 'let a'
+test('each change is handed over, and taken back in the same way, one after another', async () => {
+  late.postBuildCompletion = postBuildCompletion
+  job.projectName = 'shop'
+  const [red, blue] = ['red', 'blue'].map((colour) => `document.title = 'A shop for ${colour} lamps'`)
+  for (const text of [red!, blue!]) {
+    project.files['app.js'] = text
+    await update(`make the title in app.js like ${text.length}`)
+    await vi.waitFor(() => expect([job.completionPosted, job.files!['app.js']]).toEqual([true, text]))
+    await completionChain31.get('c')
+    await vi.waitFor(() => expect(isBuilding(chat)).toBe(false))
+  }
+  expect(said()).toEqual(['Your shop is updated.\n\n[[ZIP]]', 'Your shop is updated.\n\n[[ZIP]]'])
+  for (const text of [red, script]) {
+    await undoLastEdit20(chat)
+    expect(chat.messages.at(-1)).toMatchObject({
+      content: expect.stringMatching(/^The last change is undone\./),
+      buildDone: true,
+      zipName: 'shop.zip',
+      delivered: { files: { 'index.html': page, 'app.js': text } },
+    })
+    expect(job).toMatchObject({ status: 'done', completionPosted: true, files: { 'app.js': text } })
+  }
   await undoLastEdit20(chat)
-  expect(job.files).toEqual({ 'index.html': page, 'app.js': script })
-  expect(said().at(-1)).toMatch(
-    /^Undid the build — 1 file put back to how it was before it; 1 file the build created was removed\.\n\nWhat changed back:\n/,
-  )
-  await undoLastEdit20(chat)
-  expect(said().at(-1)).toMatch(/^There is nothing to undo/)
+  expect(said().at(-1)).toMatch(/^There is nothing left to undo/)
 })
 
 test('“undo” after a stopped update drops that one alone, and nothing is left to go on with', async () => {
@@ -76,8 +96,8 @@ test('“undo” after a stopped update drops that one alone, and nothing is lef
   Object.assign(job, { undo20, preIterate99: before, iterateRequest: 'make it blue', status: 'paused' })
   Object.assign(job, { specText20: 'make it blue', files: { ...before, 'app.js': 'half' } })
   await undoLastEdit20(chat)
-  expect(job).toMatchObject({ files: before, undo20, status: 'idle', manifest: [], iterateRequest: '' })
-  expect(said().at(-1)).toMatch(/^Undid the change that was not finished/)
+  expect(job).toMatchObject({ files: before, undo20, status: 'done', iterateRequest: '' })
+  expect(said().at(-1)).toMatch(/^The change that was not finished is undone/)
   expect(jobCommand20('continue', chat)).toBeNull()
 })
 

@@ -1,7 +1,7 @@
 import { buildLog } from '#builder/activity'
 import { jobStart20, makeAuthorization20 } from '#builder/authorise'
 import { buildCallPlan } from '#builder/calls'
-import { completionChain31, deliveryByJob20, deliveryKey } from '#builder/delivery/finish'
+import { completionChain31 } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
@@ -77,7 +77,6 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string)
     current: '',
     notice: '',
   } satisfies BuildJob)
-  deliveryByJob20.delete(deliveryKey(job))
   const count = `${targets.length} ${targets.length === 1 ? 'file' : 'files'}`
   buildLog(job, '🔁', `Updating ${count} for: ${cut(request, 80)} — everything else stays as it is.`)
   save(chat)

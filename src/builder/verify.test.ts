@@ -1,13 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/calls'
 import { type BuildJob, emptyJob, type GateOutcome } from '#builder/job-record'
-import { filesHash144, gateTallyLine144, sha256Blob144 } from '#builder/prints'
 import { fingerprint120 } from '#builder/repair-pool'
 import { buildVerifyPass, isAsChecked } from '#builder/verify'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { sha256hex20 } from '#rules/hash'
 import { callsFor } from '../../tests/support/builder-model'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -37,10 +35,9 @@ const verify = (files: Record<string, string>) => {
 }
 
 test('a sound project passes, and its pictures and notes are not counted', async () => {
-  const { pass, gateResult20 } = await verify({ 'index.html': page, 'app.js': 'let a', 'a.png': '', 'notes.txt': '' })
+  const { pass } = await verify({ 'index.html': page, 'app.js': 'let a', 'a.png': '', 'notes.txt': '' })
   expect(pass).toBe(true)
   expect(job).toMatchObject({ status: 'verifying', verifyChecked: 2, verifyPhase75: '', gateRequired20: false })
-  expect(gateTallyLine144(gateResult20)).toBe('Checks: scope gate did not apply — syntax and interface checks ran.')
   expect(calls).not.toHaveBeenCalled()
 })
 
@@ -177,27 +174,4 @@ test.each([
     ...Object.fromEntries(Object.entries(files).map(([path, text]) => [`app/${path}`, text])),
   })
   expect(about(job.files!['app/package.json'])).toEqual(after)
-})
-
-test('prints of files and archives', async () => {
-  const [print, other] = await Promise.all([filesHash144({ a: '1', b: '2' }), filesHash144({ b: '2', a: '1' })])
-  expect(print).toBe(other)
-  expect(print).toBe(sha256hex20(`a:${sha256hex20('1')}\nb:${sha256hex20('2')}\n`))
-  expect(await filesHash144({})).toBeNull()
-  expect(await sha256Blob144(new Blob(['ab']))).toBe(sha256hex20('ab'))
-  expect(await sha256Blob144(null)).toBeNull()
-})
-
-test.each([
-  [{}, 'scope 1/1 passed · runtime pass'],
-  [{ runtime: { status: 'not-run', items: [], reason: 'No page.' } }, 'scope 1/1 passed · runtime not-run — No page.'],
-  [
-    {
-      checklist: { items: [{ status: 'pass' }, { status: 'fail' }, {}] },
-      runtime: { status: 'fail', items: [{ status: 'pass' }, { status: 'fail' }, { status: 'open' }] },
-    },
-    'scope 1/3 passed, 1 failed, 1 uncertain · runtime fail (1 passed, 1 failed, 1 not run)',
-  ],
-])('%j is told as "%s"', (more, line) => {
-  expect(gateTallyLine144(outcome(more))).toBe(`Checks: ${line}`)
 })

@@ -1,5 +1,6 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { checkFile } from '#builder/checks'
+import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
 import { setJobStatus20 } from '#builder/job'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
@@ -38,9 +39,10 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
   enter('syntax', Object.keys(job.files ?? {})[0])
   mendPackage(job)
   const bad = await checkAll(job, isWanted)
+  const slight = looseEnds(job).filter(({ path }) => !bad.some((file) => file.path === path))
 
   if (isWanted()) enter('repair')
-  const stillBad: Verified['stillBad'] = await repairAll(chat, job, bad, isWanted, stop)
+  const stillBad: Verified['stillBad'] = await repairAll(chat, job, [...bad, ...slight], isWanted, stop)
 
   if (isWanted()) enter('references')
   const interfaces = referencesOf(job)
@@ -53,7 +55,6 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
     },
     interfaces,
     tested: 'not-tested',
-    artifact: null,
   }
   for (const { path, ref } of interfaces.issues.slice(0, 5)) {
     buildLog(job, '⚠️', `Interface check: ${path} refers to ${ref}, which is not in the project.`)
@@ -108,6 +109,17 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
   job.verifyUnsupported = unsupported.map((path) => ({ path, reason }))
   Object.assign(job, { verifyChecked: checked, verifySkipped: skipped, current: '' })
   return bad
+}
+
+/** Links and pictures that lead nowhere, in what has come since the last look. */
+function looseEnds(job: BuildJob): BadFile[] {
+  if (hasMoreParts(job)) return []
+  const { files = {}, checkedPrints: known = {} } = job
+  const news = Object.entries(files).filter(([path, text]) => known[path] !== fingerprint120(textOf(text)))
+  return news.flatMap(([path, text]) => {
+    const ends = deadEndsIn(job, path, textOf(text))
+    return ends.length > 0 ? [{ path, err: faultOf(job, ends), isSlight: true as const }] : []
+  })
 }
 
 const nothing: ReferenceCheck = { issues: [], checked: 0 }

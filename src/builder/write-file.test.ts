@@ -38,7 +38,8 @@ test('a file is written from what was asked for, what it builds on, and what the
   const desc = 'Uses style.css, items.json and app.js.'
   expect(await write({}, { desc }, { teamInstructions: 'Be brief.', steer: 'In blue.' })).toBe(files['app.js'])
   const [prompt] = prompts()
-  expect(prompt).toContain('requirements):\na to-do list\n\nPROJECT: ')
+  // What the chat was called at first may be long out of date.
+  expect(prompt).toContain('requirements):\na to-do list\n\nALL FILES')
   expect(prompt).toContain('ALL FILES IN THIS PROJECT: index.html, app.js\n\nWrite ONLY the file `app.js` now (Uses ')
   expect(prompt).toMatch(
     /ALREADY WRITTEN — style\.css .*:\]\n1: a \{\}\n2: b \{\}\n\n\[NOTE — items\.json is not in this/,

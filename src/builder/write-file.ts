@@ -8,6 +8,7 @@ import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
+import { isTest } from '#builder/programs'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
@@ -109,8 +110,8 @@ export async function buildOneFileOnce(
     const content = await editLongSeed(job, entry, seed, { ask, isWanted, more: moreOf(extra20) })
     return content ? end('ok', content) : end('partial')
   }
-  const prompt = seed === undefined ? freshPrompt(chat, job, entry, spec) : wholeEditPrompt(entry, seed)
-  const reply = await ask(prompt + documentForm(path) + moreOf(extra20))
+  const prompt = seed === undefined ? freshPrompt(job, entry, spec) : wholeEditPrompt(entry, seed)
+  const reply = await ask(prompt + documentForm(path) + testForm(path) + moreOf(extra20))
   if (!isWanted()) return null
   const file = extractBuiltFile(reply, path)
   const patched = file ? null : patchedFile(chat, job, path, reply)
@@ -132,6 +133,13 @@ function patchedFile(chat: Chat, job: BuildJob, path: string, reply: string): st
   return applied.content
 }
 
+/** Tests that want nothing installed can be run at once, here and by the user. */
+function testForm(path: string): string {
+  if (!isTest(path)) return ''
+  if (/\.[cm]?js$/i.test(path)) return '\n\nThe tests use "node:test" and "node:assert" and no package.'
+  return /\.py$/i.test(path) ? '\n\nThe tests use "unittest" and no package.' : ''
+}
+
 function moreOf({ teamInstructions, steer }: WriterExtra): string {
   const team = teamInstructions
     ? `\n\n[TEAM SETUP — current instructions for this chat:]\n${cut(teamInstructions, 4000)}`
@@ -141,15 +149,14 @@ function moreOf({ teamInstructions, steer }: WriterExtra): string {
     : team
 }
 
-function freshPrompt(chat: Chat, job: BuildJob, { path, desc }: PlannedEntry, spec: string): string {
+function freshPrompt(job: BuildJob, { path, desc }: PlannedEntry, spec: string): string {
   const paths = (job.manifest ?? []).map((entry) => entry.path).join(', ')
   // It may hold code of its own, which would end the block.
   const fence = /\.md$/i.test(path) ? ' Fence it with four backticks (````).' : ''
   return `PROJECT SPEC (the user's own words — follow it as the requirements):
 ${cut(spec, 25_000)}
 
-PROJECT: ${job.projectName || chat.title}
-ALL FILES IN THIS PROJECT: ${paths}
+${job.projectName ? `PROJECT: ${job.projectName}\n` : ''}ALL FILES IN THIS PROJECT: ${paths}
 
 Write ONLY the file \`${path}\` now (${desc || 'part of the project'}). Return ONLY a ### ${path} heading followed by ONE fenced code block containing the COMPLETE file — no explanations, no placeholders, no "// rest of code".${fence} The file must be complete and runnable as-is. Do not add features the spec does not mention, and import/require only files that appear in the ALL FILES list above.${neighbours(job, path, desc ?? '')}`
 }

@@ -85,23 +85,15 @@ function openTab(address: string): void {
   window.open(address, '_blank', 'noopener,noreferrer')
 }
 
-/** The archive of a finished build is packed anew each time: only the files are kept. */
-function openFile({ element, message, chat }: Press): void {
+function openFile({ element, message }: Press): void {
   const { name = 'file', url } = element.dataset
-  if (!message.buildDone) {
-    if (url) void late.openFilePreview?.(name, url, message, () => undefined)
-    return
-  }
-  const makeBlob = async () => (await late.buildZipBlobDurable20?.(chat.id, message))?.blob ?? null
-  const read = async () => late.deliveredFiles(chat, message)
-  void guard('Reading the files of a build', read, undefined).then((zipFiles) =>
-    late.openFilePreview?.(name, url ?? null, message, () => undefined, { makeBlob, zipFiles }),
-  )
+  if (url) void late.openFilePreview?.(name, url, message, () => undefined)
 }
 
+/** The archive of a finished build is packed anew each time: only the files are kept. */
 async function saveFile({ element, message, chat }: Press): Promise<void> {
   const card = element.closest<HTMLElement>('[data-filecard]')
-  const { name = 'file', url } = card?.dataset ?? {}
+  const { name = message.zipName ?? 'file', url } = card?.dataset ?? {}
   await once(element, async () => {
     const packed = message.buildDone ? await late.buildZipBlobDurable20?.(chat.id, message) : undefined
     const blob = packed?.blob ?? (await fetchFile(url))

@@ -1,4 +1,4 @@
-import { badge, counted } from '#chats/row-bits'
+import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
@@ -57,9 +57,8 @@ addPieces({
       isFailed(message) && html`<button type="button" class="button" data-rescue87>${icon('retry')} Try again</button>`,
   ),
 
-  archive: (message) => {
-    if (!message.zipBlobUrl && !message.zipName) return null
-    const card = late.fileCardHtml76?.(message, 'zip')
+  archive: (message, chat) => {
+    const card = archiveCard(message, chat)
     return card && !withArchive(fmtBig(message), card) && card
   },
 

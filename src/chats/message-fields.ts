@@ -30,6 +30,10 @@ declare module '#core/records' {
     variantIdx58?: number
     voiceAudio63?: string
 
+    /** What few readers want to know, as Markdown below the text. It is folded until somebody opens it. */
+    details?: { title: string; text: string }
+    detailsOpen?: boolean
+
     // How an answer came about
     steps?: string[]
     stepsSummary?: string
@@ -124,11 +128,8 @@ declare module '#core/records' {
     // The end of a build
     /** The build that it tells of. */
     buildJobId20?: string
-    buildReady20?: true
     buildGateBlocked20?: true
     buildDone?: true
-    buildSecs?: number
-    buildLog?: { icon?: string; text: string }[]
 
     vote63?: 'up' | 'down'
   }

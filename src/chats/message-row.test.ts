@@ -92,13 +92,8 @@ test.each<[string, Partial<Message>, string[]]>([
   ['steps without a turn', { steps: ['✓ Read a page', 'Wrote'] }, ['✓ Ran 2 steps ›']],
   ['steps with a summary', { steps: ['✓ Read'], stepsSummary: 'Looked it up' }, ['✓ Looked it up ›']],
   ['a turn that did nothing', ran, []],
-  [
-    'a finished build, whose own head comes first',
-    { ...ran, buildDone: true, buildSecs: 61, steps: ['✓ Built'] },
-    ['Thought for 1m 1s ›', '✓ Ran 1 step ›'],
-  ],
 ])('the heads of %s', (_, more, heads) => {
-  expect(wordsOf(showMessage(answer(more)), '.build-done-head, .steps-head')).toEqual(heads)
+  expect(wordsOf(showMessage(answer(more)), '.steps-head')).toEqual(heads)
 })
 
 test('the feed of a turn lists its own records, and neither secrets nor what was remembered', () => {

@@ -1,7 +1,7 @@
 import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
-import { badge, counted } from '#chats/row-bits'
+import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -10,7 +10,7 @@ import { runningGenerations } from '#core/running'
 import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
-import { fmtBig } from '#render/markdown'
+import { fmt, fmtBig } from '#render/markdown'
 import { fmtDur } from '#rules/time/durations'
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
@@ -75,12 +75,6 @@ const stampTime = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2
 const longestOpen = 4000
 
 addPieces({
-  'build-head': ({ buildDone, buildSecs, buildLog }) => {
-    if (!buildDone || typeof buildSecs !== 'number') return null
-    const rows = (buildLog ?? []).map(({ icon, text }) => ({ icon: icon || '·', text }))
-    return logHead('build-done', `Thought for ${fmtDur(buildSecs * 1000)}`, rows, false)
-  },
-
   'turn-head': (message, chat) => message.role === 'assistant' && turnHead(message, chat),
 
   'pages-read': ({ role, pagesRead: pages }) =>
@@ -95,9 +89,16 @@ addPieces({
     // The newest answer is being read, and must not close under the reader.
     const isRead = message.role === 'assistant' && chat.messages.at(-1) === message
     const isLong = !isRead && (message.content ?? '').length > longestOpen
-    return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message)}</div>${
+    return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message, chat)}</div>${
       isLong && html`<button type="button" class="show-more" data-show-more63>Show more</button>`
     }`
+  },
+
+  details: (message, chat) => {
+    const { details, detailsOpen } = message
+    if (!details) return null
+    const content = html`<div class="reading" dir="auto">${fmt(details.text)}</div>${piecesOf(message, chat, 'folded')}`
+    return fold('detailsOpen', details.title, content, detailsOpen)
   },
 
   'send-status': (message, chat) => {
@@ -116,9 +117,9 @@ addPieces({
 })
 
 /** The finished text, with the archive and the sources where it names them. */
-function body(message: Message): Markup {
+function body(message: Message, chat: Chat): Markup {
   const text = answerFirst(message) ?? fmtBig(message)
-  const card = (message.zipBlobUrl || message.zipName) && late.fileCardHtml76?.(message, 'zip')
+  const card = archiveCard(message, chat)
   const whole = (card && withArchive(text, card)) || text
   const { role, pagesRead, sources } = message
   return role === 'assistant' && pagesRead !== undefined && sources?.length ? withCitations(whole, sources) : whole
@@ -146,7 +147,14 @@ function turnHead(message: Message, chat: Chat): Markup | null {
     thoughts && summedUp && 'Earlier messages summed up',
     title,
   ].filter(Boolean)
-  return titles.length > 0 ? logHead('steps', titles.join(' · '), rows, message.stepsOpen, thoughts) : null
+  if (titles.length === 0) return null
+  if (rows.length === 0 && !thoughts) return fold('stepsOpen', titles.join(' · '), null, message.stepsOpen)
+  const content = html`${
+    thoughts && html`<div class="thought-text" data-thinking-body129 dir="auto">${thoughts}</div>`
+  }${rows.map(
+    ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${withoutMark(icon, text)}</span></div>`,
+  )}`
+  return fold('stepsOpen', titles.join(' · '), content, message.stepsOpen)
 }
 
 function thoughtFor({ startedAt83: start, firstWordAt: end }: Message): string {
@@ -171,15 +179,10 @@ function ownSteps({ steps = [], stepsSummary }: Message): Log {
   return { title: rows.length > 0 ? `✓ ${stepsSummary || `Ran ${counted(steps.length, 'step')}`}` : '', rows }
 }
 
-/** A line that opens and closes what it sums up. */
-function logHead(name: 'steps' | 'build-done', title: string, rows: FeedRow[], isOpen = false, thoughts = '') {
-  return html`<button type="button" class="${name}-head${isOpen ? ' open' : ''}" data-log-head aria-expanded="${String(isOpen)}">${title} <span class="log-mark">›</span></button>${
-    (rows.length > 0 || thoughts) &&
-    html`<div class="${name}-log${isOpen ? '' : ' hidden'}">${
-      thoughts && html`<div class="thought-text" data-thinking-body129 dir="auto">${thoughts}</div>`
-    }${rows.map(
-      ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${withoutMark(icon, text)}</span></div>`,
-    )}</div>`
+/** A line that opens and closes what it sums up. The message remembers under that name whether it's open. */
+function fold(name: 'stepsOpen' | 'detailsOpen', title: string, content: Markup | null, isOpen = false): Markup {
+  return html`<button type="button" class="steps-head${isOpen ? ' open' : ''}" data-log-head="${name}" aria-expanded="${String(isOpen)}">${title} <span class="log-mark">›</span></button>${
+    content && html`<div class="steps-log${isOpen ? '' : ' hidden'}">${content}</div>`
   }`
 }
 

@@ -15,10 +15,8 @@ import { forgetMarkup } from '#render/markdown'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
-  'data-log-head': ({ element, message, chat }) => {
-    const isOpen = toggle(element, element.nextElementSibling)
-    if (!element.classList.contains('steps-head')) return
-    message.stepsOpen = isOpen
+  'data-log-head': ({ value, element, message, chat }) => {
+    message[value as 'stepsOpen' | 'detailsOpen'] = toggle(element, element.nextElementSibling)
     save(chat)
   },
   'data-show-more63': ({ element, row }) => {

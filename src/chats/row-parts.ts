@@ -44,7 +44,7 @@ export function whenRowStands(work: (row: HTMLElement, message: Message, chat: C
 
 /** The places of a row, from top to bottom. */
 export const places = {
-  heads: ['by-itself', 'files', 'build-head', 'turn-head', 'tool-activity'],
+  heads: ['by-itself', 'files', 'turn-head'],
   badges: [
     ...[
       'pages-read',
@@ -59,13 +59,15 @@ export const places = {
     ],
   ],
   quote: ['quote'],
-  text: ['text', 'ending'],
+  text: ['text', 'details', 'ending'],
   cards: [
     ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
     ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
-    ...['letter', 'stage', 'add-back', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
+    ...['letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     ...['build-review', 'translation'],
   ],
+  /** Below the folded details of a message. */
+  folded: ['add-back'],
   // Next steps come later than the rest, and move nothing that is there.
   foot: ['send-status', 'actions', 'reactions', 'next-steps'],
 } as const

@@ -9,8 +9,8 @@ const purpose = wants('purpose', 'Build a weather app for Nairobi with alerts')
 test.each<[string, ArchiveFacts]>([
   ['My Bot.zip', { userName: 'My Bot!!', projectName: 'Other' }],
   ['Orbit.zip', { job: { requirements20: [purpose, wants('name', 'Orbit')] }, projectName: 'Other' }],
-  ['weather-nairobi-alerts.zip', { job: { requirements20: [purpose] }, projectName: 'Other' }],
-  ['Other.zip', { userName: '¿?', projectName: 'Other', specText: 'A shop' }],
+  ['weather-nairobi-alerts.zip', { job: { requirements20: [purpose] } }],
+  ['wetter-für-köln.zip', { userName: '¿?', projectName: 'Wetter für Köln', job: { requirements20: [purpose] } }],
   ['shop-flowers.zip', { specText: 'A shop ```js\nlet zebra\n``` for 12 `yak` flowers' }],
   ['generated-files-7.0.191-2026-11-09.zip', {}],
 ])('an archive is called %s', (name, facts) => {

@@ -3,6 +3,7 @@ import { userZone } from '#core/zone'
 import { isCodeLine76, isCodeStartLine76, sanitizeZipName, withZip } from '#render/text-rules'
 import { stretches } from '#rules/answers/fences'
 import { folded } from '#rules/asks/order-words'
+import { fileNameOf } from '#rules/builds/names'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { VERSION } from '#rules/version'
 
@@ -41,11 +42,13 @@ export function zipNameFor76({ userName, projectName, specText, job }: ArchiveFa
   const name =
     sanitizeZipName(userName) ||
     sanitizeZipName(claim('name')) ||
+    withEnding(fileNameOf(projectName ?? '')) ||
     sanitizeZipName(zipPurposeSlug76(claim('purpose'))) ||
-    sanitizeZipName(projectName) ||
     sanitizeZipName(zipPurposeSlug76(specText ?? ''))
   return name || withZip(`generated-files-${VERSION.app}-${dayText(partsIn(Date.now(), userZone()))}`)
 }
+
+const withEnding = (name: string) => name && withZip(name)
 
 const named = '\\s+["\'“‘]?([a-z0-9][\\w .-]{1,60})'
 const namings: readonly RegExp[] = [

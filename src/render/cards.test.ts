@@ -6,7 +6,6 @@ import type { Markup } from '#kit/markup'
 import { chartFromTerminal68, renderChart68 } from '#render/charts'
 import { fileCardHtml76, imgFallback68, previewCardHtml159 } from '#render/file-cards'
 import { jsonTree68 } from '#render/json-tree'
-import { toolActivityHtml68 } from '#render/tool-activity'
 
 function element(markup: Markup | null): HTMLElement {
   document.body.innerHTML = markup?.text ?? ''
@@ -29,7 +28,6 @@ test.each([
   ['file', { fileState76: 'failed', fileName: 'a.md' }, 'a.md', 'Could not create this file', 'waits'],
   ['zip', { ts, zipName: 'a.zip', pdfStoreId76: 'p' }, 'a.zip', gone, 'stays'],
   ['zip', { zipName: 'a.zip' }, 'a.zip', 'No longer available — ask me to recreate it', 'stays'],
-  ['zip', { ts, zipName: 'a.zip', buildDone: true }, 'a.zip', 'ZIP archive', 'opens'],
   ['pdf', { ts, pdfBlobUrl: dead, pdfStoreId76: 'p' }, 'document.pdf', 'Saved — restoring the download…', 'stays'],
 ] as const)('the card of a %s with %j', (kind, fields, name, about, way) => {
   const card = element(fileCardHtml76(made(fields), kind))
@@ -62,15 +60,6 @@ test('a picture that does not load is replaced by a sentence, and its buttons go
   imgFallback68(picture)
   expect(document.querySelectorAll('.img-fallback68')).toHaveLength(1)
   expect(document.querySelector<HTMLElement>('.img-actions')!.hidden).toBe(true)
-})
-
-test('a job’s card tells its state and opens what it did', () => {
-  const reason = '2 file(s) could not be written: a.txt, b.md'
-  const card = element(toolActivityHtml68({ label: 'Build', state: 'failed', reason, detail: ['a', '', 'b'] }))
-  expect(card.querySelector('button')!.textContent).toBe("Couldn't finish · Build ›")
-  expect(Array.from(card.querySelectorAll('.build-row'), (row) => row.textContent)).toEqual(['›a', '›b', `✕${reason}`])
-  expect(element(toolActivityHtml68({ state: 'constructor' })).textContent).toBe('Working · Tool activity ›')
-  expect(toolActivityHtml68(null)).toBeNull()
 })
 
 test('a JSON tree ends where nobody reads on', () => {

@@ -33,17 +33,17 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
   const fields = kinds[kind]
   const [address, size, known] = [message[fields.address], message[fields.size], message[fields.name]]
   const card = { kind, icon: fields.icon, name: known || fields.usual }
-  const { fileState76: state, buildDone, textArtifact159: text } = message
+  const { fileState76: state, textArtifact159: text } = message
   if (state === 'writing') return fileCard({ ...card, about: 'Creating file…', download: 'waits' })
   if (state === 'failed') return fileCard({ ...card, about: 'Could not create this file', download: 'waits' })
 
   const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
-  if (isLost && !buildDone) return fileCard({ ...card, about: whereItWent(message, kind) })
-  if (!address && !buildDone) return null
+  if (isLost) return fileCard({ ...card, about: whereItWent(message, kind) })
+  if (!address) return null
 
   const about = [fields.type, size && fmtBytes(size)].filter(Boolean).join(' · ')
   const canBePdf = kind === 'file' && Boolean(address && text?.text)
-  return fileCard({ ...card, about, address: address ?? '', download: 'ready', canBePdf })
+  return fileCard({ ...card, about, address, download: 'ready', canBePdf })
 }
 
 interface FileCard {

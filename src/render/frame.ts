@@ -1,9 +1,24 @@
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
+import { textOf } from '#rules/text'
 import address from './frame.html?url'
 
+interface FrameOptions {
+  /** Called when the frame itself can't be loaded, as without a connection. */
+  otherwise?: () => void
+  /** Another page of the same site, to which "?page=…" leads. Without it, such links lead nowhere. */
+  pageAt?: (name: string) => string
+}
+
+interface Shown extends FrameOptions {
+  page: string
+  isThere: boolean
+  /** What the page before has stored, for the one that follows. */
+  kept?: unknown
+}
+
 /** What each frame is to show, and whether it has got it. */
-const pages = new WeakMap<HTMLIFrameElement, { page: string; isThere: boolean }>()
+const pages = new WeakMap<HTMLIFrameElement, Shown>()
 /** In milliseconds: the news that a frame can be filled may come after the one that it has loaded. */
 const patience = 1000
 
@@ -13,14 +28,13 @@ const patience = 1000
  * stand in it. Its forms tell its own scripts that they were sent, and go nowhere. Whatever comes from it by `postMessage` is hostile too. Its links open after a question.
  *
  * A `srcdoc` would not do: it inherits the page's own policy, by which no script of a stranger runs.
- * `otherwise` is called when the frame itself can't be loaded, as without a connection.
  */
-export function showInFrame(frame: HTMLIFrameElement, page: string, otherwise?: () => void): void {
+export function showInFrame(frame: HTMLIFrameElement, page: string, options: FrameOptions = {}): void {
   listen()
-  const shown = { page, isThere: false }
+  const shown: Shown = { page, isThere: false, ...options }
   pages.set(frame, shown)
   frame.setAttribute('sandbox', 'allow-scripts allow-forms')
-  frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || otherwise?.(), patience)
+  frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
 }
 
@@ -32,21 +46,33 @@ export function senderOf({ source }: MessageEvent): HTMLIFrameElement | undefine
   )
 }
 
+interface News {
+  vexoraFrame?: string
+  address?: unknown
+  name?: unknown
+  kept?: unknown
+}
+
 let isListening = false
 
 function listen(): void {
   if (isListening) return
   isListening = true
-  window.addEventListener('message', (event: MessageEvent<{ vexoraFrame?: string; address?: unknown } | null>) => {
-    const { vexoraFrame: wish, address } = event.data ?? {}
+  window.addEventListener('message', (event: MessageEvent<News | null>) => {
+    const { vexoraFrame: wish, address, name, kept } = event.data ?? {}
     const frame = wish && senderOf(event)
     const shown = frame && pages.get(frame)
     if (!shown) return
     // Where the user can't reach the frame, nobody has pressed a link in it.
     if (wish === 'link') return frame.inert ? undefined : void openLink(address)
-    // It begins anew whenever it's moved within the page.
+    if (wish === 'kept') {
+      shown.kept = kept
+      return
+    }
+    // It begins anew whenever it's moved within the page, and with each link that is followed.
+    const page = shown.isThere && shown.pageAt ? shown.pageAt(textOf(name)) : shown.page
     shown.isThere = true
-    frame.contentWindow?.postMessage({ page: shown.page }, '*')
+    frame.contentWindow?.postMessage({ page, kept: shown.kept }, '*')
   })
 }
 

@@ -1,12 +1,7 @@
-import { addPieces, whenRowStands } from '#chats/row-parts'
+import { whenRowStands } from '#chats/row-parts'
 import { enhanceCodeBlocks } from '#render/code'
 import { imgFallback68 } from '#render/file-cards'
 import { reachScrollers } from '#render/scrollers'
-import { toolActivityHtml68 } from '#render/tool-activity'
-
-addPieces({
-  'tool-activity': ({ role, toolActivity68 }) => role === 'assistant' && toolActivityHtml68(toolActivity68),
-})
 
 whenRowStands((row, message) => {
   enhanceCodeBlocks(row, message)

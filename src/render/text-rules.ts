@@ -2,7 +2,7 @@
 export function sanitizeZipName(name?: string | null): string {
   const clean = (name ?? '')
     .trim()
-    .replace(/[^\w .-]+/g, '')
+    .replace(/[^\p{L}\p{M}\p{N}_ .-]+/gu, '')
     .replace(/\s+/g, ' ')
     .slice(0, 60)
     .trim()

@@ -93,7 +93,9 @@ function showWidget(frame: HTMLIFrameElement, widget: Widget): void {
   setHeight(frame, heights.get(widget.id))
   // An empty theme is the dark one.
   const look = document.documentElement.dataset.theme || 'dark'
-  showInFrame(frame, buildSrcdoc104(widget, look), () => paint(frame.parentElement!, fallback(widget)))
+  showInFrame(frame, buildSrcdoc104(widget, look), {
+    otherwise: () => paint(frame.parentElement!, fallback(widget)),
+  })
 }
 
 /** A frame sees nothing of the look around it. */

@@ -39,7 +39,7 @@ const calls = {
   write: ['Write ONLY the file', (prompt, { files, broken }) => writtenFile(pathIn(prompt), { ...files, ...broken })],
   edit: ['The user pasted their existing file', editOf],
   continue: ['was cut off mid-way', restOf],
-  mend: ['has a syntax error:', mendOf],
+  mend: ['has a fault:', mendOf],
   'wind down': [
     'You have reached the step limit',
     () => 'The step limit was reached. Some files are still to be written.',

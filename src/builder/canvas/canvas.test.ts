@@ -35,7 +35,7 @@ const notices = () => Array.from(document.querySelectorAll('.notify-row20 > span
 test('files are shown, edited and saved, and the text from before can come back', async () => {
   const { chat, job } = withBuild({ manifest: [{ path: 'index.html' }], written20: {} })
   expect(openCanvas20(chat, 'APP.js')).toBe(true)
-  expect([byId('canvasTitle20').textContent, editor().value]).toEqual(['Canvas — js/app.js', 'one'])
+  expect([byId('canvasTitle20').textContent, editor().value]).toEqual(['js/app.js', 'one'])
   type('two')
   press('[data-canvas-file="index.html"]')
   expect(editor().value).toBe('<h1>Beans</h1>')
@@ -67,7 +67,7 @@ test('without a build nothing opens, and without files there is nothing to edit'
   expect(openCanvas20(newChat('c'))).toBe(false)
   expect(byId('canvas20').hidden).toBe(true)
   expect(openCanvas20(withBuild({ files: {} }).chat)).toBe(true)
-  expect([byId('canvasTitle20').textContent, byId('canvasFiles20').textContent]).toEqual(['Canvas', 'No files yet.'])
+  expect([byId('canvasTitle20').textContent, byId('canvasFiles20').textContent]).toEqual(['Your app', 'No files yet.'])
 })
 
 test.each([

@@ -2,10 +2,12 @@ import './canvas.late.css'
 import { command } from '#browser/workspace/send'
 import { saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
-import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
+import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
 import { fileNamed } from '#builder/delivery/versions'
 import type { BuildJob } from '#builder/job-record'
 import { focusComposer } from '#chats/composer'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -15,6 +17,7 @@ import { isDesktop19 } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
 import { showInFrame } from '#render/frame'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { begunLarge } from '#rules/text'
 
 /** What was typed into a file and isn't saved yet, with what the file held when the typing began. */
 interface Draft {
@@ -29,6 +32,8 @@ interface Target {
   drafts: Map<string, Draft>
   /** The page is shown in place of the text. */
   isTried: boolean
+  /** It was opened to try the page, so Back has no text to lead to. */
+  beganWithPage: boolean
 }
 
 let target: Target | null = null
@@ -41,8 +46,8 @@ const frame = html`
   <header class="canvas-head">
     <h2 id="canvasTitle20" dir="auto">Canvas</h2>
     <div id="canvasViews" class="segments" role="group" aria-label="What is shown">
-      <button type="button" data-canvas-view="text">Code</button>
-      <button type="button" data-canvas-view="page">Page</button>
+      <button type="button" data-canvas-view="page">App</button>
+      <button type="button" data-canvas-view="text">Files</button>
     </div>
     <button type="button" id="canvasSave20" class="button primary">Save</button>
     <button type="button" id="canvasClose20" class="icon-button" title="Close" aria-label="Close">${icon('close')}</button>
@@ -59,8 +64,8 @@ const jobOf = ({ chatId }: Target): BuildJob | null => state.chats[chatId]?.buil
 const textNow = ({ drafts }: Target, { files = {} }: BuildJob, path: string) =>
   drafts.get(path)?.text ?? files[path] ?? ''
 
-/** Shows the files of the chat's build beside it. False when it has none. */
-export function openCanvas20(chat: Chat | null, path?: string): boolean {
+/** Shows the chat's build beside it, as files to edit or as the page to use. False when it has none. */
+export function openCanvas20(chat: Chat | null, path?: string, view: 'text' | 'page' = 'text'): boolean {
   const root = findId('canvas20')
   const job = chat?.buildJob
   if (!root || !chat || !job) return false
@@ -75,7 +80,8 @@ export function openCanvas20(chat: Chat | null, path?: string): boolean {
     chatId: chat.id,
     path: asked || Object.keys(job.files ?? {})[0] || '',
     drafts,
-    isTried: false,
+    isTried: view === 'page',
+    beganWithPage: view === 'page',
   }
   // There is room for one thing beside the chat.
   if (byId('app').classList.contains('bw-open')) command('workspace-closed')
@@ -84,7 +90,7 @@ export function openCanvas20(chat: Chat | null, path?: string): boolean {
   byId('app').classList.add('canvas-open')
   draw()
   // On a phone the keyboard would cover what there is to see.
-  if (isDesktop19()) byId('canvasEditor20').focus({ preventScroll: true })
+  if (isDesktop19() && view === 'text') byId('canvasEditor20').focus({ preventScroll: true })
   return true
 }
 
@@ -134,7 +140,8 @@ function draw(): void {
   if (!target || !job) return
   const { path, isTried } = target
   const pages = hostedEntry75(job)
-  byId('canvasTitle20').textContent = path ? `Canvas — ${path}` : 'Canvas'
+  const title = isTried ? job.projectName && begunLarge(job.projectName) : path
+  byId('canvasTitle20').textContent = title || 'Your app'
   byId('canvasViews').hidden = pages === null
   for (const button of document.querySelectorAll<HTMLElement>('[data-canvas-view]')) {
     button.setAttribute('aria-pressed', String((button.dataset.canvasView === 'page') === isTried))
@@ -144,7 +151,8 @@ function draw(): void {
   drawPage(target, job)
 }
 
-function drawFiles({ path: open, drafts }: Target, { files = {} }: BuildJob): void {
+function drawFiles({ path: open, drafts, isTried }: Target, { files = {} }: BuildJob): void {
+  byId('canvasFiles20').hidden = isTried
   const paths = Object.keys(files)
   const rows = paths.map((path) => {
     const isChanged = drafts.has(path)
@@ -157,7 +165,9 @@ function drawFiles({ path: open, drafts }: Target, { files = {} }: BuildJob): vo
   byId('canvasFiles20')
     .querySelector('[aria-current="true"]')
     ?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
-  byId<HTMLButtonElement>('canvasSave20').disabled = !open || !drafts.has(open)
+  const save = byId<HTMLButtonElement>('canvasSave20')
+  save.hidden = isTried && !drafts.has(open)
+  save.disabled = !open || !drafts.has(open)
 }
 
 function drawText(shown: Target, job: BuildJob): void {
@@ -183,7 +193,7 @@ function drawText(shown: Target, job: BuildJob): void {
   )
 }
 
-/** The project's page as it would be with what is typed, saved or not. Where a page is being edited, that one. */
+/** The project's pages as they would be with what is typed, saved or not. */
 function drawPage(shown: Target, job: BuildJob): void {
   const page = byId<HTMLIFrameElement>('canvasPage')
   const note = byId('canvasNote')
@@ -196,13 +206,20 @@ function drawPage(shown: Target, job: BuildJob): void {
   }
   const typed = Object.fromEntries(Array.from(shown.drafts, ([path, { text }]) => [path, text]))
   const files = { ...job.files, ...typed }
-  const text = hostedHtml75({ ...job, files }, /\.html?$/i.test(shown.path) ? shown.path : undefined) ?? ''
-  tellMissing(note, text, job)
-  if (text === shownPage) return
-  shownPage = text
-  showInFrame(page, text, () => {
-    note.hidden = false
-    note.textContent = 'The page can’t be shown without a connection.'
+  const { html, pages } = hostedPages({ ...job, files })
+  tellMissing(note, [html, ...Object.values(pages)].join('\n'), job)
+  // Where a page is being edited, that one comes first.
+  const text = pages[shown.path] ?? html ?? ''
+  const all = JSON.stringify([text, pages])
+  if (all === shownPage) return
+  shownPage = all
+  const pageAt = (name: string) => (name === '' ? (html ?? '') : (pages[name] ?? html ?? ''))
+  showInFrame(page, text, {
+    pageAt,
+    otherwise() {
+      note.hidden = false
+      note.textContent = 'The page can’t be shown without a connection.'
+    },
   })
 }
 
@@ -242,6 +259,7 @@ export async function saveCanvas20(): Promise<boolean> {
     return written
   }
   if (!(await saveCanvasFile(chat, job, path, textNowOf))) return false
+  void guard('Bringing copies of a build up to date', async () => late.keepBuildUp?.(chat, job), undefined)
   const later = drafts.get(path)
   if (later?.text === written) drafts.delete(path)
   else if (later) drafts.set(path, { ...later, before: written })
@@ -276,7 +294,7 @@ export function backFromCanvas(): boolean {
   if (!target || !root) return false
   const { activeElement } = document
   if (isDesktop19() && (!root.contains(activeElement) || activeElement?.id === 'canvasEditor20')) return false
-  if (target.isTried) {
+  if (target.isTried && !target.beganWithPage) {
     target.isTried = false
     draw()
   } else void leaveCanvas()

@@ -1,4 +1,4 @@
-import { FAIL_REASON20, failGroups20 } from '#builder/job'
+import { FAIL_REASON20, failGroups20, waitsToBegin } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { classifyBuildError } from '#rules/media/file-errors'
@@ -19,14 +19,9 @@ export function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
   return startedAt ? fmtDur((finishedAt || Date.now()) - startedAt) : ''
 }
 
-const longestPurpose = 40
-
-/** What is being built: "to-do list". The usual words stand where nothing is known, and say nothing. */
-function aboutOf({ description130: about = '', requirements20 = [] }: BuildJob): string {
-  const purpose = requirements20.find(({ type }) => type === 'purpose' || type === 'appKind')?.claim ?? ''
-  const name = purpose.trim().replace(/^(?:an?|the) /i, '')
-  if (name && name.length <= longestPurpose) return name
-  return about === 'build project' ? '' : about
+/** "Building your to-do list" */
+function doing({ projectName: name, iterateRequest: request }: BuildJob): string {
+  return `${request ? 'Changing' : 'Building'} your ${name || 'app'}`
 }
 
 const words: Readonly<Record<string, string>> = {
@@ -65,34 +60,33 @@ export function stateLine(job: BuildJob | null | undefined): string {
   const { notice, status, current, planError } = job
   if (notice) return notice
   const { done, total } = countsOf(job)
-  const about = aboutOf(job)
-  const now = (line: string) => (about ? `running ${about} — ${line[0]!.toLowerCase()}${line.slice(1)}` : line)
   switch (status) {
     case 'planning':
-      return now('Planning the file list…')
+      return 'Planning the files…'
     case 'building':
-      return now(`Writing ${current || 'files'}…`)
+      return `Writing ${current || 'files'}…`
     case 'verifying':
-      return about ? `running ${about} — ${verifyState75(job)}` : verifyState75(job)
+      return verifyState75(job)
     case 'done':
-      return `All ${total} files written.`
+      return 'Putting it together…'
     case 'error': {
       const reason = planError
         ? classifyBuildError(planError).label || planError
         : 'the model returned an unreadable reply'
-      return `Planning failed: ${reason.replace(/\.$/, '')}. Send the spec again — the build restarts by itself.`
+      return `It could not be planned: ${reason.replace(/\.$/, '')}. Say retry and I will try again.`
     }
     case 'gate-blocked':
-      return 'Gate blocked — the build did not pass its checks. The files are kept for repair; no ZIP was created.'
+      return 'A check has failed. All files are kept.'
     case 'incomplete':
     case 'partial':
-      return `${failedPaths(job).length} file(s) could not be written after automatic retries.`
+      return `${counted(failedPaths(job).length, 'file')} could not be written.`
     case 'abandoned':
-      return `Abandoned — ${done}/${total} files written. You chose not to continue this job.`
+      return `You chose not to go on. ${done} of ${total} files are written.`
     default:
+      if (waitsToBegin(job)) return 'Starting…'
       return total === 0
-        ? `Stopped before any files were planned — nothing was written yet. ${goesOn}`
-        : `Stopped — ${done}/${total} files written. ${goesOn}`
+        ? `Stopped before any file was written. ${goesOn}`
+        : `Stopped — ${done} of ${total} files written. ${goesOn}`
   }
 }
 
@@ -110,61 +104,24 @@ export interface Bar {
 
 /** The card as one line. */
 export function barOf(job: BuildJob): Bar {
-  const { status, current } = job
-  const about = aboutOf(job)
+  const { status = '', current } = job
   const { done, total } = countsOf(job)
   const time = elapsedOf(job)
-  const thought = time && `Thought for ${time}`
   const files = `${done}/${total} files`
-  const ended = (mark: string, start: string, kind: Bar['kind']): Bar => ({
-    ...{ mark, kind, after: '' },
-    ...{ before: [start, files, ''].filter((part, place) => part || place === 2).join(' · '), time: thought },
-  })
-  if (isRunning(job)) {
-    const now = status === 'verifying' ? verifyState75(job) : current && `Writing ${current}…`
-    const after = [total > 0 && files, now].filter(Boolean).map((part) => ` · ${part}`)
-    return {
-      mark: '⏳',
-      kind: 'running',
-      before: about ? `running ${about} · ` : '',
-      time: thought,
-      after: after.join(''),
-    }
+  if (isRunning(job) || status === 'done' || waitsToBegin(job)) {
+    const now = status === 'building' ? current && `Writing ${current}…` : stateLine(job)
+    const after = [total > 0 && status !== 'done' && files, now].filter(Boolean).join(' · ')
+    const before = `${doing(job)} · `
+    return { mark: '⏳', kind: 'running', before, time, after: `${time && after ? ' · ' : ''}${after}` }
   }
-  switch (status) {
-    case 'done':
-      return ended('✓', outcomeOf(job), 'done')
-    case 'incomplete':
-    case 'partial':
-      return ended('⚠', '', 'bad')
-    case 'gate-blocked':
-      return ended('⚠', 'Gate blocked', 'bad')
-    case 'abandoned':
-      return ended('■', '', '')
-    case 'error':
-      return { mark: '✕', kind: 'bad', before: 'Planning failed', time: '', after: '' }
-    default:
-      return total === 0
-        ? {
-            mark: '■',
-            kind: '',
-            before: 'Stopped before any files were planned',
-            time: time && ` · ${time}`,
-            after: '',
-          }
-        : { mark: '■', kind: '', before: `Stopped after ${time} · ${done}/${total} files written`, time: '', after: '' }
-  }
+  if (status === 'error') return { mark: '✕', kind: 'bad', before: 'It could not be planned', time: '', after: '' }
+  const isBad = ['incomplete', 'partial', 'gate-blocked'].includes(status)
+  const how = isBad ? 'Not finished' : 'Stopped'
+  const before = [how, total > 0 && files, time].filter(Boolean).join(' · ')
+  return { mark: isBad ? '⚠' : '■', kind: isBad ? 'bad' : '', before, time: '', after: '' }
 }
 
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
-
-function outcomeOf(job: BuildJob): string {
-  const rows = rowsOf(job).flatMap(({ text }) => fileIn(text) ?? [])
-  const count = (verb: string) => new Set(rows.filter((row) => row.verb === verb).map(({ path }) => path)).size
-  return ['Created', 'Updated']
-    .flatMap((verb) => (count(verb) > 0 ? [`${verb} ${counted(count(verb), 'file')}`] : []))
-    .join(' · ')
-}
 
 /** What the bar has no room for. Empty where there is nothing to add. */
 export function subLine(job: BuildJob, tasks: string): string {
@@ -176,7 +133,7 @@ export function subLine(job: BuildJob, tasks: string): string {
   const { groups } = failGroups20(job)
   const others = groups.length - 1
   const failed = groups[0] && [
-    `${counted(failedPaths(job).length, 'file')} couldn’t be written`,
+    `${counted(failedPaths(job).length, 'file')} could not be written`,
     groups[0].reason,
     others > 0 && counted(others, 'other reason'),
   ]

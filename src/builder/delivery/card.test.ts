@@ -29,12 +29,10 @@ function show(more: BuildJob): string {
   return findId('buildPanel')?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
 }
 
-const steps = [{ kind: 'editing', title: 'Writing files', desc: 'Created a.js', count: 1, at: 1, live: true }]
-
 test('a running build is one line, which opens and folds', () => {
   const now = Date.now()
   const running = { ...half, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
-  expect(show(running)).toMatch(/Thought for 12s · 1\/2 files · Writing b\.js…/)
+  expect(show(running)).toBe('Building your app · 12s · 1/2 files · Writing b.js… ›')
   findId('buildPanel')!.querySelector('button')!.click()
   expect(findId('buildPanel')!.querySelector('.build-state')?.textContent).toBe('Writing b.js…')
   expect(foldBuildLog()).toBe(true)
@@ -42,18 +40,15 @@ test('a running build is one line, which opens and folds', () => {
   expect(findId('buildPanel')!.querySelector('.build-state')).toBeNull()
 })
 
-test('a finished build keeps its steps with its chat, once, and its message takes the place of the card', () => {
-  const done: BuildJob = { ...half, status: 'done', timeline170: { startedAt: 1, steps } }
-  expect(show(done)).toContain('✓')
-  renderBuildPanel()
-  expect(chat.timelines170).toHaveLength(1)
-  expect(findId('buildHistory')).toBeNull()
-  chat.buildJob!.completionPosted = true
-  renderBuildPanel()
-  expect([findId('buildPanel'), findId('buildHistory')?.querySelectorAll('.activity-panel170').length]).toEqual([
-    null,
-    1,
-  ])
+test('the message of a finished build takes the place of its card', () => {
+  expect(show({ ...half, status: 'done' })).toContain('Putting it together…')
+  expect(show({ ...half, status: 'done', completionPosted: true })).toBe('')
+})
+
+test('a build that was said yes to is about to begin, and hasn’t stopped', () => {
+  expect(show({ ...half, status: 'idle', authorised20: true, projectName: 'quiz' })).toMatch(
+    /^Building your quiz · .*Starting…/,
+  )
 })
 
 test('there is a card only where something is built', () => {
@@ -74,10 +69,9 @@ test.each<[BuildJob, string]>([
   [{ status: 'verifying', verifyPhase75: 'repair', current: 'a.js' }, 'Fixing a.js…'],
   [{ status: 'verifying', verifyPhase75: 'references', current: 'a.js' }, 'Checking references…'],
   [{ status: 'verifying' }, 'Checking syntax in files…'],
-  [{ status: 'planning', description130: 'shop for tea' }, 'running shop for tea — planning the file list…'],
-  [{ ...half, status: 'paused' }, 'Stopped — 1/2 files written. Say continue to pick it up.'],
+  [{ ...half, status: 'paused' }, 'Stopped — 1 of 2 files written. Say continue to pick it up.'],
   [{ status: 'paused', notice: 'Wait.' }, 'Wait.'],
-  [{ ...half, status: 'abandoned' }, 'Abandoned — 1/2 files written. You chose not to continue this job.'],
+  [{ ...half, status: 'abandoned' }, 'You chose not to go on. 1 of 2 files are written.'],
 ])('%j is told as “%s”', (job, line) => {
   expect(stateLine(job)).toBe(line)
   if (job.status === 'verifying') expect(verifyState75(job)).toBe(line)
@@ -100,10 +94,10 @@ test('what was not written is told with its reasons', () => {
     skipped20: ['.env', 'x/.env'].map((path) => ({ path, reason: 'POLICY_SETTINGS_FILE' })),
   }
   expect(subLine(job, '')).toBe(
-    '4 files couldn’t be written · The reply was empty or cut off · 2 other reasons · 2 skipped — .env, x/.env (settings files are not generated)',
+    '4 files could not be written · The reply was empty or cut off · 2 other reasons · 2 skipped — .env, x/.env (settings files are not generated)',
   )
   expect(troubleRows(job).at(-1)?.text).toBe('Skipped x/.env — Settings files are not generated — copy yours over.')
-  expect(barOf(job)).toMatchObject({ mark: '⚠', before: '1/2 files · ', time: 'Thought for 3s' })
+  expect(barOf(job)).toMatchObject({ mark: '⚠', before: 'Not finished · 1/2 files · 3s' })
 })
 
 test('files that were written one after another share a line', () => {

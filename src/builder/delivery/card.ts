@@ -20,34 +20,13 @@ import {
   subLine,
   troubleRows,
 } from '#builder/delivery/card-words'
-import { finalLine20 } from '#builder/job'
-import type { BuildJob, Timeline } from '#builder/job-record'
+import { finalLine20, waitsToBegin } from '#builder/job'
+import type { BuildJob } from '#builder/job-record'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
-import { save } from '#core/storage'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
-
-/** What a finished build has done, as it stays with its chat. */
-interface FiledTimeline {
-  id: string
-  startedAt: number
-  finishedAt: number
-  status: string
-  title: string
-  summary: string
-  steps: Timeline['steps']
-}
-
-declare module '#core/records' {
-  interface Chat {
-    /** The oldest first. */
-    timelines170?: FiledTimeline[]
-  }
-}
-
-const mostTimelines = 20
 
 /** Which cards the user has opened, by the chat and its job. The others are one line. */
 const opened = new Map<string, boolean>()
@@ -72,15 +51,14 @@ export function renderBuildPanel(): void {
   const list = findId('messages')
   const chat = openChat()
   if (!list || !chat || !(chat.build || chat.projectId)) {
-    for (const id of ['buildHistory', 'buildPanel']) findId(id)?.remove()
+    findId('buildPanel')?.remove()
     return
   }
-  guard('Showing earlier builds', () => showHistory(list, chat), undefined)
   const { buildJob: job } = chat
   if (!isShown(chat, job)) return void findId('buildPanel')?.remove()
-  const isBar = job != null && job.status !== 'idle' && !opened.get(nameOf(chat))
-  if (isBar && !isRunning(job)) job.finishedAt ||= Date.now()
-  const panel = show(list, 'buildPanel', isBar ? barHtml(job) : cardHtml(job))
+  const isBar = job != null && (job.status !== 'idle' || waitsToBegin(job)) && !opened.get(nameOf(chat))
+  if (isBar && !isRunning(job) && !waitsToBegin(job)) job.finishedAt ||= Date.now()
+  const panel = show(list, isBar ? barHtml(job) : cardHtml(job))
   const rows = panel.querySelector('.build-rows')
   if (rows) rows.scrollTop = rows.scrollHeight
   if (job && isRunning(job)) startBuildTicker(chat.id)
@@ -100,10 +78,11 @@ function isShown(chat: Chat, job: BuildJob | null | undefined): boolean {
 const ends = ['done', 'error', 'incomplete', 'gate-blocked', 'partial', 'paused', 'abandoned']
 const isFinished = ({ status = '', stopped }: BuildJob) => ends.includes(status) || stopped === true
 
-/** What stands behind the messages stays in its place there, and the focus in it. */
-function show(list: HTMLElement, id: string, content: Markup): HTMLElement {
-  const panel = findId(id) ?? Object.assign(document.createElement('div'), { id, className: 'build-end' })
-  if (panel.parentElement !== list || (id === 'buildPanel' && panel !== list.lastElementChild)) list.append(panel)
+/** It stays behind the messages, and the focus in it. */
+function show(list: HTMLElement, content: Markup): HTMLElement {
+  const panel =
+    findId('buildPanel') ?? Object.assign(document.createElement('div'), { id: 'buildPanel', className: 'build-end' })
+  if (panel !== list.lastElementChild) list.append(panel)
   if (drawn.get(panel) === content.text) return panel
   const hadFocus = panel.contains(document.activeElement)
   paint(panel, content)
@@ -126,39 +105,6 @@ const presses = {
     const isOpen = header.parentElement!.classList.toggle('open')
     header.setAttribute('aria-expanded', String(isOpen))
   },
-}
-
-function showHistory(list: HTMLElement, chat: Chat): void {
-  const { buildJob: job } = chat
-  if (job && isFinished(job) && job.timeline170?.steps.length && !job.timelineSaved170) {
-    job.timelineSaved170 = true
-    // One that was cut off and taken up again is one build.
-    const others = (chat.timelines170 ?? []).filter(({ id }) => id !== job.jobId20)
-    chat.timelines170 = [...others, filed(job)].slice(-mostTimelines)
-    save(chat)
-  }
-  // The card of the current build shows its own, as long as there is one.
-  const isOver = job?.status === 'done' && job.completionPosted
-  const others = (chat.timelines170 ?? []).filter(({ id }) => isOver || !job?.jobId20 || id !== job.jobId20)
-  if (others.length === 0) return void findId('buildHistory')?.remove()
-  const panels = others.map(({ title, summary, steps, status }) =>
-    timelinePanelHtml170(title, summary, steps, false, hasFailed(status)),
-  )
-  show(list, 'buildHistory', html`${panels}`)
-}
-
-function filed(job: BuildJob): FiledTimeline {
-  const { jobId20, startedAt, finishedAt, status = '', timeline170: timeline } = job
-  const now = Date.now()
-  return {
-    id: jobId20 || `tl170_${now}`,
-    startedAt: startedAt || timeline?.startedAt || now,
-    finishedAt: finishedAt || now,
-    status,
-    title: timelineTitle170(job),
-    summary: timelineCounts170(job),
-    steps: timeline!.steps.map((step) => ({ ...step, live: false })),
-  }
 }
 
 function barHtml(job: BuildJob): Markup {
@@ -232,5 +178,5 @@ function cardHtml(job: BuildJob | null | undefined): Markup {
 function elapsedText(job: BuildJob): string {
   const { startedAt, finishedAt, stopped } = job
   if (stopped) return startedAt && finishedAt ? `Stopped after ${elapsedOf(job)}` : 'Stopped'
-  return startedAt ? `Thought for ${elapsedOf(job)}` : ''
+  return startedAt ? elapsedOf(job) : ''
 }

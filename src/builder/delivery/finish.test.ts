@@ -3,7 +3,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { postBuildCompletion } from '#builder/delivery/finish'
 import { buildZipBlob, buildZipBlobDurable20, downloadBuildArtifact164, zipFailLine75 } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
-import { sha256Blob144 } from '#builder/prints'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -47,22 +46,11 @@ test('a finished build is handed over once, with its archive, and stands on the 
   await Promise.all([postBuildCompletion(chat, job), postBuildCompletion(chat, job)])
   await postBuildCompletion(chat, job)
   expect(chat.messages).toHaveLength(3)
-  expect(last()).toMatchObject({ buildDone: true, buildSecs: 61, zipBlobUrl: expect.stringMatching(/^blob:/) })
-  expect(last().content).toMatch(/^Done — all 2 files written in 1m 1s\./)
-  expect(last().content).toContain('[[ZIP]]')
-  expect(last().content).toContain('open **index.html** in a browser')
+  expect(last()).toMatchObject({ buildDone: true, zipBlobUrl: expect.stringMatching(/^blob:/) })
+  expect(last().content).toBe('Your app is ready.\n\n[[ZIP]]')
+  expect(last().details?.text).toContain('open **index.html**')
   expect(job).toMatchObject({ completionPosted: true, undo20: { files: { 'app.js': null } } })
   expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
-})
-
-test('a build that lacks a file says so first, and nowhere that all is written', async () => {
-  job.manifest!.push({ path: 'late.js' })
-  job.failed = ['late.js']
-  await postBuildCompletion(chat, job)
-  expect(last().content).toMatch(
-    /^Built project: 2 of 3 file\(s\) written\. 1 file\(s\) could not be written: late\.js\./,
-  )
-  expect(last().content).not.toMatch(/all \d files written|All requested/)
 })
 
 test('a build whose gate has not passed waits for it', async () => {
@@ -78,11 +66,11 @@ test('each message keeps the files that it came with, and packs them to the same
   await postBuildCompletion(chat, job)
   const first = last()
   const packed = async () => (await buildZipBlobDurable20('c', first)).blob
-  const print = async () => sha256Blob144(await packed())
-  const before = [first.zipSha144, job.files]
+  const before = await (await packed())!.arrayBuffer()
   give({ 'other.py': 'print(1)' })
   await postBuildCompletion(chat, chat.buildJob!)
-  expect([await print(), await unpacked(await packed())]).toEqual(before)
+  expect(await (await packed())!.arrayBuffer()).toEqual(before)
+  expect(await unpacked(await packed())).toEqual(job.files)
   expect(await unpacked((await buildZipBlobDurable20('c', last())).blob)).toEqual({ 'other.py': 'print(1)' })
 })
 
@@ -90,8 +78,7 @@ test('settings that the code reads are listed without values, unless the project
   const files = { 'bot.js': 'process.env.PORT', 'bot.py': 'os.getenv(\'API_KEY\') + os.environ[ "PORT" ]' }
   await postBuildCompletion(chat, give(files))
   expect(chat.buildJob?.files?.['.env.example']).toBe('API_KEY=\nPORT=\n')
-  expect(last().content).toContain('(API_KEY, PORT)')
-  expect(last().content).toContain('Built project: 2 of 2 file(s) written.')
+  expect(last().details?.text).toContain('(API_KEY, PORT)')
   await postBuildCompletion(chat, give({ ...files, 'app/.env': '' }))
   expect(chat.buildJob?.files).not.toHaveProperty('.env.example')
 })
@@ -100,13 +87,11 @@ test('an update tells what has changed, and what it was asked for and has not br
   const update = { preIterate99: { 'a.md': 'old', 'b.md': 'same', 'c.md': 'gone' }, projectName: 'Notes' }
   const iterateRequest = 'Set the title to "New Notes" and call the button “Go”'
   await postBuildCompletion(chat, give({ 'a.md': 'Go', 'b.md': 'same', 'd.md': '' }, { ...update, iterateRequest }))
-  const { content } = last()
-  expect(content).toContain('**Notes** updated — 3 file(s) changed')
-  for (const line of ['Changed: a.md', 'Added: d.md', 'Removed: c.md', 'Verified unchanged: 1 file(s)']) {
-    expect(content).toContain(line)
-  }
-  expect(content).toContain('⚠️ "New Notes" does not appear anywhere')
-  expect(content).not.toContain('"Go" does not appear')
+  const { content, details } = last()
+  expect(content).toBe(
+    'Your Notes is updated.\n\n[[ZIP]]\n\n“New Notes” stands nowhere in it, so that part may not have worked.',
+  )
+  expect(details?.text).toMatch(/^- Changed: a\.md\n- New: d\.md\n- Removed: c\.md\n/)
   expect(chat.buildJob).toMatchObject({ iterateRequest: '' })
   expect(chat.buildJob).not.toHaveProperty('preIterate99')
 })

@@ -54,11 +54,7 @@ test('a page is put online twice, keeps its addresses when it changes, and goes'
   const first = await publishHosted75(chat, job)
   expect(first).toMatchObject({ status: 'both', note: '', republished: false, nodeBase75: node })
   expect(await shown(first.workerUrl)).toContain('<h1>Beans</h1>')
-  expect(hostedLines75(first)).toEqual([
-    '',
-    `Open it online: ${first.workerUrl}`,
-    `A second copy is here if the first one is slow: ${first.nodeUrl}`,
-  ])
+  expect(hostedLines75(first)).toEqual([`A second copy is here, should the first one be slow: ${first.nodeUrl}`])
   job.files = { 'index.html': '<h1>Peas</h1>' }
   asked = []
   const second = await publishHosted75(chat, job)
@@ -97,14 +93,14 @@ test('a former page stays findable while nothing new is online, and goes once th
 })
 
 test.each([
-  ['relay', 'node-only', 'too-large', 'This page is over 25 MB, so it lives on the node'],
-  ['', 'none', 'too-large-both', 'This page is over 25 MB, so neither'],
-])('a page that is too large for %j', async (server, status, note, line) => {
+  ['relay', 'node-only', 'too-large', []],
+  ['', 'none', 'too-large-both', ['It is too large to be put online, so the download is the only copy.']],
+])('a page that is too large for %j', async (server, status, note, lines) => {
   refuse = (asking) =>
     asking.endsWith(server) ? Response.json({ ok: false, error: 'too_large_for_worker' }, { status: 413 }) : undefined
   const outcome = await publishHosted75(newChat('c'), garden())
   expect(outcome).toMatchObject({ status, note })
-  expect(hostedLines75(outcome)[1]).toContain(line)
+  expect(hostedLines75(outcome)).toEqual(lines)
 })
 
 test('without another server there is one copy, and nobody is looked for', async () => {

@@ -124,37 +124,19 @@ async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promis
   }
 }
 
-/** What the message of a finished build says of its page. */
+/** What there is to say of the copies of a page, beside the one link that everybody gets. */
 export function hostedLines75(outcome: HostedOutcome | null | undefined): string[] {
-  if (!outcome) return []
-  const { status, note, workerUrl, nodeUrl } = outcome
-  const open = (url: string | null) => `Open it online: ${url}`
-  const lines: Record<HostedOutcome['status'], string[]> = {
-    both: [open(workerUrl), `A second copy is here if the first one is slow: ${nodeUrl}`],
-    // Most people have one server, and never asked for a second copy.
-    'worker-only': [open(workerUrl), ...(fleet.cfg.nodes.some((node) => node !== RELAY65) ? [secondCopy(note)] : [])],
-    'node-only': [
-      note === 'too-large'
-        ? 'This page is over 25 MB, so it lives on the node instead of the Worker — the Worker cannot hold a page that big.'
-        : 'The Worker copy could not be saved just now — the node copy below still works.',
-      open(nodeUrl),
-    ],
-    'no-html': ['This build has no web page to open online — the ZIP below holds everything.'],
-    none: [
-      note === 'too-large-both'
-        ? 'This page is over 25 MB, so neither the Worker nor a node can hold it — the ZIP below is the only copy.'
-        : note === 'no-room'
-          ? 'Your pages online have filled their room, so this one is not there. Delete an older build that you no longer need, and the next one goes online again — the ZIP below is the only copy.'
-          : 'I could not put this page online just now — the ZIP below is the only copy.',
-    ],
-  }
-  return ['', ...lines[status]]
+  const { status, note = '', nodeUrl, hostedId, nodeId } = outcome ?? {}
+  if (status === 'both') return [`A second copy is here, should the first one be slow: ${nodeUrl}`]
+  if (status !== 'none' || hostedId || nodeId) return []
+  return [whyNowhere[note] ?? 'It could not be put online just now, so the download is the only copy.']
 }
 
-const secondCopy = (note: HostedOutcome['note']) =>
-  note === 'no-node'
-    ? 'No fleet node is online right now, so there is no second copy — the link above still works.'
-    : 'The second copy could not be saved on the node just now — the link above still works.'
+const whyNowhere: Partial<Record<HostedOutcome['note'], string>> = {
+  'too-large-both': 'It is too large to be put online, so the download is the only copy.',
+  'no-room':
+    'Your pages online have filled their room, so this one is not there. Delete an older build that you no longer need, and the next one goes online again.',
+}
 
 export interface TornDown {
   ok: true

@@ -103,18 +103,6 @@ export async function buildZipBlobDurable20(chatId: string, message?: Message): 
   return files ? pack(files) : { blob: null, reason: 'no-files' }
 }
 
-export interface DeliveredFile {
-  name: string
-  body: string | Uint8Array<ArrayBuffer>
-}
-
-/** The same files one by one, to look at. Nothing where there are none. */
-export async function deliveredFiles(chat: Chat, message: Message): Promise<DeliveredFile[] | undefined> {
-  const { files = {}, binary = {} } = filesBehind(chat.id, message) ?? {}
-  const list = Object.entries(files).map(([name, body]) => ({ name, body: bytesOf(body, binary[name]) }))
-  return list.length > 0 ? list : undefined
-}
-
 /** One name for one archive, wherever it stands. */
 export function buildZipName(chat: Chat, job: BuildJob): string {
   const { projectName = '', specText20: specText = '' } = job

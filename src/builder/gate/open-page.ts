@@ -73,7 +73,7 @@ export async function openPage(job: BuildJob, todo: Step[] | 'all', stop?: Abort
       stop?.addEventListener('abort', () => done(), listening)
       setTimeout(done, patience)
       document.body.append(frame)
-      showInFrame(frame, page, giveUp)
+      showInFrame(frame, page, { otherwise: giveUp })
     })
   } finally {
     listening.abort()

@@ -2,8 +2,9 @@ import { extractBuiltFile } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { sourceBundle } from '#builder/gate/material'
 import { openGateShell } from '#builder/gate/shell'
-import { alone, deriveInstallBuild116, startsOf } from '#builder/gate/try-code'
+import { alone } from '#builder/gate/try-code'
 import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
+import { programsOf } from '#builder/programs'
 import { buildSys20 } from '#builder/system-text'
 import { cut } from '#rules/text'
 
@@ -25,10 +26,10 @@ export async function runCodeSmoke(
   items: readonly ChecklistItem[],
   stop?: AbortSignal,
 ): Promise<LaneResult['items'] | null> {
-  const [start] = startsOf(job)
+  const [start] = programsOf(job)
   // Packages would have to be installed a second time.
-  if (!start || items.length === 0 || deriveInstallBuild116(job)?.install) return null
-  const language: Language = languages.Python.kind.test(start.path) ? 'Python' : 'Node.js'
+  if (!start || items.length === 0 || start.install) return null
+  const { language } = start
   const test = await writeTest(job, items, language, stop)
   if (!test) return null
   const { file, program, say } = languages[language]

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openGateShell, type Ran } from '#builder/gate/shell'
-import { deriveInstallBuild116, startsOf, tryCode } from '#builder/gate/try-code'
+import { deriveInstallBuild116, tryCode } from '#builder/gate/try-code'
 
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const close = vi.fn(async () => undefined)
@@ -13,20 +13,7 @@ beforeEach(() => {
   vi.mocked(openGateShell).mockImplementation(async () => ({ run: async (command) => says(command), close }))
 })
 
-const page = { 'index.html': '<p>' }
 const about = (more: object) => ({ 'package.json': JSON.stringify({ name: 'a', ...more }) })
-
-test.each([
-  [{ 'main.py': '', 'util.py': '' }, ["python3 'main.py'"]],
-  [{ 'tool.py': '' }, ["python3 'tool.py'"]],
-  [{ 'a.py': '', 'b.py': '' }, []],
-  [{ ...page, 'app.js': '' }, []],
-  [{ ...page, 'app.js': '', 'server.js': '' }, ["node 'server.js'"]],
-  [{ 'src/go.js': '', 'x.js': '', ...about({ scripts: { start: 'node src/go.js' } }) }, ["node 'src/go.js'"]],
-  [{ 'notes.md': '' }, []],
-] as [Record<string, string>, string[]][])('%j is started with %j', (files, commands) => {
-  expect(startsOf({ files }).map(({ command }) => command)).toEqual(commands)
-})
 
 test.each([
   [about({ dependencies: { a: '1' } }), 'npm install', null],
@@ -59,7 +46,7 @@ test.each<[string, Ran, string, string[]]>([
   ['is cut off', { code: null, out: '' }, 'not-run', []],
   ['has no Python', { code: 127, out: 'python3: command not found' }, 'not-run', []],
 ])('a program that %s', async (_, ran, status, bad) => {
-  says = (command) => (command.includes("'main.py'") ? ran : { code: 0, out: '' })
+  says = (command) => (command.includes('python3 main.py') ? ran : { code: 0, out: '' })
   const tried = await tryCode({ files: { 'main.py': 'a', 'util.py': 'b' } })
   expect([tried.lane.status, tried.bad.map(({ path }) => path)]).toEqual([status, bad])
   expect(close).toHaveBeenCalledOnce()

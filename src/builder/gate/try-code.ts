@@ -1,6 +1,7 @@
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
 import type { BuildJob, LaneResult } from '#builder/job-record'
+import { isTest, type Program, packagePath, programsOf, testedBy } from '#builder/programs'
 import type { BadFile } from '#builder/repair-pool'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
@@ -13,10 +14,7 @@ export interface CodeResult {
 
 const installMs = 5 * 60_000
 const startMs = 20_000
-
-const python = /\.py$/i
-const script = /\.[cm]?js$/i
-const serverScript = /(?:^|\/)(?:server|bot)\.[cm]?js$/i
+const testMs = 80_000
 
 /**
  * What is done before a program can start, by the first file that says so. Read from the project itself, never from a
@@ -46,30 +44,6 @@ export function deriveInstallBuild116({ files = {} }: BuildJob): {
 const packagesOf = (about: Record<string, unknown>) =>
   ['dependencies', 'devDependencies'].flatMap((kind) => Object.keys(recordOf(about[kind])))
 
-/** The file that starts the program, in each language that runs outside a page. */
-export function startsOf(job: BuildJob): { path: string; command: string }[] {
-  const paths = Object.keys(job.files ?? {}).filter((path) => !/(?:^|\/)(?:tests?|node_modules)\//.test(path))
-  const about = recordOf(safely(() => JSON.parse(textOf(job.files?.['package.json'])), null))
-  const [, started = ''] = /^node\s+(?:\.\/)?([\w./-]+)$/.exec(textOf(recordOf(about.scripts).start).trim()) ?? []
-  const named = started || textOf(about.main).replace(/^\.\//, '')
-  const first = (kind: RegExp, names: RegExp) => {
-    const own = paths.filter((path) => kind.test(path))
-    return own.find((path) => !path.includes('/') && names.test(path)) ?? (own.length === 1 ? own[0] : undefined)
-  }
-  const inNode = paths.find((path) => path === named && script.test(path))
-  // Beside a page, most scripts are its own.
-  const served = hostedEntry75(job) ? paths.find((path) => serverScript.test(path)) : first(script, nodeStarts)
-  const starts = [
-    ['python3', first(python, pythonStarts)],
-    ['node', inNode ?? served],
-  ] as const
-  return starts.flatMap(([program, path]) => (path ? [{ path, command: `${program} ${quoted(path)}` }] : []))
-}
-
-const pythonStarts = /^(?:main|app|bot|run|server|cli|__main__)\.py$/i
-const nodeStarts = /^(?:index|server|main|app|bot|cli)\.[cm]?js$/i
-const quoted = (path: string) => `'${path.replaceAll("'", `'\\''`)}'`
-
 /** Without a way out: nobody has agreed to the mails or orders that a program may send. */
 export const alone: string = `env ${[
   'http_proxy',
@@ -82,21 +56,26 @@ export const alone: string = `env ${[
   .map((name) => `-u ${name}`)
   .join(' ')} timeout 8`
 
-/** Installs what a program needs and starts it for some seconds, in a sandbox. No model is needed for that. */
-export async function tryCode(job: BuildJob, stop?: AbortSignal): Promise<CodeResult> {
-  const starts = startsOf(job)
+/**
+ * Installs what a program needs, starts it for some seconds and runs its tests, each with the command that its user is
+ * told, in a sandbox. No model is needed for that. `round` counts the tries before this one.
+ */
+export async function tryCode(job: BuildJob, stop?: AbortSignal, round: number = 0): Promise<CodeResult> {
+  const programs = programsOf(job)
   const steps = deriveInstallBuild116(job)
   const isPage = hostedEntry75(job) !== null
   // A plain page needs no packages, whatever lies beside it.
-  if (starts.length === 0 && !(steps?.build && isPage)) return result('not-applicable')
+  if (programs.length === 0 && !(steps?.build && isPage)) return result('not-applicable')
   const shell = await openGateShell(job, {}, stop)
   if (typeof shell === 'string') return result('not-run', shell)
   try {
-    return await tryIn(shell, job, starts, steps)
+    return await tryIn(shell, job, programs, steps, round)
   } finally {
     await shell.close()
   }
 }
+
+const inFolder = (folder: string, command: string) => (folder ? `(cd '${folder}' && ${command})` : command)
 
 const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []): CodeResult => ({
   lane: { status, items: [], reason },
@@ -106,20 +85,23 @@ const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []):
 async function tryIn(
   shell: GateShell,
   job: BuildJob,
-  starts: ReturnType<typeof startsOf>,
+  programs: readonly Program[],
   steps: ReturnType<typeof deriveInstallBuild116>,
+  round: number,
 ): Promise<CodeResult> {
-  if (starts.some(({ path }) => python.test(path))) {
+  if (programs.some(({ language }) => language === 'Python')) {
     const compiled = await shell.run('python3 -m compileall -q -x node_modules .', startMs)
     const fault = faultIn(job, compiled, '')
     if (fault) return fault
   }
-  if (steps?.install) {
-    const installed = await shell.run(steps.install, installMs)
+  const installs = programs.flatMap(({ folder, install }) => (install ? [inFolder(folder, install)] : []))
+  for (const install of programs.length > 0 ? installs : [steps?.install ?? 'true']) {
+    const installed = await shell.run(install, installMs)
     const missing = missingPackage.exec(installed.out)?.[0]
     if (installed.code && missing && !noNetwork.test(installed.out)) {
       const err = `the package manager refuses it: ${cut(missing, 300)}`
-      return result('fail', `Its packages can't be installed: ${cut(missing, 200)}`, [{ path: steps.manifest, err }])
+      const path = steps?.manifest ?? packagePath(job.files ?? {}) ?? ''
+      return result('fail', `Its packages can't be installed: ${cut(missing, 200)}`, [{ path, err }])
     }
     if (installed.code !== 0) return result('not-run', 'Its packages could not be installed for a trial.')
   }
@@ -129,9 +111,10 @@ async function tryIn(
     if (fault) return fault
     if (built.code !== 0) return result('not-run', `"${steps.build}" did not come to its end: ${lastLine(built.out)}`)
   }
-  for (const { path, command } of starts) {
-    const ran = await shell.run(`echo | ${alone} ${command}`, startMs)
-    const fault = faultIn(job, ran, path)
+  const told: string[] = []
+  for (const { folder, entry, start, test } of programs) {
+    const ran = await shell.run(inFolder(folder, `echo | ${alone} ${start}`), startMs)
+    const fault = faultIn(job, ran, entry)
     if (fault) return fault
     if (ran.code === null || ran.code === 126 || ran.code === 127) {
       return result('not-run', 'Nothing here can run a program of this kind.')
@@ -139,9 +122,31 @@ async function tryIn(
     if (/^Traceback|^\s+at .*:\d+:\d+\)?$/m.test(ran.out) && !/^EOFError/m.test(ran.out)) {
       return result('not-run', `It needs something that a trial has not: ${lastLine(ran.out)}`)
     }
+    told.push(`It was started with “${start}”.`)
+    if (!test) continue
+    const tested = await shell.run(inFolder(folder, `${alone.replace(/\d+$/, '60')} ${test}`), testMs)
+    const mistake = faultIn(job, tested, '')
+    if (mistake) return mistake
+    if (tested.code === 0) told.push('Its tests pass.')
+    else if (tested.code && tested.code < 124) return failedTest(job, tested.out, told, round)
   }
-  return result('pass')
+  return result('pass', told.join(' '))
 }
+
+/** Either the program is wrong or its test. The program has the first turn, and it is handed over with a word on it. */
+function failedTest(job: BuildJob, out: string, told: readonly string[], round: number): CodeResult {
+  const { files = {} } = job
+  const tests = Object.keys(files).filter(isTest)
+  const test = tests.find((path) => placeOf(out, path) >= 0) ?? tests[0]!
+  const program = testedBy(test, files)
+  const path = round === 0 && program ? program : test
+  const excerpt = cut(out.replace(/^\s*at .*$\n?/gm, '').trim(), 900)
+  const failed = result('pass', told.join(' '), [{ path, err: `its tests fail:\n${excerpt}`, isSlight: true }])
+  failed.lane.concern = `Some of its tests fail: ${cut(assertion.exec(out)?.[0].trim() ?? lastLine(out), 160)}`
+  return failed
+}
+
+const assertion = /^.*(?:AssertionError|Expected|not ok|FAIL:).*$/m
 
 const missingPackage = /^.*(?:\bE404\b|ETARGET|EJSONPARSE|No matching version found|No matching distribution found).*$/m
 const noNetwork = /ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|ProxyError|Temporary failure|Max retries|timed out/i

@@ -71,7 +71,7 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
     const moment = trial.errors.indexOf(error) < trial.atStart ? 'opened' : 'used'
     return { result: lane('fail', `When the page is ${moment}, its code fails${place}: ${error.text}`), error }
   }
-  if (outline.shows) return { result: lane('pass') }
+  if (outline.shows) return { result: lane('pass', 'I opened it, filled in its fields and pressed its buttons.') }
   return refused.length > 0 || outline.isHidden
     ? { result: lane('not-run', 'The page stayed empty, as it may do without the internet or in the background.') }
     : { result: lane('fail', 'The page opens, but stays empty.'), error: { text: 'the page stays empty', file: '' } }

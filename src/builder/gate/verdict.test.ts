@@ -179,15 +179,8 @@ test('a heading is the whole line', () => {
 
 test.each([
   ['index.html', '<a href="#x">Todo</a><img src="a.png"><script>x.src = "b.png"</script>', []],
-  ['index.html', '<a href="b.html">', ['index.html: the link "b.html" points at a file that was not delivered.']],
-  ['index.html', '<a href="mailto:a@b.example"><a href="{{ url }}"><a href="https://a.example/">', []],
   ['app.js', '// TODO: the rest', ['app.js: placeholder or scratch content ("TODO").']],
   ['app.js', 'const list = "TODO"; class Todo {}', []],
-  [
-    'css/a.css',
-    'p { background: url(../a.png), url("b.png") }',
-    ['css/a.css: the reference "b.png" points at a file that was not delivered.'],
-  ],
   ['pkg/__init__.py', '', []],
   ['a.py', ' \n', ['a.py: the file is empty.']],
 ])('%s with %j is read back with %j', (path, text, issues) => {

@@ -26,19 +26,23 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
     if (isWanted()) job.verifyPhase75 = phase
     buildRefresh(chat.id)
   }
-  const mended = async <Tried extends CodeResult>(phase: string, attempt: () => Promise<Tried>): Promise<Tried> => {
+  const mended = async <Tried extends CodeResult>(
+    phase: string,
+    attempt: (round: number) => Promise<Tried>,
+  ): Promise<Tried> => {
     enter(phase)
-    let tried = await attempt()
+    let tried = await attempt(0)
     for (let mends = 0; mends < mostMends && tried.bad.length > 0 && isWanted(); mends += 1) {
       enter('repair')
       if (!(await mend(chat, job, tried.bad, isWanted, stop))) break
       enter(phase)
-      tried = await attempt()
+      tried = await attempt(mends + 1)
     }
     return tried
   }
   const page = await mended('runtime', () => tryPage(chat, job, stop))
-  const code = page.lane.status === 'fail' || !isWanted() ? notTried : await mended('code', () => tryCode(job, stop))
+  const code =
+    page.lane.status === 'fail' || !isWanted() ? notTried : await mended('code', (round) => tryCode(job, stop, round))
   job.readBack116 = readBack116(job)
   const runtime = together(page.lane, code.lane)
   job.runtimeChecks20 = runtime
@@ -70,7 +74,9 @@ const notTried: CodeResult = { lane: { status: 'not-applicable', items: [], reas
 /** What a project has of both: a fault in one is a fault, and what could not be tried in one may be seen in the other. */
 function together(page: LaneResult, code: LaneResult): LaneResult {
   const order: LaneResult['status'][] = ['fail', 'pass', 'not-run', 'not-applicable']
-  return [page, code].toSorted((one, other) => order.indexOf(one.status) - order.indexOf(other.status))[0]!
+  const [first, second] = [page, code].toSorted((one, other) => order.indexOf(one.status) - order.indexOf(other.status))
+  if (first!.status !== second!.status) return first!
+  return { ...second, ...first!, reason: [first!.reason, second!.reason].filter(Boolean).join(' ') }
 }
 
 function outcome(job: BuildJob, runtime: LaneResult, items: ChecklistItem[], error: string): GateOutcome {

@@ -33,19 +33,8 @@ const calls = () => around.models.asked.map((asked) => callOf(wordsOf(asked)) ??
 
 test('an order is answered with a plan, and the yes to it begins the build: one call of a model', async () => {
   const shown = await say('Build me a to-do list with categories')
-  expect(shown.content).toBe(`Here is what I understood you want:
-a to-do list with categories.
-
-What I'm building from:
-- A to-do list
-- With categories
-
-Here is the plan I would build from what you have told me so far:
-- app.js - What app.js is for
-- style.css - What style.css is for
-- index.html - What index.html is for
-
-Shall I build it? Just tell me to run it when you're ready.`)
+  expect(shown.content).toBe('Got it: a to-do list with categories. Shall I build it?')
+  expect(shown.details).toMatchObject({ title: '3 files', text: expect.stringContaining('What app.js is for') })
   expect(shown.stageAction32?.label).toBe('Yes, build it')
   expect([run.mock.calls, openChat()!.buildJob]).toEqual([[], undefined])
 
@@ -67,11 +56,11 @@ Shall I build it? Just tell me to run it when you're ready.`)
 test('a plan that came in prose is drawn again at the next word', async () => {
   project.faults = { plan: ['I would start with a page and then see.'] }
   const failed = await say('Bau mir eine To-do-Liste')
-  expect(failed.content).toContain("I haven't drawn up the plan yet")
+  expect(failed.content).toContain('The plan for it came back unusable.')
   expect(failed.stageAction32?.label).toBe('Draw up the plan')
   project.faults = { plan: [inProse] }
   const shown = await say('Draw up the plan')
-  expect(shown.content).toMatch(/^Confirmed - I will build exactly that\.\n\nHere is the plan:\n- app\.js/)
+  expect(shown.content).toBe('The plan is ready. Shall I build it?')
   expect(shown.stageAction32?.label).toBe('Yes, build it')
   expect([calls(), run.mock.calls]).toEqual([['plan', 'plan'], []])
 })
@@ -127,7 +116,8 @@ test('a wish that the same files cover changes nothing of the yes; one that adds
   await say('With a history of what I typed')
   project.files['history.js'] = 'let b'
   const changed = await say('yes')
-  expect(changed.content).toMatch(/^What you described has changed .*\n- .*history\.js/s)
+  expect(changed.content).toMatch(/^You have changed what you want .* Shall I build it\?$/s)
+  expect(changed.details?.text).toContain('history.js')
   expect(run).toHaveBeenCalledOnce()
   await say('yes')
   expect(run).toHaveBeenCalledTimes(2)
@@ -140,7 +130,7 @@ test('a "no" leaves the plan where it is, and a cancel can be taken back', async
   reads({ intent: 'cancel_build' })
   expect((await say('Drop that whole build idea for now')).content).toBe('Nothing is building right now.')
   const again = await say('start building')
-  expect(again.content).toMatch(/^Here is the plan:/)
+  expect([again.content, again.detailsOpen]).toEqual(['Here is the plan. Shall I build it?', true])
   await say('yes')
   expect(run).toHaveBeenCalledOnce()
   expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
@@ -151,7 +141,7 @@ test('a question that may be an order is asked about, and a change of what is on
   reads({ intent: 'question', isEnoughSpec: true, requirements: [wish] })
   const question = 'I want to develop a recipe box app, would that be hard? '.padEnd(210, 'Hm. ')
   expect((await say(question)).content).toMatch(/did you want me to build it/)
-  expect((await say('Yes')).content).toContain('- A recipe box\n')
+  expect((await say('Yes')).content).toMatch(/^Got it: .* Shall I build it\?$/)
   reads({ intent: 'update_app', requirements: [{ ...wish, claim_id: 'd', claim: 'Dark mode', quote: 'dark mode' }] })
   expect((await say('Change the app so that it has a dark mode')).content).toContain('I have added that')
   project.faults = { plan: [{ status: 503 }] }
@@ -164,7 +154,7 @@ test('an app is built from the notes that come with its order', async () => {
   const notes: Attachment = { name: 'lake.txt', text: 'The lake is 3 m deep.', status: 'ready' }
   const order = { text: 'Build a page about the lake from my notes', files: [notes], fresh: true, chatId: null }
   await start(order)
-  expect(openChat()!.messages.at(-1)!.content).toContain('- A page about the lake\n- What “lake” says\n')
+  expect(openChat()!.messages.at(-1)!.details?.text).toContain('- A page about the lake\n- What “lake” says')
   await say('yes')
   expect(openChat()!.buildJob?.specText20).toContain('The lake is 3 m deep.')
   expect(openChat()!.buildJob?.manifest).toHaveLength(3)
@@ -190,7 +180,7 @@ test('a description in pieces is built when the user says so', async () => {
   })
   expect((await say('It collects my recipes')).content).toMatch(/^Noted - I have saved that description/)
   vi.setSystemTime(Date.now() + 5 * 60_000)
-  expect((await say('Now build it')).content).toContain('- A recipe box\n')
+  expect((await say('Now build it')).content).toMatch(/^Got it: .* Shall I build it\?$/)
   await say('好的，开始吧')
   expect(run).toHaveBeenCalledOnce()
 })

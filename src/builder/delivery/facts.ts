@@ -1,0 +1,107 @@
+import { type DeadEnd, deadEnds } from '#builder/dead-ends'
+import { shown } from '#builder/delivery/shown'
+import type { BuildJob } from '#builder/job-record'
+import { isAsChecked } from '#builder/verify'
+import { cut, shorten } from '#rules/text'
+
+/** What an update has done to the project, by path. */
+export interface Changes {
+  changed: string[]
+  added: string[]
+  removed: string[]
+}
+
+export function changesOf(before: Readonly<Record<string, string>>, after: Readonly<Record<string, string>>): Changes {
+  const paths = Object.keys(after)
+  return {
+    changed: paths.filter((path) => path in before && before[path] !== after[path]),
+    added: paths.filter((path) => !(path in before)),
+    removed: Object.keys(before).filter((path) => !(path in after)),
+  }
+}
+
+type Line = string | false | null | undefined
+const told = (lines: readonly Line[]) => lines.filter((line): line is string => Boolean(line))
+
+/** What the user has to know of a project that is handed over, since it isn't as they may think. */
+export function shortcomings(job: BuildJob, request: string, changes: Changes | null): string[] {
+  const { gutKept93: gut = [], scopeKept98: kept = [], zipSkipped75: skipped = [], files = {} } = job
+  const isChecked = isAsChecked(job)
+  const text = changes ? Object.values(files).join('\n') : ''
+  const absent = changes ? phrasesIn(request).filter((phrase) => !text.includes(phrase)) : []
+  return told([
+    faultLeft(job),
+    isChecked && job.runtimeChecks20?.concern && `${shown(job.runtimeChecks20.concern)}.`,
+    ...absent.map((phrase) => `“${shown(phrase)}” stands nowhere in it, so that part may not have worked.`),
+    gut.length > 0 &&
+      `${shown(gut)} stayed as before, since what came for it was nearly empty. Ask for the change once more.`,
+    ...leadNowhere(deadEnds(job)),
+    kept.length > 0 && `Left out, since you had named other files: ${shown(kept)}.`,
+    skipped.length > 0 && `Not taken over from your archive: ${shown(skipped)}.`,
+  ])
+}
+
+/** The user has taken it all the same. */
+function faultLeft({ ready75, runtimeChecks20: tried, verifyError120: errors = {}, verification20 }: BuildJob): Line {
+  if (!ready75?.approved) return null
+  const [path] = verification20?.syntax.failed ?? []
+  if (path) return `It still has a fault in ${shown(path)}: ${shown(errors[path] ?? 'it can’t be read')}.`
+  return tried?.status === 'fail' && `It still has a fault. ${shown(tried.reason)}`
+}
+
+const mostNamed = 3
+
+function leadNowhere(ends: readonly DeadEnd[]): string[] {
+  const lines = ends.map(({ path, ref, kind }) =>
+    kind === 'link'
+      ? `The link to ${shown(ref)} on ${shown(path)} leads nowhere yet.`
+      : `The picture ${shown(ref)} on ${shown(path)} is missing.`,
+  )
+  const more = lines.length - mostNamed
+  return more > 0 ? [...lines.slice(0, mostNamed), `${more} more links and pictures are missing.`] : lines
+}
+
+const quoted = /"([^"]{2,60})"|“([^”]{2,60})”/g
+const target =
+  /\b(?:title|name|heading|label|text)\b[^.!?\n]{0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})/u
+
+/** Texts that the user wants to read in the project. */
+export function phrasesIn(request: string): string[] {
+  const phrases = Array.from(request.matchAll(quoted), ([, straight, round]) => (straight ?? round)!)
+  const wanted = target.exec(request)?.[1]
+  return [...new Set(wanted ? [...phrases, wanted] : phrases)]
+}
+
+const languages: Readonly<Record<string, string>> = { python: 'Python' }
+
+/** How it was made and looked over, for whoever asks. */
+export function particulars(job: BuildJob, changes: Changes | null): string[] {
+  const { convertLang: language, envExample63: names = [] } = job
+  // What was found of other files says nothing of these.
+  const {
+    runtimeChecks20: tried,
+    repairedFiles = [],
+    scopeChecklist20,
+    readBack116: read,
+  } = isAsChecked(job) ? job : {}
+  const { changed = [], added = [], removed = [] } = changes ?? {}
+  const files = Object.keys(job.files ?? {})
+  const open = (scopeChecklist20 ?? []).filter(({ status }) => status !== 'pass')
+  return told([
+    Boolean(language) && `Converted to ${languages[language!] ?? language}, with the same functions and commands.`,
+    Boolean(job.treeSeed) && 'Built as exactly the files that you had listed.',
+    Boolean(job.zipSeed) && 'Built from the files in your archive.',
+    changed.length > 0 && `Changed: ${shown(changed)}`,
+    added.length > 0 && `New: ${shown(added)}`,
+    removed.length > 0 && `Removed: ${shown(removed)}`,
+    tried?.reason && tried.status !== 'fail' && shown(tried.reason),
+    ...open
+      .slice(0, mostNamed)
+      .map(({ text, reason }) => `I could not confirm “${shown(cut(text, 80))}”: ${shown(shorten(reason, 160))}`),
+    ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => `Worth a look: ${shown(issue)}`),
+    repairedFiles.length > 0 && `Mended on the way: ${shown([...new Set(repairedFiles)])}`,
+    names.length > 0 &&
+      `The settings that it reads stand in .env.example (${shown(names)}): copy it to .env and fill in your own values.`,
+    `${files.length === 1 ? 'Its one file' : `All ${files.length} files`}: ${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
+  ])
+}

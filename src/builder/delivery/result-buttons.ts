@@ -1,0 +1,29 @@
+import { hostedEntry75 } from '#builder/delivery/single-page'
+import type { Chat, Message } from '#core/records'
+import { html, type Markup } from '#kit/markup'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+
+const tellsOfBuild = ({ buildDone, buildGateBlocked20: isBlocked }: Message) => Boolean(buildDone || isBlocked)
+
+/** Only the latest word on a project leads to what it is now. */
+function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean {
+  if (!job || Object.keys(job.files ?? {}).length === 0 || isInFlightJobStatus1(job.status)) return false
+  return messages.findLast(tellsOfBuild) === message
+}
+
+/** Stands in the text of a finished build, in place of its archive. Earlier ones can still be downloaded. */
+export function buildResult(message: Message, chat: Chat): Markup | null {
+  if (!message.buildDone) return null
+  const { buildJob: job } = chat
+  const canTry = isLatest(message, chat) && hostedEntry75(job!) !== null
+  return html`<span class="build-result">${
+    isLatest(message, chat) &&
+    html`<button type="button" class="button${canTry && ' primary'}" data-build-try="${canTry ? 'page' : 'text'}">${canTry ? 'Try it' : 'Look at the files'}</button>`
+  }<button type="button" class="button" data-dl76>Download</button></span>`
+}
+
+/** What has failed its checks can be looked at all the same. */
+export function reviewButtons(message: Message, chat: Chat): Markup | null {
+  if (!message.buildGateBlocked20 || chat.buildJob?.status !== 'gate-blocked' || !isLatest(message, chat)) return null
+  return html`<div class="chips"><button type="button" class="button primary" data-build-review>Look at it</button></div>`
+}

@@ -1,0 +1,19 @@
+import type { BuildJob } from '#builder/job-record'
+import { programsOf } from '#builder/programs'
+
+/** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
+export function startLines(job: BuildJob): string[] {
+  const programs = programsOf(job)
+  if (programs.length === 0) return []
+  const commands = programs.flatMap(({ folder, install, start }) => [folder && `cd ${folder}`, install, start])
+  const [first] = programs
+  return [
+    'Unzip the download, open a terminal in its folder, and type:',
+    ['```bash', ...commands.filter((command) => command !== '').map(onThisComputer), '```'].join('\n'),
+    ...(first!.test ? [`\`${onThisComputer(first!.test)}\` runs its tests.`] : []),
+  ]
+}
+
+/** There it has another name. */
+const onThisComputer = (command: string) =>
+  /Windows/.test(navigator.userAgent) ? command.replace(/^python3\b/, 'python') : command

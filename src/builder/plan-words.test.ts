@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { planDetails, wishLine } from '#builder/plan-words'
+import type { Requirement } from '#memory/ledger'
+
+const claimed = (claim: string) => ({ claim }) as Requirement
+
+test.each([
+  ['a to-do list with categories.', 'Got it: a to-do list with categories.'],
+  ['The user wants to build a quiz about capitals', 'Got it: a quiz about capitals.'],
+  ['Eine Website für meine Bäckerei', 'Got it: Eine Website für meine Bäckerei.'],
+  ['', 'Got it: A diary.'],
+])('“%s” is repeated as “%s”', (want, line) => {
+  expect(wishLine({ requirements: [claimed('A diary')], what_user_wants: '' }, want)).toBe(line)
+})
+
+test('the files are folded, with what was left out and what is still open', () => {
+  const requirements = Array.from({ length: 14 }, (_, place) => claimed(`Point ${place + 1}`))
+  const files = [{ path: 'a_b.js', desc: 'Adds *all*', req: [] }]
+  const plan = { files, dropped32: [{ path: 'x.py', reason: 'no evidence in your request' }] }
+  const { title, text } = planDetails(plan, { requirements }, ['the colours'])
+  expect(title).toBe('1 file')
+  expect(text).toMatch(
+    /^- \*\*a_b\.js\*\*: Adds \\\*all\\\*\n\nFrom what you told me:\n- Point 1\n.*- Point 12\n\n- and 2 more\n\nI will choose .*: the colours\.\n\nLeft out: x\.py/s,
+  )
+  expect(planDetails({ files }, { requirements: [claimed('A page')] }).text).toBe('- **a_b.js**: Adds \\*all\\*')
+})

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { programsOf } from '#builder/programs'
+
+const page = { 'index.html': '<p>' }
+const about = (more: object) => ({ 'package.json': JSON.stringify({ name: 'a', ...more }) })
+
+test.each<[Record<string, string>, string[]]>([
+  [{ 'main.py': 'import util', 'util.py': '' }, ['python3 main.py']],
+  [{ 'util.py': '', 'sum up.py': "import util\nif __name__ == '__main__': pass" }, ["python3 'sum up.py'"]],
+  [{ 'app.py': '', 'requirements.txt': 'flask' }, ['python3 -m pip install -r requirements.txt', 'python3 app.py']],
+  [{ 'app.py': '', 'test_app.py': 'import unittest' }, ['python3 app.py', 'python3 -m unittest test_app.py']],
+  [{ 'app.py': '', 'tests/test_app.py': 'def test_a(): pass' }, ['python3 app.py', 'python3 -m pytest']],
+  // The library is what others take in.
+  [
+    { 'count.js': 'exports.a = 1', 'count.test.js': "require('./count')", 'cli.js': "require('./count.js')" },
+    ['node cli.js'],
+  ],
+  [
+    { 'index.js': '', ...about({ scripts: { start: 'node index.js', test: 'node --test' } }) },
+    ['node index.js', 'npm test'],
+  ],
+  [{ 'src/go.js': '', 'x.js': '', ...about({ scripts: { start: 'node src/go.js' } }) }, ['node src/go.js']],
+  [
+    { 'a.ts': '', ...about({ scripts: { start: 'tsx a.ts' }, devDependencies: { tsx: '4' } }) },
+    ['npm install', 'npm start'],
+  ],
+  [{ 'bot.js': "require('discord.js'); require('fs'); import('./x.js')" }, ['npm install discord.js', 'node bot.js']],
+  [{ ...page, 'app.js': '' }, []],
+  [{ ...page, 'app.js': '', 'server.js': '' }, ['node server.js']],
+  [{ ...page, 'app.js': '', 'run.js': 'createServer(answer).listen(8080)' }, ['node run.js']],
+  [{ 'templates/index.html': '<p>', 'app.py': 'from flask import Flask' }, ['python3 app.py']],
+  [{ ...page, 'make_data.py': '' }, []],
+  [{ 'notes.md': '' }, []],
+])('%j is used with %j', (files, commands) => {
+  const typed = programsOf({ files }).flatMap(({ install, start, test }) => [install, start, test])
+  expect(typed.filter(Boolean)).toEqual(commands)
+})

@@ -1,0 +1,151 @@
+import { folderOf } from '#builder/delivery/assets'
+import { hostedEntry75 } from '#builder/delivery/single-page'
+import type { BuildJob } from '#builder/job-record'
+import { importsOf, joined, packageOf } from '#builder/script-check'
+import { isRecord, recordOf } from '#rules/record'
+import { safely, textOf } from '#rules/text'
+
+/** What somebody types to use a program, each in its folder. The trial types the same. */
+export interface Program {
+  language: 'Node.js' | 'Python'
+  /** Where it is typed; empty for the project's own folder. */
+  folder: string
+  /** The file that starts it, and those that test it. */
+  entry: string
+  install: string
+  start: string
+  test: string
+}
+
+type Files = NonNullable<BuildJob['files']>
+
+const script = /\.[cm]?js$/i
+const python = /\.py$/i
+const testFile = /(?:^|\/)(?:tests?|__tests__|spec)\/|(?:^|\/)(?:test[_-][^/]*|tests?)\.\w+$|[._-](?:test|spec)\.\w+$/i
+const besides = /(?:^|\/)(?:node_modules|public|static|assets)\/|\.config\.[cm]?js$/i
+
+export const isTest = (path: string): boolean => testFile.test(path)
+
+/** Beside a page, most scripts are its own; those that serve something are started. */
+const serves = /\.listen\s*\(|\bcreateServer\s*\(|\b(?:flask|fastapi|django|bottle|aiohttp|tornado|http\.server)\b/i
+const starts = /(?:^|\/)(?:index|main|app|server|bot|cli|run|start|__main__)\.\w+$/i
+const servesByName = /(?:^|\/)(?:server|bot)\.\w+$/i
+
+/** The programs of a project that run outside a page, by what stands in its files. */
+export function programsOf(job: BuildJob): Program[] {
+  const { files = {} } = job
+  const isPage = hostedEntry75(job) !== null
+  return [inNode(files, isPage), inPython(files, isPage)].filter((program) => program !== null)
+}
+
+/** The shallowest one describes the project. */
+export function packagePath(files: Files): string | undefined {
+  const paths = Object.keys(files).filter((path) => /(?:^|\/)package\.json$/i.test(path) && !besides.test(path))
+  return paths.toSorted((one, other) => one.split('/').length - other.split('/').length)[0]
+}
+
+/** Null for one that can't be read. */
+export function readPackage(text: unknown): Record<string, unknown> | null {
+  const about = safely<unknown>(() => JSON.parse(textOf(text)), null)
+  return isRecord(about) ? about : null
+}
+
+function inNode(files: Files, isPage: boolean): Program | null {
+  const about = packagePath(files)
+  const folder = about ? folderOf(about) : ''
+  const { scripts, main, dependencies, devDependencies } = readPackage(about && files[about]) ?? {}
+  const { start, test } = recordOf(scripts)
+  const own = textOf(start).trim()
+  const [, named = ''] = /^node\s+(?:\.\/)?([\w./-]+)$/.exec(own) ?? []
+  const within = (path: string) => (folder ? `${folder}/${path}` : path)
+  const isThere = (path: string) => script.test(path) && Object.hasOwn(files, within(path))
+  const entry =
+    [named, textOf(main).replace(/^\.\//, '')].find(isThere) ?? entryOf(files, folder, isPage)?.slice(within('').length)
+  // A page that is put together by a tool is started by it.
+  if (!entry && (!own || isPage)) return null
+  if (isPage && !(entry && servesPage(within(entry), files))) return null
+  const needs = [dependencies, devDependencies].some((list) => Object.keys(recordOf(list)).length > 0)
+  const taken = about ? [] : importsOf(textOf(files[within(entry ?? '')])).filter((name) => !/^[./]/.test(name))
+  const packages = [...new Set(taken.map(packageOf))].filter(Boolean).join(' ')
+  return {
+    ...{ language: 'Node.js', folder, entry: entry ? within(entry) : '' },
+    install: needs || packages ? `npm install ${packages}`.trim() : '',
+    start: own && !named ? 'npm start' : `node ${quoted(entry!)}`,
+    test: textOf(test).trim() && !/no test specified/.test(textOf(test)) ? 'npm test' : '',
+  }
+}
+
+const servesPage = (path: string, files: Files) => servesByName.test(path) || serves.test(textOf(files[path]))
+
+/** The script that nobody imports and that does something by itself. */
+export function entryOf(files: Files, folder: string = '', isPage: boolean = false): string | undefined {
+  const own = Object.keys(files).filter(
+    (path) => script.test(path) && path.startsWith(folder && `${folder}/`) && !isTest(path) && !besides.test(path),
+  )
+  const imported = new Set(own.flatMap((path) => filesBehind(path, files)))
+  const worth = (path: string) => {
+    const text = textOf(files[path])
+    return (
+      (imported.has(path) ? 0 : 8) +
+      (/^#!|\bprocess\.argv\b/.test(text) ? 4 : 0) +
+      (starts.test(path) ? 2 : 0) +
+      (path.split('/').length === 1 ? 1 : 0)
+    )
+  }
+  const candidates = isPage ? own.filter((path) => servesPage(path, files)) : own
+  return candidates.toSorted((one, other) => worth(other) - worth(one))[0]
+}
+
+const endings = ['', '.js', '.mjs', '.cjs', '/index.js']
+
+/** The file that a test is about, as far as its imports say. */
+export function testedBy(test: string, files: Files): string | undefined {
+  if (script.test(test)) return filesBehind(test, files)[0]
+  const [, module = ''] =
+    /^\s*(?:from|import)\s+(?!unittest|pytest|os|sys|io|json|csv|re)([\w.]+)/m.exec(textOf(files[test])) ?? []
+  const name = `${module.replaceAll('.', '/')}.py`
+  return Object.keys(files).find((path) => path === name || path.endsWith(`/${name}`))
+}
+
+/** Those of the project that a script takes in. */
+function filesBehind(path: string, files: Files): string[] {
+  const folders = path.split('/').slice(0, -1)
+  return importsOf(textOf(files[path])).flatMap((wanted) => {
+    const place = /^\.{0,2}\//.test(wanted) ? joined(folders, wanted) : ''
+    return endings.map((ending) => place + ending).find((way) => way !== path && Object.hasOwn(files, way)) ?? []
+  })
+}
+
+function inPython(files: Files, isPage: boolean): Program | null {
+  const own = Object.keys(files).filter((path) => python.test(path) && !besides.test(path))
+  const tests = own.filter(isTest)
+  const others = own.filter((path) => !isTest(path) && !path.endsWith('/__init__.py') && path !== '__init__.py')
+  const nameOf = (path: string) => path.split('/').at(-1)!.replace(python, '')
+  const isImported = (path: string) =>
+    others.some(
+      (one) =>
+        one !== path &&
+        new RegExp(`^\\s*(?:from|import)\\s+[\\w. ,]*\\b${nameOf(path)}\\b`, 'm').test(textOf(files[one])),
+    )
+  const worth = (path: string) =>
+    (isImported(path) ? 0 : 8) +
+    (/^if __name__ ==/m.test(textOf(files[path])) ? 4 : 0) +
+    (starts.test(path) ? 2 : 0) +
+    (path.includes('/') ? 0 : 1)
+  const candidates = isPage ? others.filter((path) => servesPage(path, files)) : others
+  const entry = candidates.toSorted((one, other) => worth(other) - worth(one))[0]
+  if (!entry) return null
+  const needs = Object.keys(files).find(
+    (path) => /(?:^|\/)requirements\.txt$/i.test(path) && /^\s*[^#\s]/m.test(textOf(files[path])),
+  )
+  const withPytest = tests.some((path) => /\bpytest\b|^(?:async )?def test_/m.test(textOf(files[path])))
+  const test = withPytest ? 'pytest' : `unittest ${tests.map(quoted).join(' ')}`
+  return {
+    ...{ language: 'Python', folder: '', entry },
+    install: needs ? `python3 -m pip install -r ${quoted(needs)}` : '',
+    start: `python3 ${quoted(entry)}`,
+    test: tests.length > 0 ? `python3 -m ${test}` : '',
+  }
+}
+
+const quoted = (path: string) => (/^[\w./-]+$/.test(path) ? path : `'${path.replaceAll("'", `'\\''`)}'`)

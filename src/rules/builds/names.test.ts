@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { fileNameOf, projectNameOf } from '#rules/builds/names'
+
+test.each<[proposed: string, claims: string[], name: string, file: string]>([
+  ['To-Do List', ['A to-do list with categories'], 'to-do list', 'to-do-list'],
+  ['', ['A little to-do list where I can tick things off'], 'little to-do list', 'little-to-do-list'],
+  ['Trinkgeldrechner', ['Eine App', 'Die das Trinkgeld ausrechnet'], 'Trinkgeldrechner', 'trinkgeldrechner'],
+  ['Hauptstadt-Quiz', ['Ein Quiz über Hauptstädte'], 'Hauptstadt-Quiz', 'hauptstadt-quiz'],
+  ['Bäckerei-Website', ['Eine Website für meine Bäckerei'], 'Bäckerei-Website', 'bäckerei-website'],
+  ['待办清单', ['一个待办清单应用'], '待办清单', '待办清单'],
+  ['the quiz', ['A quiz about capitals'], 'quiz', 'quiz'],
+  // Nobody has asked for that.
+  ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
+  [
+    'A tip calculator that splits the bill between several people',
+    ['A tip calculator'],
+    'tip calculator',
+    'tip-calculator',
+  ],
+  ['', ['Sums up all expenses of one month by their categories and prints them'], '', ''],
+])('%j for %j is called %j', (proposed, claims, name, file) => {
+  const found = projectNameOf(proposed, claims)
+  expect([found, fileNameOf(found)]).toEqual([name, file])
+})

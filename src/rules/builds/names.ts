@@ -1,0 +1,53 @@
+import { oneLine } from '#rules/text'
+
+const longestName = 40
+const mostWords = 6
+
+const articles =
+  /^(?:an?|the|my|our|eine?n?|die|der|das|den|meine?n?|unsere?n?|una?|mi|mis|nuestr[oa]|une?|mon|ma|mes|notre|il|la|le|un'|uma?|meu|minha|一个|一個|个|個) */i
+/** From there on it is told what the thing does, and no longer what it is. */
+const goesOn =
+  /[,;:.!?()–—，。、：]|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
+
+/** "A little to-do list where I can tick things off" is about a little to-do list. */
+function thingIn(wanted: string): string {
+  return oneLine(wanted).replace(articles, '').split(goesOn, 1)[0]!.trim()
+}
+
+/**
+ * What people would call a project, in a sentence: "to-do list". A model's proposal counts as long as it is a name, and
+ * made of what the user has said. Empty when nothing short is known.
+ */
+export function projectNameOf(proposed: string, claims: readonly string[]): string {
+  const said = claims.join('\n')
+  const fits = (name: string) =>
+    name.length > 1 && name.length <= longestName && name.split(' ').length <= mostWords && /\p{L}/u.test(name)
+  const planned = oneLine(proposed).replace(articles, '')
+  const name = [isDrawnFrom(planned, said) && planned, ...claims.slice(0, 1).map(thingIn)].find(
+    (one) => one && fits(one),
+  )
+  return name ? asWritten(name, said) : ''
+}
+
+/** Compounds and endings differ: "Hauptstadt-Quiz" is made of "ein Quiz über Hauptstädte". */
+function isDrawnFrom(name: string, said: string): boolean {
+  const text = said.toLowerCase()
+  const isCompact = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(name)
+  const stems = name.toLowerCase().match(isCompact ? /[\p{L}\p{N}]{2}/gu : /[\p{L}\p{N}]{4}/gu)
+  return (stems ?? [name.toLowerCase()]).some((stem) => text.includes(stem))
+}
+
+/** The user knows best what is written large. */
+function asWritten(name: string, said: string): string {
+  const place = said.toLowerCase().indexOf(name.toLowerCase())
+  return place < 0 ? name : said.slice(place, place + name.length)
+}
+
+/** The same as the name of a file, without its ending. */
+export function fileNameOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/['’]/g, '')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')
+    .replace(/^-+|-+$/g, '')
+}
