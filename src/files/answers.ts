@@ -35,11 +35,12 @@ const places = /\[(?:(?:Page|Slide) \d+|Section: [^\]\n]+)\]/
 /** Handing over more would hold up the page. */
 const isShort = (text: string) => text.length < 2_000_000
 
-/** An answer from files, with what was read for it and a check of its figures. */
+/** An answer from files, with what was read for it and a check of its figures. `told` as in `verifyCalc65`. */
 export async function composeFileAnswer65(
   text: string,
   attached: readonly Attachment[],
   answer: string,
+  told: string = '',
 ): Promise<string> {
   const files = attached.filter(({ name }) => name)
   if (files.length === 0) return answer
@@ -50,6 +51,7 @@ export async function composeFileAnswer65(
   const { note } = await atDesk('checkFigures', [
     answer,
     /\b(?:total|sum)\b/i.test(answer) ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
+    told,
   ])
   const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
   return [

@@ -68,7 +68,12 @@ export function csvToTableText65(file: { name?: string }, text: string): { text:
   const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
   const lines = [`## CSV: ${file.name || 'file'}`]
   for (const row of csvRows(text, separatorOf(text))) {
-    const cells = row.map((cell) => cell.replaceAll('|', '/').trim())
+    const cells = row.map((cell) =>
+      cell
+        .replaceAll('|', '/')
+        .replace(/\s*[\r\n]+\s*/g, ' ')
+        .trim(),
+    )
     stats.rows += 1
     stats.cols = Math.max(stats.cols, cells.length)
     for (const cell of cells) {

@@ -34,6 +34,19 @@ test.each([
   expect(verifyCalc65(answer, [text]).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
 
+const told =
+  'Where Region is "East": 812 rows; Amount: sum 1,433,794.05\nAll rows: 3,000 rows; Amount: sum 4,030,435.05\n2024-03-12 | Acme | 412.50'
+
+test.each([
+  ['East sold 1,433,794.05.', match],
+  ['Im Osten waren es 1.433.794,05 €, also rund 1,4 Millionen.', match],
+  ['All others sold 2,596,641.00 together.', match],
+  ['That is about 4,000,000 in 2024.', ''],
+  ['East sold 512,300.10.', /: 512,300\.10 stands neither in the file nor among its sums — please recheck/],
+])('with the sums of a table before it, a model says "%s"', (answer, note) => {
+  expect(verifyCalc65(answer, [], told).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
+})
+
 test('a long row of numbers takes no time', () => {
   expectLittleWork(() => verifyCalc65('1+'.repeat(100_000), []))
 })

@@ -8,13 +8,17 @@ export interface FigureCheck {
   note: string
 }
 
-/** Models are poor at sums: what an answer calculates, and the totals it names, are calculated anew. */
-export function verifyCalc65(answer: string, texts: readonly string[]): FigureCheck {
+/**
+ * Models are poor at sums: what an answer calculates, and the totals it names, are calculated anew. `told` is what the model
+ * had before it, where sums of a table were among it: then each exact number comes from there.
+ */
+export function verifyCalc65(answer: string, texts: readonly string[], told: string = ''): FigureCheck {
   const found: FigureCheck = { checked: 0, bad: [], note: '' }
   return safely(() => {
     if (!/\d/.test(answer)) return found
     checkSums(answer, found)
-    checkTotal(answer, texts, found)
+    if (told) checkSources(answer, told, found)
+    else checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = `Check against the file: ${found.bad.join('; ')} — please recheck.`
     else if (found.checked > 0) found.note = 'Checked against the file: the figures match.'
     return found
@@ -71,6 +75,34 @@ function calculated(chain: string, read: Notation): number {
     } else product = sign === '/' || sign === '÷' ? product / value : product * value
   }
   return sum + product
+}
+
+const anyNumber = /(?<![\w.,])\d(?:[\d.,]*\d)?(?![\w]|[.,]\d)/g
+/** "About 4,000,000" is rounded, and the number of a year or of a page comes from anywhere. */
+const exactDigits = 5
+
+/** A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. */
+function checkSources(answer: string, told: string, found: FigureCheck): void {
+  const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
+  const values = [...new Set([...known].flatMap((written) => notations.map((read) => read(written))))]
+  const exact = new Set(Array.from(answer.matchAll(anyNumber), ([written]) => written)).values()
+  for (const written of exact) {
+    if (written.replace(/\D/g, '').replace(/^0+|0+$/g, '').length < exactDigits) continue
+    found.checked += 1
+    if (known.has(written) || notations.some((read) => isFrom(read(written), written, values))) continue
+    found.bad.push(`${written} stands neither in the file nor among its sums`)
+  }
+}
+
+const mostPairs = 400
+
+function isFrom(stated: number, written: string, values: readonly number[]): boolean {
+  if (Number.isNaN(stated)) return false
+  const decimals = /[.,](\d{1,2})$/.exec(written)?.[1]?.length ?? 0
+  const isSame = (value: number) => Math.abs(value - stated) <= 0.51 / 10 ** decimals
+  if (values.some(isSame)) return true
+  const some = values.slice(0, mostPairs)
+  return some.some((one) => some.some((other) => isSame(one + other) || isSame(one - other)))
 }
 
 const totals = [

@@ -6,6 +6,7 @@ import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
 import { nameInPrompt } from '#rules/safety/paths'
+import { deviceZone, partsIn } from '#rules/time/calendar'
 import { untrusted } from '#rules/wire/model-calls'
 
 /** What stands in one message's notes of a file, or in the composer. Older notes held the beginning of the text. */
@@ -33,6 +34,31 @@ async function shownOf(file: KnownFile, question: string, budget: number): Promi
   const whole = stored?.text || ('zipText' in file && file.zipText) || file.text
   if (whole) return { text: await passagesFor(whole, question, budget), total: whole.length }
   return id && !stored ? 'gone' : null
+}
+
+const tableName = /\.(?:csv|tsv|xlsx)$/i
+const hasTable = /^(?:## (?:CSV|Sheet): |\[Table\]$)/m
+/** What it leaves is for the file itself. */
+const shareOfFigures = { least: 1200, most: 6000 }
+
+/**
+ * Sums, counts and extremes of the tables in a file, worked out here: a model is poor at sums, and of a long table it sees a
+ * part. Empty for a file without any.
+ */
+export async function figuresOf(file: KnownFile, question: string, room: number): Promise<string> {
+  const { name, attachmentId20: id, contentLength20 = 0 } = file
+  const inline = 'textBegins' in file && file.textBegins ? '' : file.text || ''
+  const isLong = !inline && contentLength20 > usualBudget
+  const text = inline || (id && !isLong ? ((await fileStore20.ensure(id))?.text ?? '') : '')
+  if (isLong ? !id || !tableName.test(name) : !hasTable.test(text)) return ''
+  const { least, most } = shareOfFigures
+  const share = Math.min(most, Math.max(least, Math.floor(room / 5)))
+  const source = text ? { text } : { id: id! }
+  const figures = await atDesk('findFigures', [source, question, share, partsIn(Date.now(), deviceZone())])
+  return (
+    figures &&
+    `[File ${nameInPrompt(name)} — calculated by the app from all of its rows. Take every sum, count, average and extreme from here as it stands, and never add up or count rows yourself]\n${untrustedText20(figures, name)}`
+  )
 }
 
 interface Shown {

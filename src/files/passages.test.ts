@@ -83,3 +83,11 @@ test.each([
   const taken = performance.now() - start
   expect(taken).toBeLessThan(3000)
 })
+
+test('a passage from the middle of a table says what its columns are', () => {
+  const rows = Array.from({ length: 9000 }, (_, place) => `| ${place} | Name ${place} | 5 |`)
+  const text = `## CSV: people.csv\n| No | Who | Points |\n${rows.join('\n')}`
+  const { passages } = retrieveFilePassages20(text, 'How many points has Name 7777?', 5000)
+  expect(passages).toMatch(/^\[Passage — Line \d+\]\n\| No \| Who \| Points \|\n[^[]*\| Name 7777 \| 5/m)
+  expect(passages.length).toBeLessThanOrEqual(5000)
+})

@@ -1,3 +1,4 @@
+import { cellsOf, headOf as headOfTable } from '#files/tables/table'
 import { cut, safely } from '#rules/text'
 
 const pieceLength = 1800
@@ -34,7 +35,7 @@ export function retrieveFilePassages20(text: string, question: string, budget: n
     return { passages: text, totalChars, chunks: count, selected: count, full: count === 1 }
   }
   const { pieces, chosen } = choosePieces(text, question, most)
-  const passages = chosen.map(({ start, end, reference }) => headOf(reference) + text.slice(start, end))
+  const passages = chosen.map((piece) => headOf(piece) + text.slice(piece.start, piece.end))
   return { passages: passages.join(between), totalChars, chunks: pieces.length, selected: chosen.length, full: false }
 }
 
@@ -48,8 +49,8 @@ function choosePieces(text: string, question: string, most: number, at = -1): { 
     for (const place of order) {
       if (cost >= most) return
       if (chosen.has(place)) continue
-      const { start, end, reference } = pieces[place]!
-      const more = headOf(reference).length + (end - start) + between.length
+      const piece = pieces[place]!
+      const more = headOf(piece).length + (piece.end - piece.start) + between.length
       if (cost + more > most && chosen.size > 0) continue
       chosen.add(place)
       cost += more
@@ -96,11 +97,13 @@ export function linesForQuestion(text: string, question: string, budget: number)
   return merged.map(([from, to]) => text.slice(from, to)).join(`\n${gapSign}\n`)
 }
 
-const headOf = (reference: string) => `[Passage — ${reference}]\n`
+const headOf = ({ reference, names }: Piece) => `[Passage — ${reference}]\n${names && `${names}\n`}`
 
 interface Piece {
   start: number
   end: number
+  /** What the columns are called, where it begins in the middle of a table. */
+  names: string
   /** The last mark before it, such as "[Page 3]", or the number of its first line. */
   reference: string
   /** Marks that stand in it: a slide may be shorter than a piece. */
@@ -131,6 +134,7 @@ function* marksIn(text: string): Generator<Mark, undefined> {
 }
 
 function cutIntoPieces(text: string): Piece[] {
+  const tables = tablesIn(text)
   const marks = marksIn(text)
   let next = marks.next().value
   let last = ''
@@ -144,7 +148,9 @@ function cutIntoPieces(text: string): Piece[] {
       last = next.name
       next = marks.next().value
     }
-    const piece: Piece = { start, end, reference: last || `Line ${line}`, marks: [] }
+    while (tables[0] && tables[0].end <= start) tables.shift()
+    const names = tables[0] && tables[0].start <= start ? tables[0].names : ''
+    const piece: Piece = { start, end, names, reference: last || `Line ${line}`, marks: [] }
     while (next && next.at < end - overlap) {
       piece.marks.push(next.name)
       last = next.name
@@ -155,6 +161,28 @@ function cutIntoPieces(text: string): Piece[] {
     const following = wholeSign(text, end - overlap)
     start = following > start ? following : end
   }
+}
+
+interface TableRange {
+  /** Behind the row of the names. */
+  start: number
+  end: number
+  names: string
+}
+
+/** Of a title and a few lines, nobody needs more to tell the names of the columns. */
+const tableStart = /^## (?:CSV|Sheet): .*\n((?:.*\n){2,10})/gm
+const longestNames = 600
+
+function tablesIn(text: string): TableRange[] {
+  return Array.from(text.matchAll(tableStart), ({ 0: whole, 1: first = '', index }) => {
+    const lines = first.split('\n')
+    const place = headOfTable(lines.filter(Boolean).map(cellsOf))
+    const names = lines[place] ?? ''
+    const start = index + whole.length - first.length + lines.slice(0, place + 1).join('\n').length
+    const close = text.indexOf('\n\n', start)
+    return { start, end: close < 0 ? text.length : close, names: names.length > longestNames ? '' : names }
+  })
 }
 
 /** Where there is none, the end of the text, so that nobody looks for it again. */

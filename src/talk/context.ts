@@ -83,6 +83,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   fileContext: string
   /** They were told whole, so the next question will come with the same words. */
   filesStay: boolean
+  /** What was worked out of the tables in them. */
+  figures?: string
   /** The files belong to an earlier message. */
   filesFromBefore: boolean
   /** The question as the model is asked it. */

@@ -2,7 +2,13 @@ import { zipListReply40 } from '#builder/zip-turns'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { type Attachment, type FileNote, pagesToShow, vxFileRead20 } from '#files/attachment'
-import { type KnownFile, untrustedText20, vxUserAttachmentBlock20, vxUserAttachmentEntry20 } from '#files/for-model'
+import {
+  figuresOf,
+  type KnownFile,
+  untrustedText20,
+  vxUserAttachmentBlock20,
+  vxUserAttachmentEntry20,
+} from '#files/for-model'
 import { ingestAck40, inspectSummary73 } from '#files/inspect'
 import { stepsForFiles45 } from '#files/upload-steps'
 import { latestZipWorkspace } from '#files/zip-in-chat'
@@ -42,6 +48,10 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const build =
     readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
   turn.fileContext = framed + note + build
+  // Beside the question: the file itself stays where a model has read it before.
+  const calculate = () => Promise.all((told.files ?? []).map((file) => figuresOf(file, text, room)))
+  turn.figures = (await guard('Working out the sums of a table', calculate, [])).filter(Boolean).join('\n\n')
+  turn.toolContext = [turn.toolContext, turn.figures].filter(Boolean).join('\n\n')
   turn.filesStay = told.isWhole && !note && !build
   return 'next'
 }
@@ -62,6 +72,7 @@ async function archiveToChange({ chat, text, readable }: AnsweringTurn, room: nu
 
 interface Told {
   text: string
+  files?: readonly KnownFile[]
   /** Nothing was chosen for this question: the next one gets the same words. */
   isWhole: boolean
 }
@@ -90,9 +101,10 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
 }
 
 async function attachedNow(files: readonly Attachment[], question: string, room: number, sees: boolean): Promise<Told> {
-  const { text, isWhole } = await entriesOf(files.filter(isTold), question, room)
+  const told = await entriesOf(files.filter(isTold), question, room)
   const marks = files.filter((file) => needsMark(file, sees)).map(markOf)
-  return { text: [text, ...marks].filter(Boolean).join('\n\n'), isWhole: isWhole && marks.length === 0 }
+  const text = [told.text, ...marks].filter(Boolean).join('\n\n')
+  return { ...told, text, isWhole: told.isWhole && marks.length === 0 }
 }
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */
@@ -112,7 +124,7 @@ async function entriesOf(files: readonly KnownFile[], question: string, room: nu
   const shares = sharesOf(lengths, room)
   const entries = await Promise.all(files.map((file, place) => vxUserAttachmentEntry20(file, question, shares[place])))
   const isWhole = lengths.every((length, place) => length > 0 && length <= shares[place]!)
-  return { text: entries.filter(Boolean).join('\n\n'), isWhole }
+  return { text: entries.filter(Boolean).join('\n\n'), files, isWhole }
 }
 
 function lengthOf(file: KnownFile): number {
@@ -181,7 +193,7 @@ async function filesOf(message: Message, question: string, room: number, sees: b
   )
   const told = await entriesOf(notes, question, room)
   const marks = sees || !told.text ? [] : files.filter(hasPicture).map(markOf)
-  if (marks.length > 0) return { text: [told.text, ...marks].join('\n\n'), isWhole: false }
+  if (marks.length > 0) return { ...told, text: [told.text, ...marks].join('\n\n'), isWhole: false }
   if (told.text || !fileText?.trim()) return told
   return { text: `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}`, isWhole: true }
 }

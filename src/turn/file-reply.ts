@@ -1,5 +1,7 @@
 import { carriesAnswer } from '#chats/row-parts'
+import type { Message } from '#core/records'
 import { composeFileAnswer65 } from '#files/answers'
+import { atDesk } from '#files/desk/call'
 import { constraints85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
 import type { AnsweringTurn } from '#talk/context'
@@ -20,7 +22,15 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   // Who has seen the picture needs no word on how it was read.
   const isSeen = generation.pictures?.length && readable.every(({ dataUrl }) => dataUrl)
   const isComposed = readable.length > 0 && fileContext && !isSeen && !turn.answered
-  if (isComposed) answer.content = await composeFileAnswer65(text, readable, reply)
+  const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
+  if (isComposed) answer.content = await composeFileAnswer65(text, readable, reply, told)
+  else if (told && !turn.answered) await remarkOnFigures(answer, told)
   if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`
-  if (isComposed || unseen) answer.bareText = reply.trim()
+  if (answer.content !== reply) answer.bareText = reply.trim()
+}
+
+/** A later question about a table gets its answer as it is, and a word only where a number in it is made up. */
+async function remarkOnFigures(answer: Message, told: string): Promise<void> {
+  const { note, bad } = await atDesk('checkFigures', [answer.content, [], told])
+  if (bad.length > 0) answer.content += `\n\n${note}`
 }

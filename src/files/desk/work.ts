@@ -10,6 +10,7 @@ import type { PdfLimits } from '#files/pdf-text'
 import { fileStore20 } from '#files/store'
 import { vxReadTextAttachment20 } from '#files/text'
 import type { PhotoChange } from '#rules/asks/photo-asks'
+import type { Day } from '#rules/time/calendar'
 
 /** Tells the user what is being done. */
 export type Tell = (stage: string) => void
@@ -27,7 +28,7 @@ export const work = {
     const { text, reason } = await vxReadTextAttachment20(file)
     return { reason, ...csvToTableText65(file, text) }
   },
-  checkFigures: (_tell: Tell, answer: string, texts: string[]) => verifyCalc65(answer, texts),
+  checkFigures: (_tell: Tell, answer: string, texts: string[], told: string) => verifyCalc65(answer, texts, told),
   async findInStore(_tell: Tell, id: string, question: string, budget: number) {
     const stored = await fileStore20.get(id)
     return stored && { text: filePassagesForQuestion20(stored.text, question, budget), total: stored.text.length }
@@ -35,6 +36,17 @@ export const work = {
   findPassages: (_tell: Tell, text: string, question: string, budget: number) =>
     filePassagesForQuestion20(text, question, budget),
   findLines: (_tell: Tell, text: string, question: string, budget: number) => linesForQuestion(text, question, budget),
+  /** Of a text that lies in the store, or of one that is given. */
+  async findFigures(
+    _tell: Tell,
+    source: { id: string } | { text: string },
+    question: string,
+    room: number,
+    today: Day,
+  ) {
+    const text = 'text' in source ? source.text : ((await fileStore20.get(source.id))?.text ?? '')
+    return (await import('#files/tables/figures')).figuresFor(text, question, room, today)
+  },
   readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
   unpackMember: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).unpackMember(file, name),

@@ -239,7 +239,9 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
       if (name === 'v' || name === 'f') reading = null
       else if (name === 'is' && cell) cell.inline = inline.take()
       else if (name === 'c' && cell) {
-        const value = shownAs(cell, workbook).replace(/\s*[\r\n]+\s*/g, ' ')
+        const value = shownAs(cell, workbook)
+          .replace(/\s*[\r\n]+\s*/g, ' ')
+          .replaceAll('|', '/')
         if (value) row.set(cell.column, value)
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1

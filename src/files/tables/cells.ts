@@ -1,0 +1,78 @@
+import { dayOf } from '#rules/time/calendar'
+
+/** How the numbers of a table are written: "1,250.5", or "1.250,5" as half of Europe writes it. */
+export type Notation = 'point' | 'comma'
+
+/** A number with what stands around it: a currency, a unit, brackets or a late sign for what is owed. */
+const written = /^([-+−(]?)\s*([\p{Sc}\p{L}]{0,3})\s*([-+−]?)(\d[\d.,'’\s]*)\s*(-|%|[\p{Sc}\p{L}²³/.]{0,6})\)?$/u
+
+interface Written {
+  digits: string
+  isNegative: boolean
+  unit: string
+}
+
+function partsOf(cell: string): Written | null {
+  const [, first = '', before = '', second = '', digits = '', behind = ''] = written.exec(cell.trim()) ?? []
+  // Numbers of telephones, articles and post codes count nothing.
+  if (!digits || (/^0\d/.test(digits) && !/^0\d?[.,]/.test(digits))) return null
+  const isNegative = /[-−(]/.test(first + second) || behind === '-'
+  return { digits: digits.replace(/['’\s]/g, ''), isNegative, unit: (before + behind).replace('-', '') }
+}
+
+/** Which of the two the cells speak for; null when all could be read either way. */
+export function notationOf(cells: Iterable<string>): Notation | null {
+  let balance = 0
+  for (const cell of cells) {
+    const digits = partsOf(cell)?.digits ?? ''
+    const [point, comma] = [digits.lastIndexOf('.'), digits.lastIndexOf(',')]
+    // "1.234" may be more than a thousand or little more than one.
+    const isClear = (point >= 0 && comma >= 0) || !/^\d{1,3}(?:[.,]\d{3})*$/.test(digits)
+    if (isClear && point !== comma) balance += comma > point ? 1 : -1
+  }
+  return balance === 0 ? null : balance > 0 ? 'comma' : 'point'
+}
+
+/** NaN for what is no number. */
+export function numberIn(cell: string, notation: Notation): number {
+  const parts = partsOf(cell)
+  if (!parts) return Number.NaN
+  const plain =
+    notation === 'comma' ? parts.digits.replaceAll('.', '').replace(',', '.') : parts.digits.replaceAll(',', '')
+  return (parts.isNegative ? -1 : 1) * Number(plain)
+}
+
+/** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */
+export function unitOf(cells: readonly string[]): string | null {
+  const units = new Set(cells.flatMap((cell) => partsOf(cell)?.unit || []))
+  return units.size > 1 ? null : ([...units][0] ?? '')
+}
+
+export type DayOrder = 'day first' | 'month first'
+
+const dated = /^(\d{1,4})([-./])(\d{1,2})\2(\d{2,4})(?:[ T]\d{1,2}:\d{2}.*)?$/
+
+/** Null when nothing tells whether 3/4 is in March or in April. */
+export function dayOrderOf(cells: Iterable<string>): DayOrder | null {
+  let hasBoth = false
+  for (const cell of cells) {
+    const [, first = '', sign, second] = dated.exec(cell) ?? []
+    if (!first) continue
+    if (first.length === 4 || sign === '.') return 'day first'
+    if (Number(first) > 12) return 'day first'
+    if (Number(second) > 12) return 'month first'
+    hasBoth = true
+  }
+  return hasBoth ? null : 'day first'
+}
+
+/** As "2026-03-14"; empty for what is no day. */
+export function dayIn(cell: string, order: DayOrder): string {
+  const [, first = '', , second = '', last = ''] = dated.exec(cell) ?? []
+  if (!first) return ''
+  const two = (part: string) => part.padStart(2, '0')
+  const year = last.length === 2 ? `20${last}` : last
+  const [day, month] = order === 'day first' ? [first, second] : [second, first]
+  const text = first.length === 4 ? `${first}-${two(second)}-${two(last)}` : `${year}-${two(month)}-${two(day)}`
+  return dayOf(text) ? text : ''
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { figuresFor } from '#files/tables/figures'
+
+const today = { y: 2026, mo: 6, d: 1 }
+
+/** Each region sells 10 pieces a day, the East at 2.50 and all others at 1. */
+const regions = ['East', 'West', 'North', 'South']
+const customers = ['Acme GmbH', 'Bolt Ltd', 'Cara SA']
+const rows = Array.from({ length: 360 }, (_, place) => {
+  const day = `2025-${String(Math.floor(place / 30) + 1).padStart(2, '0')}-${String((place % 28) + 1).padStart(2, '0')}`
+  const region = regions[place % 4]!
+  const amount = region === 'East' ? 25 : 10
+  return [place + 1, day, region, customers[place % 3], 10, amount + 0.5, place % 9 ? 'paid' : ''].join(' | ')
+})
+const sales = `## Sheet: Sales\nAll that we have sold\nNo | Date | Region | Customer | Pieces | Amount | State\n${rows.join('\n')}\nTotal |  |  |  | 3600 | 5130`
+
+const answers = (question: string) => figuresFor(sales, question, 6000, today)
+
+// Worked out apart from the code: 90 rows a region, 120 a customer, 30 a month.
+test.each([
+  [
+    'How much did we sell altogether?',
+    /All rows: 360 rows; Amount: sum 5,130\.00, average 14\.25, lowest 10\.50, highest 25\.50/,
+  ],
+  ['How much did we sell in the East region altogether?', /Where Region is "East": 90 rows; Amount: sum 2,295\.00/],
+  ['How many orders are there?', /^"Sales": 360 rows/],
+  ['How many pieces in total?', /All rows: 360 rows; Pieces: sum 3,600/],
+  ['What is the average order?', /All rows: .*average 14\.25/],
+  [
+    'What was the largest amount, and who bought it?',
+    /Rows with the highest Amount:\n {2}1 \| 2025-01-01 \| East \| Acme GmbH/,
+  ],
+  ['Which region sold most?', /By Region:\n {2}East: 90 rows; Amount: sum 2,295\.00/],
+  ['How many orders came from Bolt?', /Where Customer is "Bolt Ltd": 120 rows/],
+  ['What did we sell in March?', /Where Date is in month 3: 30 rows/],
+  ['Was haben wir im Mai 2025 verkauft?', /Where Date is in month 5 of 2025: 30 rows/],
+  [
+    'How much did Acme buy in the East?',
+    /Where Region is "East" and Customer is "Acme GmbH": 30 rows; Amount: sum 765\.00/,
+  ],
+  ['How many different customers do we have?', /Customer \(3 different\)/],
+  ['How many orders above 20?', /Where Amount is above 20: 90 rows/],
+  ['When was the first order?', /days from 2025-01-01 to 2025-12-28/],
+  ['How many orders are not paid yet?', /State \(1 different, 40 empty\)/],
+  ['Which month was the best?', /By month of Date:\n {2}2025-01: 30 rows/],
+  ['Compare East and West', /Where Region is "East": .*\nWhere Region is "West": 90 rows; Amount: sum 945\.00/],
+  ['How much in the third quarter, Q3?', /Where Date is in quarter 3: 90 rows/],
+  ['What is the average amount per customer?', /By Customer:\n(?: {2}.*\n?){3}/],
+  ['Which orders were the smallest?', /Rows with the lowest Amount:\n {2}360 /],
+])('%s', (question, figures) => {
+  expect(answers(question)).toMatch(figures)
+})
+
+test('a German bank’s table is read and told as it is written', () => {
+  const text =
+    '## CSV: konto.csv\n| Buchung | Empfänger | Betrag |\n| 01.03.2026 | Miete | -1.250,00 € |\n| 03.04.2026 | Gehalt | 3.100,50 € |\n| 04.04.2026 | Miete | -1.250,00 € |'
+  const figures = figuresFor(text, 'Wie viel ging für die Miete weg?', 3000, today)
+  expect(figures).toContain('Where Empfänger is "Miete": 2 rows; Betrag: sum -2.500,00 €')
+  expect(figures).toContain('Buchung (days from 2026-03-01 to 2026-04-04)')
+})
+
+test('years can be the names of columns, and post codes are no numbers', () => {
+  const text = '## Sheet: Towns\nTown | Code | 2024 | 2025\nUlm | 01234 | 5 | 6\nBonn | 04321 | 7 | 8'
+  expect(figuresFor(text, 'How many in 2025?', 2000, today)).toMatch(
+    /Columns: Town \(2 different\); Code \(2 different\); 2024 \(numbers\); 2025 \(numbers\)\.\nAll rows: 2 rows; 2025: sum 14, .*2024: sum 12/,
+  )
+})
+
+test('a text without a table has no figures, and the room is kept', () => {
+  expect(figuresFor('Dear Ann,\n1 | 2', 'How many?', 2000, today)).toBe('')
+  expect(figuresFor(sales, 'By region?', 700, today).length).toBeLessThanOrEqual(700)
+})

@@ -1,0 +1,130 @@
+import { dayIn, dayOrderOf, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
+
+export interface Column {
+  name: string
+  kind: 'number' | 'day' | 'words'
+  /** How the numbers are written, and what they count. */
+  notation: Notation
+  unit: string
+  /** How many places behind the point its numbers have, two at most. */
+  digits: number
+  /** By row; NaN where there is none. */
+  numbers: Float64Array
+  /** By row, as "2026-03-14". */
+  days: readonly string[]
+}
+
+/** A table that stands in the text of a file, without the row of its names and without its own totals. */
+export interface Table {
+  title: string
+  columns: readonly Column[]
+  rows: readonly (readonly string[])[]
+}
+
+const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
+
+/** The rows of each table, as the readers write them. */
+export function rowsIn(text: string): { title: string; rows: string[][] }[] {
+  const found: { title: string; rows: string[][] }[] = []
+  let open: { title: string; rows: string[][] } | null = null
+  for (const line of text.split('\n')) {
+    const start = begins.exec(line)
+    if (start) {
+      open = { title: start[2] ?? '', rows: [] }
+      found.push(open)
+    } else if (!open) continue
+    else if (!line.trim() || (line.startsWith('[') && line.endsWith(']'))) open = null
+    else if (open.title || line.includes(' | ')) open.rows.push(cellsOf(line))
+    else open = null
+  }
+  return found.filter(({ rows }) => rows.length > 1)
+}
+
+export function cellsOf(line: string): string[] {
+  const bare = line.startsWith('| ') && line.endsWith(' |') ? line.slice(2, -2) : line
+  return bare.split(' | ').map((cell) => cell.trim())
+}
+
+const total =
+  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|somme|totale|totaal|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
+
+/** A row of the file's own that sums up others. A customer may be called "Total" too, but then the row says more. */
+export function isTotal(
+  cells: readonly string[],
+  isFull: (cells: readonly string[]) => boolean = () => false,
+): boolean {
+  const first = cells.find(Boolean) ?? ''
+  return total.test(first) && (first.replace(total, '').replace(/[\s:]/g, '') === '' || !isFull(cells))
+}
+
+/** So many cells of a column tell what it holds. */
+const sample = 2000
+
+const isYear = (cell: string) => /^(?:19|20)\d\d$/.test(cell)
+const isNumber = (cell: string) => !Number.isNaN(numberIn(cell, 'point')) || !Number.isNaN(numberIn(cell, 'comma'))
+const isDated = (cell: string) => dayIn(cell, 'day first') !== '' || dayIn(cell, 'month first') !== ''
+
+/** Where the names of the columns stand: titles and dates may come before them. -1 where there are none. */
+export function headOf(rows: readonly (readonly string[])[]): number {
+  const filled = (row: readonly string[] = []) => row.filter(Boolean).length
+  const usual = Math.max(...rows.slice(0, 50).map(filled))
+  return rows.slice(0, 10).findIndex((row, place) => {
+    const next = rows[place + 1]
+    const isName = (cell: string, column: number) => !isNumber(cell) || (isYear(cell) && column > 0)
+    return (
+      next !== undefined && filled(row) >= usual * 0.7 && row.every((cell, at) => isName(cell, at) && !isDated(cell))
+    )
+  })
+}
+
+export function tablesIn(text: string): Table[] {
+  return rowsIn(text).map(({ title, rows }) => tableOf(title, rows))
+}
+
+function tableOf(title: string, all: readonly string[][]): Table {
+  const head = headOf(all)
+  const names = all[head] ?? []
+  const body = all.slice(head + 1)
+  const width = Math.max(names.length, ...body.slice(0, 100).map(({ length }) => length))
+  const words = Array.from({ length: width }, (_, column) => column).filter(
+    (column) => share(body, column, (cell) => !isNumber(cell) && !isDated(cell)) > 0.5,
+  )
+  const isFull = (cells: readonly string[]) => words.filter((column) => cells[column]).length > words.length / 2
+  const rows = body.filter((cells, place) => {
+    if (!cells.some(Boolean) || isTotal(cells, isFull)) return false
+    // Some totals have no name: a last row of nothing but numbers.
+    return place < body.length - 2 || words.length === 0 || words.some((column) => cells[column])
+  })
+  const sheet = Array.from({ length: width }, (_, column) => rows.map((cells) => cells[column] ?? ''))
+  // Numbers such as 1.234 say nothing by themselves: the other columns do.
+  const usual = notationOf(sheet.flatMap((cells) => cells.slice(0, sample))) ?? 'point'
+  const columns = sheet.map((cells, column) => columnOf(names[column] || `Column ${column + 1}`, cells, usual))
+  return { title, columns, rows }
+}
+
+function share(rows: readonly (readonly string[])[], column: number, fits: (cell: string) => boolean): number {
+  const cells = rows.slice(0, 200).flatMap((row) => row[column] || [])
+  return cells.length === 0 ? 0 : cells.filter(fits).length / cells.length
+}
+
+function columnOf(name: string, cells: readonly string[], usual: Notation): Column {
+  const some = cells
+    .slice(0, sample * 5)
+    .filter(Boolean)
+    .slice(0, sample)
+  const notation = notationOf(some) ?? usual
+  const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
+  const order = some.some(isDated) ? dayOrderOf(cells) : null
+  if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
+    return { ...column, kind: 'day', days: cells.map((cell) => dayIn(cell, order)) }
+  }
+  const unit = unitOf(some)
+  if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
+  const digits = some.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
+  const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
+  return { ...column, kind: 'number', unit, digits, numbers }
+}
+
+function isMostly(cells: readonly string[], fits: (cell: string) => boolean): boolean {
+  return cells.length > 0 && cells.filter(fits).length >= cells.length * 0.8
+}
