@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 
 // Rules and the server run as plain Node.js; everything else gets a page.
-const rules = ['src/rules/**/*.test.ts', 'scripts/**/*.test.ts']
+const rules = ['src/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']
 // These hear a real relay answer word by word, whose streams are no streams to a page that shares its process.
 const relay = ['src/**/*.relay.test.ts']
 
