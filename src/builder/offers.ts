@@ -14,7 +14,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 /** What runs builds, once there has been one: a Stop waits for nothing. */
 let runs: typeof import('#builder/run') | undefined

@@ -3,12 +3,12 @@ import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
 import { ordersOther } from '#rules/asks/fresh-asks'
 import { fillers } from '#rules/asks/live-words'
+import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/records/measures'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
-import { withoutGreeting } from '#talk/turn-text'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 

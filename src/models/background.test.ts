@@ -4,7 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { connContextLine64, lastDeliveredCode143, studyNotesContext91, studyShelfListLine91 } from '#models/background'
 import { emptyCourse } from '#rules/records/life-records'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

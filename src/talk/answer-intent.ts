@@ -5,10 +5,10 @@ import { ESSENTIAL72 } from '#models/context-lines'
 import type { KeylessLeg } from '#models/types'
 import { deadline, untilStopped } from '#relay/deadline'
 import { parseModelJson } from '#rules/answers/replies'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
-import { intentTextOf } from '#talk/turn-text'
 
 const primaries = ['code_generation', 'writing', 'creative_writing', 'research', 'live_data', 'mixed', 'chat'] as const
 type Primary = (typeof primaries)[number]

@@ -1,10 +1,10 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import type { Understanding } from '#talk/intents'
 import type { Reading } from '#talk/reading'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
+import type { Understanding } from '#wishes/intents'
 
 /** What a turn is asked to do. */
 export interface Order {

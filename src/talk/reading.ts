@@ -1,4 +1,5 @@
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
+import type { Deed } from '#wishes/wish'
 
 declare module '#talk/conversation' {
   interface Conversation {
@@ -75,15 +76,6 @@ export interface Understood extends Told {
   deeds?: Deed[]
   /** No model has sorted the message: the one that answers decides whether something is to be done. */
   isOpen?: true
-}
-
-/** One thing that is to be done. */
-export interface Deed {
-  /** The part of the message that orders it. */
-  text: string
-  understanding: Understanding
-  /** The same as a model writes it, so that it later reads its own form. */
-  block?: string
 }
 
 export interface Unclear extends Told {

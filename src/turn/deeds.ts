@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
-import type { Deed } from '#talk/reading'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Deed } from '#wishes/wish'
 
 declare module '#core/records' {
   interface Message {

@@ -7,7 +7,6 @@ import { save } from '#core/storage'
 import { lastRealAnswer177 } from '#render/failure-answers'
 import { listed } from '#rules/phrases'
 import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#talk/context'
-import type { Intent, Understanding } from '#talk/intents'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import type { Reading } from '#talk/reading'
 import { logDescribeFirstTrace35 } from '#talk/trace'
@@ -17,6 +16,7 @@ import { isOfUser } from '#turn/of-user'
 import { builtFilesAsk } from '#understand/built-files'
 import { readAlone, understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Intent, Understanding } from '#wishes/intents'
 
 /** The message is understood once and acted on once; what no feature takes is answered in the ordinary way. */
 export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {

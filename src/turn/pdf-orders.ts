@@ -1,5 +1,5 @@
+import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
-import { intentTextOf } from '#talk/turn-text'
 import { parseDocAction100 } from '#understand/document-actions'
 
 /** "Make a PDF of this." */

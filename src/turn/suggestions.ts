@@ -7,11 +7,11 @@ import { state } from '#core/state'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { askAfterTalk } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { listOf } from '#rules/record'
 import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
-import { intentTextOf } from '#talk/turn-text'
 import { detectRunIntent } from '#tools/fenced'
 
 /** Whoever has gone on by then needs no suggestions. */

@@ -1,6 +1,6 @@
 import { exactSum } from '#rules/answers/sums'
+import { intentTextOf } from '#rules/asks/turn-text'
 import type { AnsweringTurn, Outcome } from '#talk/context'
-import { intentTextOf } from '#talk/turn-text'
 import { endWith } from '#turn/direct-answer'
 
 /** Models make up the digits of long numbers. The device reckons with all of them, at once. */

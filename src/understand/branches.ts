@@ -2,7 +2,6 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { type Asked, type Branch, is } from '#talk/asked'
-import { approvals, type Intent } from '#talk/intents'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
@@ -10,6 +9,7 @@ import { canBuild } from '#understand/build-words'
 import { logWithoutModel } from '#understand/record-words'
 import { reminderWithoutModel } from '#understand/reminder-words'
 import { undoTurn } from '#understand/undo-words'
+import { approvals, type Intent } from '#wishes/intents'
 
 const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')

@@ -5,7 +5,7 @@ import { asksForPlan, buildAsk, declinesBuild, ordersStart, saysGoAhead, stopsBu
 import { changeAsk } from '#rules/asks/change-asks'
 import { anyOf } from '#rules/phrases'
 import { ensureConversationState20, type Stage } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 

@@ -1,13 +1,13 @@
 import { isAble } from '#models/abilities'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { saysYes } from '#rules/asks/yes-no'
 import { anyOf, listed } from '#rules/phrases'
 import { ensureConversationState20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
-import { intentTextOf } from '#talk/turn-text'
 import { whyNoCommands } from '#tools/exec/place'
 import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
 import { approvalShaped20 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
 

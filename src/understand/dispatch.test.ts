@@ -7,10 +7,10 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart, genStop } from '#core/running'
 import { state } from '#core/state'
 import { transitionConversationState20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
 import type { Reading } from '#talk/reading'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import { isPlainChat } from '#understand/plain-chat'
+import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat

@@ -6,13 +6,13 @@ import type { Attachment } from '#files/attachment'
 import type { Asked, Branch } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { ensureConversationState20 } from '#talk/conversation'
-import type { Intent, Understanding } from '#talk/intents'
 import type { Reading } from '#talk/reading'
 import { nothingDone, workFailed } from '#talk/say'
 import { branches } from '#understand/branches'
 import { logWithoutModel } from '#understand/record-words'
 import { recover } from '#understand/recovery'
 import { reminderWithoutModel } from '#understand/reminder-words'
+import type { Intent, Understanding } from '#wishes/intents'
 
 export interface Context {
   files: Attachment[]

@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { listed } from '#rules/phrases'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 /** What leaves no doubt is done at once: nobody waits for a model to have the Feed stopped. */
 

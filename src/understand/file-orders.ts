@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
-import { intentTextOf } from '#talk/turn-text'
 import type { Situation } from '#understand/prompt'
 
 const polite = String.raw`^\s*(?:(?:please|now|then|and|can you|could you|would you|will you|bitte|kannst du|por favor|puedes|puede|s'il te plaît|peux-tu|per favore|puoi|请|請|帮我|幫我)[\s,]*){0,3}`

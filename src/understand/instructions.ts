@@ -1,5 +1,5 @@
 import { begunLarge } from '#rules/text'
-import { fields, intents } from '#talk/intents'
+import { fields, intents } from '#wishes/intents'
 
 export const describeFirstExample = 'I want first to describe my project before you start to build'
 

@@ -1,8 +1,8 @@
 import { pointsBack } from '#rules/asks/pointing'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
-import type { Understanding } from '#talk/intents'
 import { dayAheadIn } from '#understand/days-ahead'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 

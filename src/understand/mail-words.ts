@@ -6,7 +6,7 @@ import { saysNo, saysYes } from '#rules/asks/yes-no'
 import { anyOf } from '#rules/phrases'
 import { peopleIn } from '#rules/records/mails'
 import { partsIn } from '#rules/time/calendar'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 export type MailWish = NonNullable<Understanding['mail']>
 

@@ -4,8 +4,8 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { ensureConversationState20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
 import { ownAnswer } from '#understand/own-answers'
+import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat

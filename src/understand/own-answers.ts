@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 

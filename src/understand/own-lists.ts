@@ -8,7 +8,7 @@ import { timeIn } from '#rules/asks/reminder-asks'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Pick<Understanding, 'note105' | 'tracked104'>>
 

@@ -6,13 +6,13 @@ import { timeIn } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf } from '#rules/phrases'
 import { commitmentLike20, ensureConversationState20 } from '#talk/conversation'
-import type { Intent } from '#talk/intents'
 import { asksAboutBuild } from '#understand/build-questions'
 import { maySpeakOfBuild } from '#understand/build-words'
 import { hasFeatures, maySpeakOfFeature, speaksOfChange } from '#understand/features'
 import { holdsFiles } from '#understand/file-orders'
 import { synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
+import type { Intent } from '#wishes/intents'
 
 const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'url_read', 'browser_lifecycle']
 

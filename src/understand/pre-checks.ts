@@ -2,12 +2,12 @@ import { buildVerb20 } from '#builder/turn-shape'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { detectBrowserLifecycle, isBareUrlTurn } from '#rules/pages/urls'
 import { anyOf, listed } from '#rules/phrases'
 import { ensureConversationState20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
 import type { Understood } from '#talk/reading'
-import { intentTextOf } from '#talk/turn-text'
+import type { Understanding } from '#wishes/intents'
 
 /** "Don't!" becomes "dont". */
 function plainWords(text: string): string {

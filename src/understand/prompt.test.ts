@@ -6,9 +6,9 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { emptyGoal } from '#rules/records/life-records'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
-import { fields, INTENT20 } from '#talk/intents'
 import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { understandPrompt, understandPromptText20 } from '#understand/prompt'
+import { fields, INTENT20 } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

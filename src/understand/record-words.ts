@@ -5,10 +5,10 @@ import { pointsBack } from '#rules/asks/pointing'
 import { contentWords104 } from '#rules/language/titles'
 import { anyOf } from '#rules/phrases'
 import { measureOf, metricNamed } from '#rules/records/measures'
-import type { Understanding } from '#talk/intents'
 import { keepTurn } from '#understand/keep-words'
 import { listsWhatWasSaid, listTurn, studyTurn } from '#understand/own-lists'
 import { removalTurn } from '#understand/removals'
+import type { Understanding } from '#wishes/intents'
 
 /**
  * What people say when they want something kept, or ask for what they keep. Whoever has one slow model pays half a minute

@@ -1,16 +1,16 @@
 import { buildVerb20 } from '#builder/turn-shape'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { oneLine } from '#rules/text'
 import type { Dispatch } from '#talk/context'
 import { captureFailureState120, failedFallthrough34, understandingTerminal724 } from '#talk/honest-failure'
-import type { Intent, Understanding } from '#talk/intents'
 import type { Failed, Unclear } from '#talk/reading'
 import { say } from '#talk/say'
 import { logDescribeFirstTrace35 } from '#talk/trace'
-import { intentTextOf } from '#talk/turn-text'
 import { plainLine } from '#understand/call'
 import { synthUnderstanding20 } from '#understand/pre-checks'
+import type { Intent, Understanding } from '#wishes/intents'
 
 interface Unread {
   text: string

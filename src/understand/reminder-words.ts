@@ -24,7 +24,7 @@ import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { reminderFind20 } from '#schedule/reminders'
 import { commitmentLike20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 declare module '#core/records' {
   interface Message {

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 

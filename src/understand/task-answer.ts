@@ -1,8 +1,8 @@
 import { late } from '#core/late'
 import { bare, folded } from '#rules/asks/order-words'
 import { listed } from '#rules/phrases'
-import type { Understanding } from '#talk/intents'
 import type { Situation } from '#understand/prompt'
+import type { Understanding } from '#wishes/intents'
 
 type Answer = Pick<Understanding, 'askAnswer' | 'askChoice' | 'code'>
 

@@ -6,13 +6,13 @@ import type { Message } from '#core/records'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { photoAsk } from '#rules/asks/photo-asks'
+import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { cut, messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import { provenOutage114 } from '#talk/honest-failure'
-import type { Intent } from '#talk/intents'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
-import { intentTextOf, withoutGreeting } from '#talk/turn-text'
+import type { Intent } from '#wishes/intents'
 
 interface Feature {
   /** As the user reads of it. */

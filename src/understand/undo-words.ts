@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { latestUndo } from '#kit/undo'
-import type { Understanding } from '#talk/intents'
-import { withoutGreeting } from '#talk/turn-text'
+import { withoutGreeting } from '#rules/asks/turn-text'
+import type { Understanding } from '#wishes/intents'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =

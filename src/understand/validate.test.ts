@@ -3,9 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { transitionConversationState20 } from '#talk/conversation'
-import { fields, INTENT20 } from '#talk/intents'
 import type { Trace } from '#talk/trace'
 import { validateUnderstanding20 } from '#understand/validate'
+import { fields, INTENT20 } from '#wishes/intents'
 
 const said = 'Build a shop for lamps. No dark mode, please.'
 let chat: Chat

@@ -5,9 +5,9 @@ import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { getLedger, type Requirement } from '#memory/ledger'
 import { isLiveDataAsk } from '#rules/pages/urls'
-import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#talk/intents'
 import type { Dropped } from '#talk/reading'
 import { logDescribeFirstTrace35, type Trace } from '#talk/trace'
+import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#wishes/intents'
 
 export type Validation =
   | { ok: true; understanding: Understanding; dropped: Dropped[]; reason: 'ok' | 'dropped-requirements' }

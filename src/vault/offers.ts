@@ -1,7 +1,7 @@
 import type { Chat, Message, VaultApiService, VaultModel } from '#core/records'
 import type { Adapter } from '#models/types'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 /** A model or a service that the user has added with a key of their own. The key itself lies in the vault alone. */
 interface Vaulted {

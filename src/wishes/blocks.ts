@@ -1,8 +1,7 @@
-import type { Deed } from '#talk/reading'
 import type { Ordered } from '#wishes/read'
 import { folded, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
-import type { Wish } from '#wishes/wish'
+import type { Deed, Wish } from '#wishes/wish'
 
 const fence = (name: string, columns: readonly string[]) => `\`\`\`${name}\n${columns.join(' | ')}\n\`\`\``
 const block = ({ name, told }: Wish) => fence(name, Object.values(told))

@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import type { Understanding } from '#talk/intents'
+import type { Understanding } from '#wishes/intents'
 
 /** What an order holds, by the names of the columns in `told` and of the parts in a form, such as `what` and `time`. */
 export type Found = Readonly<Partial<Record<string, string>>>
@@ -27,4 +27,13 @@ export interface Wish {
   isWhole?(found: Found, clause: string): boolean
   /** `clause` is the part of the message that gives the order. */
   order(found: Found, clause: string): Order
+}
+
+/** One thing that is to be done. */
+export interface Deed {
+  /** The part of the message that orders it. */
+  text: string
+  understanding: Understanding
+  /** The same as a model writes it, so that it later reads its own form. */
+  block?: string
 }

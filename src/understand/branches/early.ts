@@ -1,9 +1,9 @@
 import { buildVerb20 } from '#builder/turn-shape'
 import { guard } from '#core/guard'
+import { intentTextOf } from '#rules/asks/turn-text'
 import type { Asked } from '#talk/asked'
 import { ensureConversationState20 } from '#talk/conversation'
 import { logTurnEvent83 } from '#talk/events'
-import { intentTextOf } from '#talk/turn-text'
 
 /** Also lets a build start in this turn, which only a turn that was understood may do. */
 export function remember({ chat, generation, understanding }: Asked): void {

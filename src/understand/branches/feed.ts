@@ -8,9 +8,9 @@ import { hostOf, safeHref } from '#render/links'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['feed104']>
 

@@ -17,11 +17,11 @@ import {
 } from '#memory/goals'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { dueIn } from '#understand/branches/due'
 import { isSure, keep, listing, offer, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['goal104']>
 

@@ -5,9 +5,9 @@ import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/
 import { composeBuild105, createIdea105, deleteIdea105, markRead105, mostIdeas } from '#memory/ideas'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { behindOrder, isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['idea105']>
 

@@ -9,9 +9,9 @@ import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, type Period, periodIn, withoutDates } from '#rules/time/periods'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['life98']>
 

@@ -6,6 +6,7 @@ import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
+import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { recordOf } from '#rules/record'
 import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
@@ -14,7 +15,6 @@ import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { ensureConversationState20 } from '#talk/conversation'
 import { nothingDone, say } from '#talk/say'
-import { intentTextOf, withoutGreeting } from '#talk/turn-text'
 import {
   connectGmail,
   listedMails,

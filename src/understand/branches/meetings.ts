@@ -9,9 +9,9 @@ import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { behindOrder, listing, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['meeting105']>
 

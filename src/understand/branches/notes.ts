@@ -6,9 +6,9 @@ import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['note105']>
 

@@ -24,12 +24,12 @@ import {
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import type { Understanding } from '#talk/intents'
 import { say } from '#talk/say'
 import { isSure } from '#understand/branches/records'
 import { setReminder } from '#understand/branches/reminder'
 import { watchPage } from '#understand/branches/watch'
 import { ended, repliesTo } from '#understand/reminder-replies'
+import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['schedule105']>
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>

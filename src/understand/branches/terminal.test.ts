@@ -9,10 +9,10 @@ import { nowDoes } from '#models/abilities'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { ensureConversationState20, transitionConversationState20 } from '#talk/conversation'
-import type { Understanding } from '#talk/intents'
 import { sessionGet84, sessionPut84 } from '#tools/exec/record'
 import { approveCommand, declineCommand, renewCommand, showCommand } from '#understand/branches/terminal'
 import { commandTurn } from '#understand/commands'
+import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const model = vi.hoisted(() => ({ heard: '' }))

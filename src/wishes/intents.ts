@@ -20,7 +20,7 @@ import {
   whole,
   wish,
   words,
-} from '#talk/kinds'
+} from '#wishes/kinds'
 
 /**
  * Everything that a message can ask for, in words that a model is told them by. A model, the checks and the dispatcher

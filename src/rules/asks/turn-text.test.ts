@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { detectIntent, intentTextOf, withoutGreeting } from '#talk/turn-text'
-import { expectLittleWork } from '../../tests/support/hostile'
+import { detectIntent, intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test('intentions are looked for in the own words of the user', () => {
   expect(intentTextOf('fix this ```rm -rf /``` please')).toBe('fix this   please')
