@@ -1,3 +1,4 @@
+import { messageKey } from '#chats/message'
 import type { Message } from '#core/records'
 import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
@@ -9,7 +10,19 @@ const nearEnd = 80
 
 export function scrollBottom(): void {
   const view = findId('chatContainer')
-  if (view) view.scrollTop = view.scrollHeight
+  if (view) view.scrollTop = endOf(view)
+}
+
+let unread: string | undefined
+
+/** Whatever follows this message by itself doesn't move it out of sight. */
+export function keepInView(message: Message | undefined): void {
+  unread = message && messageKey(message)
+}
+
+function endOf(view: HTMLElement): number {
+  const row = unread && view.querySelector<HTMLElement>(`[data-msg-id74="${CSS.escape(unread)}"]`)
+  return row ? Math.min(view.scrollHeight, view.scrollTop + wayFromTop(row, view) - gapAbove) : view.scrollHeight
 }
 
 let pinSeq = 0
@@ -46,7 +59,7 @@ export function pinBottomSettled(): void {
   view.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && leave(), listening)
   view.addEventListener('touchmove', leave, listening)
   const goOn = () => {
-    if (pin === pinSeq) view.scrollTop = view.scrollHeight
+    if (pin === pinSeq) view.scrollTop = endOf(view)
   }
   // Not at once: the page is laid out when all that changes together has changed.
   requestAnimationFrame(goOn)

@@ -7,13 +7,22 @@ import '#chats/message-media'
 import '#chats/row-controls'
 import '#chats/terminal-card'
 import { noteOpening } from '#chats/hung-chat'
-import { followsEnd, leaveQuestion, markRows, pinBottomSettled, repaintInPlace, showQuestion } from '#chats/list-view'
+import {
+  followsEnd,
+  keepInView,
+  leaveQuestion,
+  markRows,
+  pinBottomSettled,
+  repaintInPlace,
+  showQuestion,
+} from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, isInPage, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { isUnread } from '#core/looked-at'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
@@ -62,11 +71,13 @@ export function renderMessages(): void {
   const isOpening = chat.id !== lastRenderedChat129
   const question = chat.messages.findLast(({ role }) => role === 'user')
   const said = question?.ts ?? 0
-  const isAsked = said > lastSaid && question === chat.messages.at(-1) && (!isOpening || chat.messages.length === 1)
+  const isNew = said > lastSaid && question === chat.messages.at(-1) && (!isOpening || chat.messages.length === 1)
+  const isAsked = isNew && question !== undefined && !cameByItself(question)
   const follows = isOpening || isAsked || followsEnd()
   lastSaid = said
   const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
   if (isOpening) noteOpening(chat)
+  keepInView(isAsked ? undefined : chat.messages.find((message) => cameByItself(message) && isUnread(message.ts)))
   if (!isAsked) leaveQuestion(isOpening ? undefined : question)
   if (isOpening) paintMessages(list, chat, shown.slice(-onScreen(shown) - inTurn), { isOpening })
   else repaintInPlace(list, () => paintMessages(list, chat, shown, { onlyEnd: isAsked }), follows)
@@ -74,6 +85,8 @@ export function renderMessages(): void {
   if (isAsked && question) showQuestion(question)
   else if (follows) pinBottomSettled()
 }
+
+const cameByItself = ({ origin107 = 'user' }: Message) => origin107 !== 'user'
 
 /** Marks the conversation as empty, which gives the page to the welcome. */
 export function updateEmptyChatClass(): void {

@@ -187,8 +187,8 @@ test('after a week off the last of the missed times is told, and of a one-off wh
   for (let looks = 0; looks < 3; looks += 1) await desk.look()
   expect(desk.told().map(({ text }) => text)).toEqual(
     expect.arrayContaining([
-      'Water',
-      expect.stringMatching(/^Your one-off reminder "Call Ann" was missed — it was due .*7/),
+      expect.stringMatching(/^Water \(due today at 8:00/),
+      expect.stringMatching(/^⏰ You missed a reminder: Call Ann. It was due on July 2 at 5:00/),
     ]),
   )
   expect(desk.told()).toHaveLength(2)
@@ -208,7 +208,9 @@ test('what was missed is told once the relay answers again', async () => {
   expect(desk.told()).toEqual([])
   way = () => 'open'
   for (let looks = 0; looks < 3; looks += 1) await desk.look()
-  expect(desk.told()).toEqual([expect.objectContaining({ text: expect.stringContaining('"Call Ann" was missed') })])
+  expect(desk.told()).toEqual([
+    expect.objectContaining({ text: expect.stringContaining('You missed a reminder: Call Ann') }),
+  ])
 })
 
 test('a page that was closed before the relay had answered sends its reminder again', async () => {

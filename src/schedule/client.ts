@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { isLookedAt } from '#core/looked-at'
 import { tab } from '#core/tabs'
 import { hostedHeaders75 } from '#relay/install'
 import { relayBases76 } from '#relay/nodes'
@@ -18,7 +19,6 @@ import type {
   TaskToKeep,
   WatchLook,
 } from '#rules/wire/relay-routes'
-import { isLookedAt } from '#schedule/looked-at'
 import {
   droppedReminders,
   dropReminder,

@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save, stored } from '#core/storage'
+import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
 import { paintScreen } from '#kit/screen'
 import { pickFormat149 } from '#memory/delivery'
@@ -78,9 +79,14 @@ const kinds: Record<string, Tell> = {
   podcast117: renderEpisode,
 }
 
+/** Whoever comes back later wants to know when it was due. */
+const lateMs = 10 * 60_000
+
 async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
-  const body = `⏰ Reminder: ${text}${await noteOf(firing)}`
+  const isLate = Date.now() - firing.firedAt > lateMs
+  const due = isLate ? ` (due ${momentOf(firing.firedAt)})` : ''
+  const body = `⏰ Reminder: ${text}${due}${await noteOf(firing)}`
   if (!(await post(firing, chat, { title: 'Reminder', body }))) return false
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)

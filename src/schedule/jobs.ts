@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
+import { isLookedAt } from '#core/looked-at'
 import type { Chat } from '#core/records'
 import { save, stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
@@ -13,7 +14,6 @@ import { cut, shorten, textOf } from '#rules/text'
 import type { JobRow } from '#rules/wire/relay-routes'
 import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
-import { isLookedAt } from '#schedule/looked-at'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
 
 declare module '#core/records' {

@@ -6,8 +6,8 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
+import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
-import { userZone } from '#core/zone'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
 import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/relay-routes'
@@ -163,9 +163,8 @@ async function tellMissed(firing: Firing, why: string, open: Chat): Promise<bool
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
-      const due = new Date(firedAt).toLocaleString(undefined, { timeZone: userZone() })
-      const line = `Your one-off reminder "${cut(text, 120)}" was missed — it was due ${due} and the window passed while the app was closed. Say "run it now" or remove it.`
-      await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled' })
+      const line = `⏰ You missed a reminder: ${cut(text, 120)}. It was due ${momentOf(firedAt)}, while Vexora was closed. If you still want it, say when, such as “tomorrow at 9”.`
+      await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled', untimed: text })
       markChatNew76(chat.id, 'success')
       await stored(chat)
       noteRun(firing, 'missed', why || 'the window passed while the app was closed')

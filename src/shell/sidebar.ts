@@ -1,5 +1,5 @@
 import { closeSidebar } from '#chats/chat'
-import { pinBottomSettled } from '#chats/list-view'
+import { keepInView, pinBottomSettled } from '#chats/list-view'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
 import { raise } from '#kit/layers'
@@ -82,5 +82,8 @@ function wireScrollDown(): void {
   // An answer also grows out of a view that stands still.
   if (typeof ResizeObserver !== 'undefined') new ResizeObserver(follow).observe(byId('messages'))
   // An answer may be growing there, faster than a slow movement gets to its end.
-  button.addEventListener('click', pinBottomSettled)
+  button.addEventListener('click', () => {
+    keepInView(undefined)
+    pinBottomSettled()
+  })
 }

@@ -1,3 +1,4 @@
+import { isLookedAt } from '#core/looked-at'
 import type { Approval } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -5,7 +6,6 @@ import { RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { isLookedAt } from '#schedule/looked-at'
 import { decideApproval105, pendingApprovals105 } from '#settings/status/records'
 
 interface Decision {

@@ -13,6 +13,13 @@ export function watchForUser(): void {
   for (const sign of signs) window.addEventListener(sign, note, { capture: true, passive: true })
 }
 
+const untilRead = 5000
+
+/** Something came by itself at this time, and nobody has been there since to read it. */
+export function isUnread(at: number): boolean {
+  return touchedAt < at + untilRead
+}
+
 export function isLookedAt(): boolean {
   return document.visibilityState === 'visible' && Date.now() - touchedAt < stays
 }
