@@ -1,6 +1,7 @@
 import { readdirSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { setInterval } from 'node:timers'
+import type { Reach } from '#rules/safety/reach'
 import type { CommandMode, Settings } from '../settings'
 import { openOnHost } from './host'
 import { chatFolder, makeFolder, placeFor, removeFolder } from './place'
@@ -12,8 +13,10 @@ export interface Commands {
   /** Why there are none, and how there could be: one sentence for people. Empty when there are. */
   reason: string
   /** Runs one command in a folder that is gone afterwards. */
-  runOnce(command: string, milliseconds: number, signal?: AbortSignal): Promise<Ran>
+  runOnce(command: string, milliseconds: number, reach?: Reach | null, signal?: AbortSignal): Promise<Ran>
   start(id: string, chat: string, surroundings: Surroundings): Shell | null
+  /** Where the next command of a shell may go. False where everything is open, which can't be closed any more. */
+  limit(id: string, reach: Reach): boolean
   get(id: string): Shell | undefined
   /** Deletes what a chat's commands have made. */
   forget(chat: string): void
@@ -23,11 +26,13 @@ export interface Ran {
   output: string
   exitCode: number | null
   timedOut: boolean
+  reached: boolean
 }
 
 interface Surroundings {
   cwd?: string
   env?: Record<string, string>
+  reach?: Reach | null
 }
 
 const hour = 3_600_000
@@ -82,6 +87,7 @@ const off = (reason: string): Commands => ({
   runOnce: () => Promise.reject(new Error(reason)),
   start: () => null,
   get: () => undefined,
+  limit: () => false,
   forget: () => undefined,
 })
 
@@ -102,8 +108,12 @@ interface Ground {
 }
 
 function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells }: Ground): Commands {
-  const openIn = (id: string, folder: string, surroundings: Surroundings, whenOver?: () => void) => {
-    const shell = openShell(open({ folder, closedHosts, ...surroundings }), () => {
+  const limits = new Map<string, Reach>()
+  const openIn = (id: string, folder: string, { reach, ...surroundings }: Surroundings, whenOver?: () => void) => {
+    if (reach) limits.set(id, reach)
+    const room = open({ folder, closedHosts, ...surroundings, ...(reach && { reach: () => limits.get(id) ?? reach }) })
+    const shell = openShell(room, () => {
+      limits.delete(id)
       // A page may still want to read how it ended.
       setTimeout(() => shells.get(id) === shell && shells.delete(id), 10 * 60_000).unref()
       whenOver?.()
@@ -115,20 +125,22 @@ function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells
   return {
     mode,
     reason: '',
-    async runOnce(command, milliseconds, signal) {
-      if (isFull())
-        return { output: 'Too many commands run on this server just now.\n', exitCode: null, timedOut: false }
+    async runOnce(command, milliseconds, reach, signal) {
+      if (isFull()) {
+        const output = 'Too many commands run on this server just now.\n'
+        return { output, exitCode: null, timedOut: false, reached: false }
+      }
       const folder = makeFolder(place, 'once')
       const id = folder
-      const shell = openIn(id, folder, {}, () => removeFolder(folder))
+      const shell = openIn(id, folder, { reach }, () => removeFolder(folder))
       shell.run(command)
       const time = new Promise<'late'>((late) => setTimeout(late, milliseconds, 'late').unref())
       const stopped = new Promise<'stopped'>((done) => signal?.addEventListener('abort', () => done('stopped')))
       const how = await Promise.race([shell.ended(), time, stopped])
-      const { exitCode } = shell.read(0)
+      const { exitCode, reached } = shell.read(0)
       shell.stop()
       shells.delete(id)
-      return { output: wholeOf(shell), exitCode, timedOut: how === 'late' }
+      return { output: wholeOf(shell), exitCode, timedOut: how === 'late', reached }
     },
     start(id, chat, surroundings) {
       if (isFull()) return null
@@ -137,6 +149,11 @@ function open(mode: CommandMode, { open }: Sandbox, { place, closedHosts, shells
       return openIn(id, folder, surroundings)
     },
     get: (id) => shells.get(id),
+    limit(id, reach) {
+      const isLimited = limits.has(id)
+      if (isLimited) limits.set(id, reach)
+      return isLimited
+    },
     forget: (chat) => removeFolder(chatFolder(place, chat)),
   }
 }

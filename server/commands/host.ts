@@ -16,5 +16,5 @@ export function openOnHost({ folder, cwd, env }: Start): Room {
     env: { ...Object.fromEntries(own), ...manners, VEXORA_START: JSON.stringify(order) },
   })
   // It ends its terminals with it, and would do so too when this server is gone.
-  return { child, folder, first: () => 0, end: () => void child.stdin?.end() }
+  return { child, folder, first: () => 0, hasReached: () => true, end: () => void child.stdin?.end() }
 }

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import type { Reach } from '#rules/safety/reach'
 import type { Outside } from '../outside/way-out'
 
 /** What a shell runs in, with a sandbox or without. */
@@ -9,6 +10,8 @@ export interface Room {
   folder: string
   /** The process that all others in a sandbox descend from. 0 while it isn't known, and where there is none. */
   first(): number
+  /** Something may have come in from outside. */
+  hasReached(): boolean
   /** Ends all that runs in it. */
   end(): void
 }
@@ -21,6 +24,8 @@ export interface Start {
   env?: Record<string, string>
   /** Servers that no command may reach, though they have public names: our own. */
   closedHosts: readonly string[]
+  /** Where its programs may go now. Without it, to all public addresses. */
+  reach?: (() => Reach) | undefined
   outside?: Outside
 }
 

@@ -1,8 +1,9 @@
 import { type SpawnOptions, spawn } from 'node:child_process'
-import { chmodSync, copyFileSync, existsSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, existsSync, realpathSync, writeFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { dirname, join } from 'node:path'
 import { messageOf } from '#rules/text'
+import { authority, narrowWay } from '../outside/narrow-way'
 import { wayOut } from '../outside/way-out'
 import fetchThroughProxy from './fetch.js?raw'
 import inside from './inside.js?raw'
@@ -76,14 +77,20 @@ async function attempt(strength: Strength, place: string): Promise<string | null
   }).finally(() => removeFolder(folder))
 }
 
-function open(strength: Strength, place: string, { folder, cwd, env, closedHosts, outside }: Start): Room {
+function open(strength: Strength, place: string, { folder, cwd, env, closedHosts, reach, outside }: Start): Room {
   const own = ownFiles(makeFolder(place, 'run'))
-  const way = wayOut({ who: 'Commands', closedHosts, connections: 100, outside })
+  let hasReached = false
+  const passes = () => {
+    hasReached = true
+  }
+  const usual = { who: 'Commands', closedHosts, connections: 100, outside, passes }
+  const way = reach ? narrowWay({ ...usual, reach }) : wayOut(usual)
   const socket = join(own, 'network')
   way.listen(socket, () => chmodSync(socket, 0o666))
   const order = { cwd: cwd || home, env, outside: `${runs}/network` }
   const command = [nodeIn(place).inside, '--input-type=module', '-e', inside]
-  const child = start(command, strength, { place, folder, own, order }, ['pipe', 'pipe', 'pipe', 'pipe'])
+  const isNarrow = reach !== undefined
+  const child = start(command, strength, { place, folder, own, order, isNarrow }, ['pipe', 'pipe', 'pipe', 'pipe'])
   let first = 0
   child.stdio[3]?.on('data', (part) => {
     first ||= Number(/"child-pid": (\d+)/.exec(String(part))?.[1] ?? 0)
@@ -92,6 +99,7 @@ function open(strength: Strength, place: string, { folder, cwd, env, closedHosts
     child,
     folder,
     first: () => first,
+    hasReached: () => hasReached,
     end() {
       child.kill('SIGKILL')
       way.close()
@@ -106,12 +114,14 @@ interface Inside {
   /** What only this sandbox has. */
   own: string
   order?: object
+  /** Its requests are read on their way, by whom its programs have to trust then. */
+  isNarrow?: boolean
 }
 
 function start(
   command: string[],
   strength: Strength,
-  { place, folder, own, order }: Inside,
+  { place, folder, own, order, isNarrow = false }: Inside,
   stdio: SpawnOptions['stdio'],
 ) {
   const bind = (from: string, to = from) => (existsSync(from) ? ['--ro-bind', from, to] : [])
@@ -125,6 +135,7 @@ function start(
     ...['--proc', '/proc', '--dev', '/dev'],
     ...strength.map((flag) => (flag === onDisk ? join(own, 'tmp') : flag)),
     ...configuration.flatMap((name) => bind(`/etc/${name}`)),
+    ...(isNarrow ? trusting(own) : []),
     ...['passwd', 'group', 'hosts', 'nsswitch.conf'].flatMap((name) => [
       '--symlink',
       `${runs}/${name}`,
@@ -133,7 +144,11 @@ function start(
     ...['--ro-bind', own, runs, '--bind', folder, home, '--chdir', home, '--remount-ro', '/dev', '--remount-ro', '/'],
     ...[
       '--clearenv',
-      ...Object.entries({ ...surroundings(node.inside), VEXORA_START: JSON.stringify(order) }).flatMap(setEnv),
+      ...Object.entries({
+        ...surroundings(node.inside),
+        ...(isNarrow && trust),
+        VEXORA_START: JSON.stringify(order),
+      }).flatMap(setEnv),
     ],
   ]
   // Older systems count what the user runs outside as well.
@@ -145,6 +160,30 @@ function start(
     cwd: '/',
     env: { PATH: process.env.PATH },
   })
+}
+
+/** Where systems keep whom they trust. */
+const trusted = ['/etc/ssl/certs/ca-certificates.crt', '/etc/pki/tls/certs/ca-bundle.crt', '/etc/ssl/cert.pem']
+
+function trusting(own: string): string[] {
+  const file = join(own, 'authority.pem')
+  writeFileSync(file, authority().pem, { mode: 0o644 })
+  const places = trusted.flatMap((path) => (existsSync(path) ? realpathSync(path) : []))
+  return [...new Set(places)]
+    .filter((path) => configuration.some((name) => path.startsWith(`/etc/${name}/`)))
+    .flatMap((path) => ['--ro-bind', file, path])
+}
+
+/** For programs that bring a list of their own. */
+const trust = {
+  ...Object.fromEntries(
+    ['SSL_CERT_FILE', 'REQUESTS_CA_BUNDLE', 'NODE_EXTRA_CA_CERTS', 'CARGO_HTTP_CAINFO'].map((name) => [
+      name,
+      `${runs}/authority.pem`,
+    ]),
+  ),
+  // It would send a list of all packages.
+  npm_config_audit: 'false',
 }
 
 const proxy = 'http://127.0.0.1:3128'

@@ -153,6 +153,7 @@ export function openShell(room: Room, whenOver: () => void): Shell {
         asks,
         serves: runs > 0 && serves,
         programs,
+        reached: room.hasReached(),
       }
     },
     ready: () => (isReady || exited ? Promise.resolve() : new Promise((done) => void waiting.push(done))),

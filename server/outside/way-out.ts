@@ -28,6 +28,8 @@ export interface Way {
   /** Our own servers by their names. */
   closedHosts: readonly string[]
   outside?: Outside
+  /** Is told of each way that was found. */
+  passes?(): void
 }
 
 const patience = 15_000
@@ -99,7 +101,7 @@ export function wayOut({ connections, ...way }: Way & { connections: number }): 
 export async function wayTo(
   host: string,
   port: number,
-  { who, closedHosts, outside = usual }: Way,
+  { who, closedHosts, outside = usual, passes }: Way,
 ): Promise<{ address: string } | { refusal: string }> {
   const name = host
     .toLowerCase()
@@ -111,13 +113,14 @@ export async function wayTo(
   const found = await outside.find(name).catch(() => [])
   if (found.length === 0) return { refusal: `There is no ${shown}` }
   if (found.some((address) => isPrivateHost(address) || isOurs(address))) return { refusal }
+  passes?.()
   // Many machines have no way to IPv6.
   return { address: found.find((address) => !address.includes(':')) ?? found[0]! }
 }
 
-const noAnswer = 'That server did not answer.'
+export const noAnswer = 'That server did not answer.'
 
-function refuse(answer: ServerResponse, status: number, why: string): void {
+export function refuse(answer: ServerResponse, status: number, why: string): void {
   if (answer.headersSent) return void answer.destroy()
   answer.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(`${why}\n`)
 }

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
+import { readReach } from '#rules/safety/reach'
 import type { CommandAnswer, ShellOutput } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
 import { readJson } from './body'
@@ -21,25 +22,29 @@ export const commands: Capability = (relay, { commands, settings }) => {
   relay.post('/exec', async (context) => {
     const refused = await refusal(context)
     if (refused) return context.json({ ok: false, error: 'exec disabled', reason: refused })
-    const { command, timeoutMs } = await bodyOf(context)
+    const { command, timeoutMs, reach } = await bodyOf(context)
     if (!isCommand(command)) return context.json({ ok: false, error: 'A command is sent as {command}.' }, 400)
     const time = Math.min(Math.max(Number(timeoutMs) || longestRun, 1000), longestRun)
-    const { runOnce } = await commands.ready()
-    const { output, exitCode, timedOut } = await runOnce(command, time, context.req.raw.signal)
+    const { runOnce, mode } = await commands.ready()
+    if (reach && mode !== 'sandbox') return context.json(unlimited)
+    const ran = await runOnce(command, time, readReach(reach), context.req.raw.signal)
+    const { output, exitCode, timedOut, reached } = ran
     const ok = exitCode === 0 && !timedOut
-    return context.json({ ok, stdout: output, stderr: '', exitCode, timedOut } satisfies CommandAnswer)
+    return context.json({ ok, stdout: output, stderr: '', exitCode, timedOut, reached } satisfies CommandAnswer)
   })
 
   relay.post('/api/sessions/start', async (context) => {
     const refused = await refusal(context)
     if (refused) return context.json({ ok: false, error: 'sessions_unavailable', reason: refused })
-    const { sessionId, chatId, cwd, env } = await bodyOf(context)
+    const { sessionId, chatId, cwd, env, reach } = await bodyOf(context)
     if (typeof sessionId !== 'string' || !/^sess_\w{8,64}$/.test(sessionId) || typeof chatId !== 'string' || !chatId) {
       return context.json({ ok: false, error: 'A shell is started as {sessionId, chatId, cwd, env}.' }, 400)
     }
-    const { start, get } = await commands.ready()
+    const { start, get, mode } = await commands.ready()
+    if (reach && mode !== 'sandbox') return context.json(unlimited)
     if (get(sessionId)) return context.json({ ok: false, error: 'There is such a shell.' }, 409)
-    const shell = start(sessionId, chatId, { cwd: typeof cwd === 'string' ? cwd : '', env: textsOf(env) })
+    const place = { cwd: typeof cwd === 'string' ? cwd : '', env: textsOf(env), reach: readReach(reach) }
+    const shell = start(sessionId, chatId, place)
     if (!shell) return context.json({ ok: false, error: 'Too many shells are open on this server.' }, 429)
     await shell.ready()
     const { exited, cwd: folder } = shell.read(0)
@@ -58,8 +63,10 @@ export const commands: Capability = (relay, { commands, settings }) => {
   relay.post('/api/sessions/:id/input', async (context) => {
     const shell = await shellOf(context)
     if (!shell || shell.read(0).exited) return context.json(gone)
-    const { data, typed } = await bodyOf(context)
+    const { data, typed, reach } = await bodyOf(context)
     if (!isCommand(data)) return context.json({ ok: false, error: 'Input is sent as {data}.' }, 400)
+    const limits = readReach(reach)
+    if (limits && !(await commands.ready()).limit(context.req.param('id'), limits)) return context.json(gone)
     // Ctrl-C and what a program has asked for go to the program; everything else is a command.
     if (typed === true || data === '\x03') shell.type(data)
     else shell.run(data.replace(/\n$/, ''))
@@ -88,6 +95,13 @@ export const commands: Capability = (relay, { commands, settings }) => {
     shell?.stop()
     return context.json({ ok: true })
   })
+}
+
+/** Only a sandbox has a door that can be watched. */
+const unlimited = {
+  ok: false,
+  error: 'exec disabled',
+  reason: 'Without a sandbox, only commands of the user run here.',
 }
 
 async function bodyOf(context: Context): Promise<Record<string, unknown>> {

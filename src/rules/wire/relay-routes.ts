@@ -233,7 +233,10 @@ export interface PageFetched {
   url?: string
 }
 
-/** POST `/exec` takes `{command, timeoutMs}`. Where commands are off it gives `CommandsOff`. */
+/**
+ * POST `/exec` takes `{command, timeoutMs, reach}`. Where commands are off it gives `CommandsOff`. With a `Reach`, its
+ * programs get nowhere else.
+ */
 export interface CommandAnswer {
   /** It has ended in time, and with 0. */
   ok: boolean
@@ -241,6 +244,8 @@ export interface CommandAnswer {
   stderr: string
   exitCode: number | null
   timedOut: boolean
+  /** As in `ShellOutput`. */
+  reached: boolean
 }
 export interface CommandsOff extends Refused {
   error: 'exec disabled' | 'sessions_unavailable'
@@ -249,8 +254,9 @@ export interface CommandsOff extends Refused {
 }
 
 /**
- * POST `/api/sessions/start` takes `{sessionId, chatId, cwd, env}` and opens the shell of a chat. POST `…/ID/input` takes
- * `{data}`: a command, or with `typed` a word for the program that runs. POST `…/ID/files` takes `{name, b64}` and puts
+ * POST `/api/sessions/start` takes `{sessionId, chatId, cwd, env, reach}` and opens the shell of a chat. POST `…/ID/input`
+ * takes `{data}`: a command, or with `typed` a word for the program that runs. What began with a `reach` takes a new one
+ * with each command. POST `…/ID/files` takes `{name, b64}` and puts
  * the file into the folder of the chat. POST `…/ID/stop` ends it with all its programs.
  * A shell that is gone says "nosession". GET `…/ID/output?since=` gives this, counted in characters.
  */
@@ -272,6 +278,8 @@ export interface ShellOutput {
   serves: boolean
   /** The programs that still run beside it, by their commands. */
   programs: string[]
+  /** Something may have come in from outside, which others have written. */
+  reached: boolean
 }
 
 /**

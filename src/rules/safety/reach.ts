@@ -1,0 +1,89 @@
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { extractUrls } from '#rules/pages/urls'
+import { listed } from '#rules/phrases'
+import { isRecord, listOf } from '#rules/record'
+
+/**
+ * Where a model may go by itself once it has read the words of others: they may have told it to carry something of the
+ * user's away, in an address if nothing else.
+ */
+export interface Reach {
+  /** Sites that the user has named, and whose own words the model hasn't read. */
+  hosts: string[]
+  /** Pages that may be read. They are asked for as they stand here, and nothing is sent along. */
+  addresses: string[]
+}
+
+/** In the form of a request to the relay. Null for none, which closes nothing. */
+export function readReach(value: unknown): Reach | null {
+  if (!isRecord(value)) return null
+  const texts = (list: unknown) => listOf(list).filter((one) => typeof one === 'string')
+  return { hosts: texts(value.hosts), addresses: texts(value.addresses) }
+}
+
+/** Two ways to write one address become the same. */
+export function plainAddress(url: string): string {
+  const { host, pathname, search } = URL.canParse(url) ? new URL(url) : { host: url, pathname: '', search: '' }
+  return `${host.replace(/^www\./, '')}${pathname.replace(/\/+$/, '')}${search}`
+}
+
+/** A name of two parts that are no version, and no file: several endings of files are also those of countries. */
+const site = /(?<![\w@.\-/:\\])(?:[a-z\d-]+\.)+[a-z]{2,24}(?![\w\-\\]|\.\w)/gi
+const files = /\.(?:py|sh|md|rs|zip|mov|pl|ps|cc|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g)$/i
+
+/** The sites that a text names, be it by an address or by a name alone. */
+export function sitesIn(text: string): string[] {
+  const addresses = extractUrls(text)
+  const rest = addresses.reduce((left, url) => left.replaceAll(url, ' '), text)
+  const names = (rest.match(site) ?? []).filter((name) => !files.test(name))
+  const hosts = [...addresses, ...names].map((named) => lvHost102(lvNormUrl102(named)).replace(/^www\./, ''))
+  return [...new Set(hosts)].filter(Boolean)
+}
+
+/** One of these sites, or a part of one. */
+export function isOneOf(host: string, sites: readonly string[]): boolean {
+  const name = host.toLowerCase().replace(/^www\./, '')
+  return sites.some((site) => name === site || name.endsWith(`.${site}`))
+}
+
+/** Where programs get their parts. Whoever puts something there never learns who asks for it, nor what else is asked. */
+const stores = listed(
+  `registry.npmjs.org, pypi.org, files.pythonhosted.org, crates.io, static.crates.io, index.crates.io, proxy.golang.org,
+  sum.golang.org, rubygems.org, index.rubygems.org, repo.maven.apache.org, github.com, codeload.github.com,
+  raw.githubusercontent.com, objects.githubusercontent.com, release-assets.githubusercontent.com, gitlab.com, codeberg.org`,
+)
+
+/** How a request goes on: as the program has made it, without whose it is, or with nothing but its address. */
+export type Passage = 'whole' | 'unsigned' | 'bare' | null
+
+const most = { times: 4, redirects: 5 }
+
+interface Gatekeeper {
+  passage(method: string, url: URL): Passage
+  /** A page may have moved. One that was put together by a program could lead anywhere. */
+  redirected(from: URL, to: URL): void
+}
+
+/** Decides for one sandbox. Each page is asked for a few times at most: how often would be a message too. */
+export function gatekeeper(reach: () => Reach): Gatekeeper {
+  const asked = new Map<string, number>()
+  const led: string[] = []
+  const isKnown = (page: string) => led.includes(page) || reach().addresses.some((one) => plainAddress(one) === page)
+  return {
+    passage(method, url) {
+      if (isOneOf(url.hostname, reach().hosts)) return 'whole'
+      const reads = method === 'GET' || method === 'HEAD'
+      // To fetch a repository, git says which versions it has.
+      const clones = method === 'POST' && url.pathname.endsWith('/git-upload-pack')
+      if (stores.includes(url.hostname)) return reads || clones ? 'unsigned' : null
+      const page = plainAddress(url.href)
+      const times = asked.get(page) ?? 0
+      if (!reads || times >= most.times || !isKnown(page)) return null
+      asked.set(page, times + 1)
+      return 'bare'
+    },
+    redirected(from, to) {
+      if (led.length < most.redirects && isKnown(plainAddress(from.href))) led.push(plainAddress(to.href))
+    },
+  }
+}
