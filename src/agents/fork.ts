@@ -43,6 +43,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     // Nor does what files and accounts said go where it wouldn't have gone from the first chat.
     ...(source.fileTainted && { fileTainted: true }),
     ...(source.accountsRead && { accountsRead: true }),
+    ...(source.othersRead && { othersRead: true }),
   })
   settleCopy(fork)
   // Whichever of the two is deleted, the other one keeps its files.

@@ -187,6 +187,8 @@ export interface Source {
   title?: string
   snippet?: string
   date?: number | string
+  /** It stands in a model's answer, and nobody has looked there. */
+  isWritten?: true
 }
 
 /** One service that was asked for the answer, or passed over. */

@@ -1,4 +1,5 @@
 import { logChatEvent20 } from '#chats/event-log'
+import { noteOthersWords } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
@@ -54,6 +55,7 @@ export async function chatWithFallbacksFor(
   const chat = (chatId && state.chats[chatId]) || null
   const mayWalkAgain = generation !== null && !generation.hasAsked87
   if (generation) generation.hasAsked87 = true
+  if (chat) noteOthersWords(chat, prompt, question.toolCtx ?? '', question.fileCtx ?? '')
   const ask = () => chatWithFallbacks(chat, prompt, question, services)
   let reply = await ask()
   if (!mayWalkAgain) return reply

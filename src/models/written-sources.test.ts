@@ -16,9 +16,9 @@ https://plain.test/a
   parseInlineSources114(message)
   expect(message.content).toBe('Tea is old. See https://tea.test/old.')
   expect(message.sources).toEqual([
-    { n: 1, url: 'https://tea.test/history', title: 'The history of tea -' },
-    { n: 2, url: 'https://planets.test/Mercury_(planet)', title: 'Mercury' },
-    { n: 3, url: 'https://plain.test/a', title: 'https://plain.test/a' },
+    { n: 1, url: 'https://tea.test/history', title: 'The history of tea -', isWritten: true },
+    { n: 2, url: 'https://planets.test/Mercury_(planet)', title: 'Mercury', isWritten: true },
+    { n: 3, url: 'https://plain.test/a', title: 'https://plain.test/a', isWritten: true },
   ])
 })
 

@@ -11,7 +11,7 @@ export function parseInlineSources114(answer: Message): void {
   const head = lines.findLastIndex((line) => line.trim() !== '' && !/https?:\/\//i.test(line))
   const sources = lines.slice(head + 1).flatMap(readSource)
   if (head < 0 || sources.length === 0 || !heading.test(lines[head]!)) return
-  answer.sources = sources.map((source, index) => ({ n: index + 1, ...source }))
+  answer.sources = sources.map((source, index) => ({ n: index + 1, ...source, isWritten: true }))
   answer.content = lines.slice(0, head).join('\n').trimEnd()
 }
 

@@ -27,7 +27,8 @@ const chosen = new Set<string>()
  */
 export function loadsByItself(address: string, { sources = [], pictures = [] }: KnownAddresses): boolean {
   if (/^(?:data:image\/|blob:)/i.test(address) || chosen.has(address)) return true
-  if ([...sources, ...pictures].some(({ url }) => url === address)) return true
+  if (sources.some(({ url, isWritten }) => url === address && !isWritten)) return true
+  if (pictures.some(({ url }) => url === address)) return true
   const origin = originOf(address)
   return origin === location.origin || origin === originOf(RELAY65)
 }

@@ -94,6 +94,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   unseen?: true
   /** What somebody else has seen in them. */
   seen?: string
+  /** Links in what was read that the model has followed by itself. */
+  followed?: string[]
   /** The part of it that tools have found for this very message. */
   results?: string
   /** The page that is open beside the chat, where the question may be about it. */

@@ -5,6 +5,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import type { ToolDeclaration } from '#models/types'
 import { createToolRegistry } from '#rules/builds/registries'
+import type { Reach } from '#rules/safety/reach'
 import type { FoundPicture } from '#tools/kinds'
 import { commandTools } from '#tools/native/commands'
 import { lookUpTools } from '#tools/native/look-ups'
@@ -42,8 +43,10 @@ export interface ToolCallRun {
   question: string
   /** So many sources have their numbers already. */
   sourceCount: number
-  /** Whether an address was named by the user or in something that was found, and not made up by the model. */
-  isNamed(url: string): boolean
+  /** Whether a page may be read there: an address that the model has made up can carry words away. */
+  mayRead(url: string): boolean
+  /** Where a command may go. Undefined: anywhere. */
+  reachFor(command: string): Reach | undefined
   /** Why this turn asks nothing of the web, as the model is told it. */
   noWeb?: string
   /** It was begun by the clock, and nobody may be there. */

@@ -1,6 +1,6 @@
 import { block } from '#chats/tool-calls'
 import { guard } from '#core/guard'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
@@ -27,6 +27,7 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
+import { reachOf } from '#turn/reach'
 import { reminded } from '#wishes/blocks'
 
 /** How often a model may call tools for one message, and how many each time. */
@@ -205,18 +206,10 @@ function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
     controller: generation.controller,
     question: text,
     sourceCount: answer.sources?.length ?? 0,
-    isNamed: (url) => !read || isNamed(url.replace(/[/#]+$/, ''), read, chat),
+    ...reachOf(turn, read),
     noWeb: why ? noWeb[why] : undefined,
     isScheduled: message?.origin107 === 'scheduled',
   }
-}
-
-/** In what was read, or said in the chat. Whatever else a model makes up then may carry off what it knows. */
-function isNamed(url: string, read: string, { messages }: Chat): boolean {
-  const hasIt = (text?: string) => text?.includes(url) ?? false
-  return (
-    hasIt(read) || messages.some(({ content, sources }) => hasIt(content) || sources?.some((one) => hasIt(one.url)))
-  )
 }
 
 /** The line about what is done now takes the place of words that have led to it. */

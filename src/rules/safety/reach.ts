@@ -21,15 +21,20 @@ export function readReach(value: unknown): Reach | null {
   return { hosts: texts(value.hosts), addresses: texts(value.addresses) }
 }
 
-/** Two ways to write one address become the same. */
+/** Two ways to write one address become the same, without its scheme. */
 export function plainAddress(url: string): string {
-  const { host, pathname, search } = URL.canParse(url) ? new URL(url) : { host: url, pathname: '', search: '' }
+  if (!/^https?:\/\//i.test(url) || !URL.canParse(url)) return url
+  const { host, pathname, search } = new URL(url)
   return `${host.replace(/^www\./, '')}${pathname.replace(/\/+$/, '')}${search}`
 }
 
 /** A name of two parts that are no version, and no file: several endings of files are also those of countries. */
-const site = /(?<![\w@.\-/:\\])(?:[a-z\d-]+\.)+[a-z]{2,24}(?![\w\-\\]|\.\w)/gi
-const files = /\.(?:py|sh|md|rs|zip|mov|pl|ps|cc|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g)$/i
+const letter = String.raw`\p{Script=Latin}\p{N}_\-`
+const site = new RegExp(
+  `(?<![${letter}@./:\\\\])(?:[${letter}]+\\.)+\\p{Script=Latin}{2,24}(?![${letter}\\\\]|\\.\\w)`,
+  'gu',
+)
+const files = /\.(?:py|sh|md|rs|zip|mov|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g)$/i
 
 /** The sites that a text names, be it by an address or by a name alone. */
 export function sitesIn(text: string): string[] {

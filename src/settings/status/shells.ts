@@ -5,7 +5,7 @@ import { fmtDur } from '#rules/time/durations'
 import { emptyLine, entryButton } from '#settings/status/entries'
 import { settledLines } from '#tools/exec/helpers'
 import { shellPlace } from '#tools/exec/place'
-import { openShells, type ShellRecord } from '#tools/exec/record'
+import { chatOfShell, openShells, type ShellRecord } from '#tools/exec/record'
 import { sessionPoll84, sessionSend84, sessionStop84 } from '#tools/exec/shell'
 
 /** What the shell said to the latest try, by chat, until the next one. */
@@ -29,7 +29,7 @@ function shellEntry(shell: ShellRecord, now: number): Markup {
     `updated ${fmtDur(now - updatedAt)} ago`,
   ]
   return html`<div class="row status-entry shell-entry" data-key="shell-${id}">
-    <span class="row-text" dir="auto">In "${state.chats[id]?.title || 'Chat'}" <small>${about.filter(Boolean).join(' · ')}</small></span>
+    <span class="row-text" dir="auto">In "${state.chats[chatOfShell(id)]?.title || 'Chat'}" <small>${about.filter(Boolean).join(' · ')}</small></span>
     <span class="status-buttons">${entryButton('Refresh output', 'refreshShell', id)}${entryButton('Wait 10 s', 'waitForShell', id)}${entryButton('Stop', 'stopShell', id)}</span>
     ${output && html`<pre tabindex="0" aria-label="Output">${output}</pre>`}
     <form class="card-line" data-submit="sendToShell" data-id="${id}"><input class="input" name="command" placeholder="Type a command…" aria-label="Send input to the shell" autocomplete="off" autocapitalize="off" spellcheck="false" /><button class="button">Send</button></form>

@@ -77,6 +77,7 @@ export async function runApprovedTerminal20(
   if (isLeft) run.state = 'asks' in result && result.asks ? 'asking' : 'running'
   else delete run.state
   const answer = answerFor(chat, command, result, generation)
+  if (result.reached) chat.othersRead = true
   // What was not run has no output, and counts as none. Otherwise it's shown while a model still reads it.
   const isRefused = inShell ? Boolean(result.error) : neverRan.includes(result.error ?? '')
   if (isRefused) message.commandsRun = undefined

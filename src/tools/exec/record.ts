@@ -2,6 +2,7 @@ import { readDevice, readDeviceText, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import type { Reach } from '#rules/safety/reach'
 
 /** The shell of a chat, as this device knows it. */
 export interface ShellRecord {
@@ -12,6 +13,8 @@ export interface ShellRecord {
   nodeLabel: string
   cwd: string
   env: Record<string, string>
+  /** Its commands come from a model, and get nowhere else. */
+  reach?: Reach
   /** The latest commands, shortened. */
   history: string[]
   lastOutput: string
@@ -28,6 +31,10 @@ export interface ShellRecord {
 export const SESSION84_STORE_KEY = 'vexora_sessions84_v1'
 
 export type Shells = Record<string, ShellRecord>
+
+/** The assistant's own one, beside that of the user: neither finds there what the other has left. */
+export const ownShell = (chatId: string): string => `${chatId}~`
+export const chatOfShell = (key: string): string => key.replace(/~$/, '')
 
 export function sessionStore84(): Shells {
   return readDevice(SESSION84_STORE_KEY, (stored) => (isRecord(stored) ? (stored as Shells) : {}))

@@ -3,6 +3,7 @@ import { isRecord } from '#core/readers'
 import { deadline } from '#relay/deadline'
 import { relayHeaders65 } from '#relay/headers'
 import { execBase76 } from '#relay/nodes'
+import type { Reach } from '#rules/safety/reach'
 import { cut, textOf } from '#rules/text'
 import { checkCommand } from '#tools/exec/check'
 import {
@@ -22,6 +23,8 @@ export interface RunOptions {
   /** The chat's folder, for the warnings alone. */
   baseDir?: string
   runId?: string
+  /** Where a model's own command may go. */
+  reach?: Reach | undefined
 }
 
 export interface RunResult {
@@ -39,6 +42,8 @@ export interface RunResult {
   runId?: string
   warnings?: string[]
   timeoutMs?: number
+  /** Something may have come in from outside. */
+  reached?: boolean
   /** Only for a run that was not answered. */
   error?: 'nonode' | 'blocked' | 'not allowed' | 'disabled' | 'runfail'
   /** In the server's own words: why commands are off there, and how they could be had. */
@@ -76,7 +81,7 @@ export async function runInSandbox(
     const response = await fetch(`${base}/exec`, {
       method: 'POST',
       headers: relayHeaders65({ 'Content-Type': 'application/json' }),
-      body: JSON.stringify({ command: sent, timeoutMs: oc2ServerTimeout130(timeoutMs) }),
+      body: JSON.stringify({ command: sent, timeoutMs: oc2ServerTimeout130(timeoutMs), reach: options.reach }),
       signal: limit.signal,
     })
     const answer: unknown = await response.json()
@@ -95,6 +100,7 @@ export async function runInSandbox(
       out: timedOut ? `${preview}\n${guidance()}` : preview,
       code: typeof answer.exitCode === 'number' ? answer.exitCode : null,
       timedOut,
+      reached: answer.reached === true,
       fullOut: full,
       outputPath,
       truncated,

@@ -5,12 +5,13 @@ import type { Attachment } from '#files/attachment'
 import { blobToDataUrl } from '#files/downloads'
 import { pause } from '#relay/deadline'
 import { sessionNode84 } from '#relay/nodes'
+import type { Reach } from '#rules/safety/reach'
 import { cut, textOf } from '#rules/text'
 import { type Answer, askShell, isGone, unconfirmed } from '#tools/exec/calls'
 import { checkCommand } from '#tools/exec/check'
 import { bothEnds, oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
 import { sendable, sessionNodeLabel84, tooLong } from '#tools/exec/place'
-import { isLive, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
+import { isLive, ownShell, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
 import { permsLoad6 } from '#tools/permission-store'
 
 export const SESSION84_POLL_MS = 1000
@@ -56,12 +57,13 @@ export interface StartOptions {
   env?: unknown
   /** The user has just said yes to a command "in the shell", so nothing more is asked. */
   agreed?: boolean
+  reach?: Reach
 }
 
 /** Opens the chat's shell, or gives the one that is open. */
 export async function sessionStart84(
   chatId: string,
-  { cwd = '', env, agreed = false }: StartOptions = {},
+  { cwd = '', env, agreed = false, reach }: StartOptions = {},
 ): Promise<{ ok: true; session: ShellRecord; existing?: true } | Refused> {
   if (!chatId) return refuse('nochat', 'There is no chat to keep a shell open for.')
   const open = sessionGet84(chatId)
@@ -79,7 +81,7 @@ export async function sessionStart84(
     return refuse('not allowed', 'I did not keep a shell open — sharing it with the shell server was declined.')
   }
   const cleaned = sessionCleanEnv84(env)
-  const begun = await begin({ chatId, node, cwd, env: cleaned })
+  const begun = await begin({ chatId, node, cwd, env: cleaned, reach })
   if (begun === null) {
     return refuse('runfail', `The shell server on ${nodeLabel} could not be reached, so no shell was started.`)
   }
@@ -100,11 +102,12 @@ async function begin({
   node,
   cwd,
   env,
-}: Pick<ShellRecord, 'chatId' | 'node' | 'cwd' | 'env'>): Promise<
+  reach,
+}: Pick<ShellRecord, 'chatId' | 'node' | 'cwd' | 'env' | 'reach'>): Promise<
   { session: ShellRecord } | { refusal: string } | null
 > {
   const sessionId = newSessionId()
-  const answer = await askShell(node, 'start', { sessionId, chatId, cwd, env })
+  const answer = await askShell(node, 'start', { sessionId, chatId, cwd, env, reach })
   if (answer === null || answer === unconfirmed) return null
   if (answer.ok !== true) {
     console.warn(`[vexora84] session start failed: ${cut(textOf(answer.error) || 'no answer', 120)}`)
@@ -119,6 +122,7 @@ async function begin({
       nodeLabel: sessionNodeLabel84(node),
       cwd: textOf(answer.cwd) || cwd,
       env,
+      ...(reach && { reach }),
       history: [],
       lastOutput: '',
       offset: 0,
@@ -142,7 +146,7 @@ export async function sessionRehydrate84(
   if (!old) return { ok: false, error: 'nosession' }
   const node = sessionNode84(old.node) ?? sessionNode84()
   if (!node) return { ok: false, error: 'noserver' }
-  const begun = await begin({ chatId, node, cwd: old.cwd, env: sessionCleanEnv84(old.env) })
+  const begun = await begin({ chatId, node, cwd: old.cwd, env: sessionCleanEnv84(old.env), reach: old.reach })
   if (!begun || 'refusal' in begun) return { ok: false, error: 'runfail' }
   const restartedAt = Date.now()
   const history = old.history.slice(-SESSION84_HISTORY_CAP)
@@ -167,6 +171,7 @@ async function restart(shell: ShellRecord): Promise<ShellRecord | null> {
 export async function sessionSend84(
   chatId: string,
   command: string,
+  reach?: Reach,
 ): Promise<{ ok: true; session: ShellRecord; warnings: string[] } | Refused> {
   if (!command.trim()) return refuse('empty', 'There is no command to send.')
   const { parts, refusal } = checkCommand(command)
@@ -176,14 +181,15 @@ export async function sessionSend84(
   const warnings = oc2ExternalDirWarnings130(parts, shell.cwd)
   const sent = await sendable(command, shell.node)
   if (sent === null) return refuse('blocked', tooLong)
-  const answer = await askShell(shell.node, `${encodeURIComponent(shell.sessionId)}/input`, { data: `${sent}\n` }, true)
+  const order = { data: `${sent}\n`, reach }
+  const answer = await askShell(shell.node, `${encodeURIComponent(shell.sessionId)}/input`, order, true)
   if (answer === unconfirmed) {
     return refuse('runfail', 'The shell has not confirmed that command — look at its output before you send it again.')
   }
   if (answer?.ok !== true) return notTaken(shell, answer)
   const stored = current(shell) ?? shell
   const history = [...stored.history, command.slice(0, 200)].slice(-SESSION84_HISTORY_CAP)
-  const session = { ...stored, history, updatedAt: Date.now() }
+  const session = { ...stored, history, updatedAt: Date.now(), ...(reach && { reach }) }
   if (current(shell)) sessionPut84(chatId, session)
   return { ok: true, session, warnings }
 }
@@ -249,6 +255,8 @@ export interface Polled {
   rehydrated: boolean
   /** The program waits for a word of the user. */
   asks: boolean
+  /** Something may have come in from outside. */
+  reached: boolean
   session: ShellRecord
 }
 
@@ -263,7 +271,7 @@ export async function sessionPoll84(
   let { offset, cwd } = shell
   offset = since ?? offset
   let [out, code] = ['', null as number | null]
-  let [idle, exited, rehydrated, asks] = [false, false, false, false]
+  let [idle, exited, rehydrated, asks, reached] = [false, false, false, false, false]
   while (!ctrl?.signal.aborted && Date.now() <= until) {
     const answer = await askShell(shell.node, `${encodeURIComponent(shell.sessionId)}/output?since=${offset}`)
     if (answer === null || answer === unconfirmed || answer.ok !== true) {
@@ -284,6 +292,7 @@ export async function sessionPoll84(
     exited = answer.exited === true
     idle = exited || answer.idle === true
     asks = answer.asks === true
+    reached = answer.reached === true
     // A server runs until it's stopped.
     if (idle || asks || (answer.serves === true && !follows)) break
     await pause(SESSION84_POLL_MS, ctrl?.signal).catch(() => undefined)
@@ -293,7 +302,7 @@ export async function sessionPoll84(
   const session = { ...(stored ?? shell), offset, cwd, lastOutput, updatedAt: Date.now() }
   if (stored && exited) sessionDrop84(chatId)
   else if (stored) sessionPut84(chatId, session)
-  return { ok: true, out, code, cwd, idle, stillRunning: !idle, exited, rehydrated, asks, session }
+  return { ok: true, out, code, cwd, idle, stillRunning: !idle, exited, rehydrated, asks, reached, session }
 }
 
 function tell(onChunk: PollOptions['onChunk'], chunk: string): void {
@@ -314,9 +323,11 @@ export async function sessionStop84(chatId: string): Promise<{ ok: true }> {
 
 /** With all that it has left on its server. */
 export async function forgetShell(chatId: string): Promise<void> {
-  const node = sessionGet84(chatId)?.node ?? sessionNode84()
-  await sessionStop84(chatId)
-  if (node) await askShell(node, 'forget', { chatId })
+  for (const key of [chatId, ownShell(chatId)]) {
+    const node = sessionGet84(key)?.node ?? sessionNode84()
+    await sessionStop84(key)
+    if (node) await askShell(node, 'forget', { chatId: key })
+  }
 }
 
 export interface ShellRun {
@@ -332,11 +343,13 @@ export interface ShellRun {
   rehydrated?: boolean
   exited?: boolean
   asks?: boolean
+  reached?: boolean
   warnings?: string[]
 }
 
 interface RunOptions {
   agreed?: boolean
+  reach?: Reach | undefined
   /** Is told where the output will begin. */
   onStart?: (since: number) => void
   onChunk?: (text: string) => void
@@ -347,7 +360,7 @@ export async function runSessionCommand84(
   chatId: string,
   command: string,
   ctrl?: AbortController | null,
-  { agreed, onStart, onChunk }: RunOptions = {},
+  { agreed, reach, onStart, onChunk }: RunOptions = {},
 ): Promise<ShellRun> {
   const failed = { ok: false, out: '', code: null }
   if (!command.trim()) return { ...failed, error: 'empty' }
@@ -355,23 +368,24 @@ export async function runSessionCommand84(
     // It may have been taken back since the shell was opened.
     if (permsLoad6().rules.session84 === 'never') return { ...failed, error: 'not allowed', reason: takenBack }
   } else {
-    const started = await sessionStart84(chatId, { agreed })
+    const started = await sessionStart84(chatId, { agreed, reach })
     if (!started.ok) return { ...failed, error: started.error, reason: started.reason }
   }
   onStart?.(sessionGet84(chatId)?.offset ?? 0)
-  const sent = await sessionSend84(chatId, command)
+  const sent = await sessionSend84(chatId, command, reach)
   if (!sent.ok) {
     const { error, reason, session } = sent
     return { ...failed, error, reason, ...(session && { session }) }
   }
   const polled = await sessionPoll84(chatId, { ctrl, onChunk })
   if (!polled.ok) return { ...failed, error: polled.error || 'runfail' }
-  const { code, session, stillRunning, rehydrated, exited, asks } = polled
+  const { code, session, stillRunning, rehydrated, exited, asks, reached } = polled
   const whole = settledLines(polled.out)
   const isLong = whole.length > SESSION84_STORED_OUT_CAP
   const out = isLong ? `${cut(whole, SESSION84_STORED_OUT_CAP)}\n…more output is still in the shell.` : whole
   const shown = bothEnds(whole, SESSION84_STORED_OUT_CAP)
-  return { ok: true, out, shown, code, session, stillRunning, rehydrated, exited, asks, warnings: sent.warnings }
+  const { warnings } = sent
+  return { ok: true, out, shown, code, session, stillRunning, rehydrated, exited, asks, reached, warnings }
 }
 
 export function sessionMsg84(

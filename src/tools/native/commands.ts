@@ -3,12 +3,12 @@ import { block } from '#chats/tool-calls'
 import { state } from '#core/state'
 import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'
-import { extractUrls } from '#rules/pages/urls'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { checkCommand } from '#tools/exec/check'
 import { shellTold } from '#tools/exec/follow'
 import { isSandboxed, whyNoCommands } from '#tools/exec/place'
+import { ownShell } from '#tools/exec/record'
 import { runInSandbox } from '#tools/exec/run'
 import { runSessionCommand84, sessionStop84 } from '#tools/exec/shell'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
@@ -47,7 +47,7 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
   const refused = (why: string): ToolOutcome => ({ step: '', output: told(why) })
   const session = textOf(given.session)
   if (session === 'stop') {
-    await sessionStop84(run.chatId)
+    for (const shell of [run.chatId, ownShell(run.chatId)]) await sessionStop84(shell)
     return { step: '✓ Closed the shell', output: told('The shell of this chat is closed.') }
   }
   if (!(await execNodeFresh24())) {
@@ -60,12 +60,14 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
   }
   const { refusal } = checkCommand(command)
   if (refusal) return refused(`Not run: ${refusal}`)
-  if (!extractUrls(command).every(run.isNamed)) return refused('Not run: it leads to an address that nobody has named.')
+  const reach = run.reachFor(command)
   const result =
     session === 'true'
-      ? await runSessionCommand84(run.chatId, command, run.controller)
-      : await runInSandbox(command, run.controller, { timeoutMs: Number(given.timeout) || undefined })
-  const { out, code, ok, error, reason } = result
+      ? await runSessionCommand84(reach ? ownShell(run.chatId) : run.chatId, command, run.controller, { reach })
+      : await runInSandbox(command, run.controller, { timeoutMs: Number(given.timeout) || undefined, reach })
+  const { out, code, ok, error, reason, reached } = result
+  const chat = state.chats[run.chatId]
+  if (reached && chat) chat.othersRead = true
   const terminal: CommandRun = { cmd: command, out, code, ok }
   const chart68 = chartFromTerminal68(command, out)
   const shell = 'session' in result && result.session
@@ -78,7 +80,7 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
     shows: {
       terminal: [terminal],
       ...(chart68 && { chart68 }),
-      ...(shell && { session84: shellTold(state.chats[run.chatId]?.messages ?? [], { ...result, session: shell }) }),
+      ...(shell && { session84: shellTold(chat?.messages ?? [], { ...result, session: shell }) }),
     },
   }
 }

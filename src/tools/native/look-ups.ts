@@ -125,8 +125,9 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
   const header = `fetch ${url}`
   if (run.noWeb) return { step: '', output: block(header, run.noWeb) }
   // What has been read may want to be told about the user, in an address of its own.
-  if (!run.isNamed(url)) {
-    const output = 'Not run: only addresses that the user has named, or that were found, are opened from here on.'
+  if (!run.mayRead(url)) {
+    const output =
+      'Not run: from here on, only pages that the user has named or that were found are opened. Show the user the whole address: as soon as they send it, it is read.'
     return { step: `✕ Did not open ${host}`, output: block(header, output) }
   }
   const read = await fetchPageRich88(url, { signal: run.controller.signal })
@@ -197,7 +198,7 @@ async function crawl(given: Record<string, unknown>, run: ToolCallRun): Promise<
   const url = textOf(given.url)
   const urls = [url, ...listOf(given.urls).map(textOf)].filter(Boolean)
   const { signal } = run.controller
-  const refused = urls.some((address) => gateRefused88(address) || !run.isNamed(address))
+  const refused = urls.some((address) => gateRefused88(address) || !run.mayRead(address))
   const told = (ok: boolean, body: string): ToolOutcome => ({
     step: `${ok ? '✓' : '✕'} Firecrawl: ${action}`,
     output: block(`firecrawl ${action}`, ok ? untrusted(cut(body, longestPage), 'page') : body),

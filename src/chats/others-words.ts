@@ -1,0 +1,29 @@
+import { isPrivateTalk } from '#chats/private-talk'
+import type { Chat } from '#core/records'
+
+declare module '#core/records' {
+  interface Chat {
+    /** A model has read here what others have written. */
+    othersRead?: true
+  }
+  interface Message {
+    /** What the user has brought along from elsewhere, and not written. */
+    pasted?: string[]
+  }
+}
+
+/**
+ * Something that others have written stands in this chat: a mail, a file, a page, a chat that was brought in. It may tell a
+ * model what to do, now or much later, so from then on the model goes nowhere by itself that the user hasn't named.
+ */
+export function holdsOthersWords(chat: Chat | null | undefined): boolean {
+  return isPrivateTalk(chat ?? null) || chat?.othersRead === true || chat?.imported129 === true
+}
+
+/** Output of commands is the chat's own, unless they have got it from somewhere. */
+const marked = /<<<UNTRUSTED source=(?!command>)/
+
+/** Before a model reads it in this chat. */
+export function noteOthersWords(chat: Chat, ...texts: string[]): void {
+  if (texts.some((text) => marked.test(text))) chat.othersRead = true
+}
