@@ -131,7 +131,6 @@ export interface Agent extends Owned {}
 export interface SubagentJob extends Owned {}
 export interface OutboxRow extends Owned {}
 export interface PodcastSeries extends Owned {}
-export interface RoleMedia extends Owned {}
 export interface Connector extends Owned {}
 export interface WidgetState {
   updatedAt?: number
@@ -149,41 +148,4 @@ export interface NavStore {
 
 export interface LibraryPreferences {
   pinned?: string[]
-}
-
-export interface GenerationChoice {
-  imageModel: string
-  videoModel: string
-  surface: string
-  batch: number
-}
-
-export interface GenerationRow {
-  id: string
-  offset: number
-  url: string
-  status: 'running' | 'completed' | 'failed' | 'nsfw' | 'canceled'
-  error: string
-  favorite: boolean
-}
-
-export interface GenerationRun {
-  id: string
-  model: string
-  surface: '' | 'image' | 'video'
-  prompt: string
-  settings: Record<string, unknown>
-  media: { role: string; recordId: string }[]
-  createdAt: number
-  deadline: number
-  status: 'running' | 'completed' | 'failed'
-  cancelUrl: string
-  rows: GenerationRow[]
-  kind: 'image' | 'video'
-  ratio: string
-  meta: string
-  art: string
-  modelLabel: string
-  requestId: string
-  count: number
 }

@@ -1,32 +1,5 @@
 import { expect, test } from 'vitest'
-import { readChannels, readChats, readFactSources, readRuns, readTextSize } from '#core/stored-forms'
-
-const row = (fields: object) => ({ id: 'r', ...fields })
-const run = (rows: unknown, fields: object = {}) => readRuns({ list: [{ id: 'g', rows, ...fields }] }, 1000).list[0]
-
-test.each([
-  [[row({ status: 'completed', url: 'u' }), row({ status: 'completed' })], 'completed'],
-  [[row({ status: 'failed' }), row({ status: 'canceled' })], 'failed'],
-  [[row({ status: 'completed', url: 'u' }), row({ status: 'waiting' })], 'running'],
-])('a run is what its rows are: %j', (rows, status) => {
-  expect(run(rows, { status: 'completed' })?.status).toBe(status)
-})
-
-test('runs with too many rows or rows without an id are dropped', () => {
-  expect(run(Array.from({ length: 5 }, () => row({})))).toBeUndefined()
-  expect(run([{ url: 'u' }])).toBeUndefined()
-  expect(readRuns('nonsense', 0)).toEqual({ list: [] })
-})
-
-test('a run without times ends ten minutes after it is read', () => {
-  expect(run([row({ url: 'u'.repeat(5000), status: 'completed' })])).toMatchObject({
-    createdAt: 1000,
-    deadline: 601_000,
-    requestId: 'g',
-    count: 1,
-    rows: [{ url: 'u'.repeat(5000) }],
-  })
-})
+import { readChannels, readChats, readFactSources } from '#core/stored-forms'
 
 test('channels keep what other rooms added', () => {
   const routine = { name: 'Tidy', paused: true }
@@ -52,12 +25,4 @@ test('a fact’s source needs a name, and no text finds one that was never store
   const sources = readFactSources({ a: { s: 'user', c: 7, last: 2 }, b: { c: 'x' }, c: null })
   expect(sources).toEqual({ a: { s: 'user', c: null, t: 0, last: 2 } })
   expect(sources.constructor).toBeUndefined()
-})
-
-test.each([
-  ['xs', 11],
-  ['constructor', undefined],
-  [70, 70],
-])('text size %s', (value, size) => {
-  expect(readTextSize(value)).toBe(size)
 })

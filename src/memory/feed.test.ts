@@ -3,8 +3,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Feed } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
-import { state } from '#core/state'
-import { readFeed } from '#core/stored-forms'
+import { fields, state } from '#core/state'
 import {
   createPost104,
   dismissPost,
@@ -66,7 +65,7 @@ test('the explanation comes once, and hiding it teaches nothing', () => {
 
 test('a stored Feed of an earlier form is whole again', () => {
   const stored = { posts: [{ id: 'a', title: 'Tulips' }, 'none'], queue: [null], brief: null, taste: null, lastGen: 5 }
-  expect(readFeed(stored)).toEqual({
+  expect(fields.feed104.read(stored)).toEqual({
     ...emptyFeed(),
     posts: [{ ...emptyPost(), id: 'a', title: 'Tulips' }],
     lastGen: 5,
