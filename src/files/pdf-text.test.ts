@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type PdfDocument, type PdfItem, pdfPageText20, readPages } from '#files/pdf-text'
+import { type PdfDocument, type PdfItem, pdfPageText20, readPages, typedIn } from '#files/pdf-text'
 
 const at = (x: number, y: number, str: string, more: Partial<PdfItem> = {}): PdfItem => ({
   str,
@@ -23,6 +23,44 @@ test('lines count as rows of a table when they have columns', () => {
   const rows = (...items: PdfItem[]) => pdfPageText20({ items }).tableLines
   expect(rows(at(10, 9, 'a'), at(61, 9, 'b'), at(10, 1, 'a'), at(60, 1, 'b'))).toBe(1)
   expect(rows(at(10, 9, 'The work takes ', { width: 90 }), at(100, 9, 'nine', { width: 20 }))).toBe(0)
+})
+
+test('an empty cell keeps its place, and the parts of a formula are no table', () => {
+  const row = (y: number, ...cells: string[]) => cells.map((cell, place) => at(place * 80, y, cell, { width: 20 }))
+  expect(text(...row(30, 'Name', 'Mon', 'Tue'), ...row(20, 'Ann', '3', '5'), ...row(10, 'Bo', '', '4'))).toBe(
+    '[Table]\nName | Mon | Tue\nAnn | 3 | 5\nBo |  | 4',
+  )
+  expect(text(...row(30, '(', ')', 'x'), ...row(20, '(', ')', '′'))).toBe('( ) x\n( ) ′')
+})
+
+/** Lines of a text that fill the width, but for the last one. */
+const column = (x: number, name: string, width = 200) =>
+  Array.from({ length: 9 }, (_, place) =>
+    at(x, 600 - 12 * place, `${name}${place}`, { width: place === 8 ? 40 : width - (place % 3) * 9, height: 10 }),
+  )
+
+test('columns are read one after another, below the title that stands over both', () => {
+  const [left, right] = [column(50, 'left'), column(270, 'right')]
+  const title = at(100, 650, 'Title', { width: 320 })
+  const names = (items: PdfItem[]) => items.map(({ str }) => str).join('\n')
+  expect(text(title, ...left.flatMap((item, place) => [item, right[place]!]))).toBe(
+    `Title\n${names(left)}\n${names(right)}`,
+  )
+  const three = [column(50, 'a', 130), column(200, 'b', 130), column(350, 'c', 130)]
+  expect(text(...three.flat())).toBe(three.map(names).join('\n'))
+})
+
+test('what was typed into a form stands behind its label', () => {
+  const labels = [at(50, 740, 'Surname:', { width: 50 }), at(50, 700, 'I own the car', { width: 70 })]
+  const notes = [
+    { fieldType: 'Tx', fieldValue: 'Okafor', rect: [130, 733, 330, 753] },
+    { fieldType: 'Btn', checkBox: true, fieldValue: 'Yes', rect: [130, 695, 150, 715] },
+    { fieldType: 'Tx', fieldValue: '', rect: [130, 650, 330, 670] },
+    { subtype: 'FreeText', textContent: ['Signed', 'in Ulm'], rect: [50, 600, 200, 620] },
+  ]
+  expect(text(...labels, ...typedIn(notes, labels)).replaceAll(' | ', ' ')).toBe(
+    'Surname: Okafor\nI own the car [x]\nSigned in Ulm',
+  )
 })
 
 /** A page of null can't be read. */
@@ -56,8 +94,8 @@ test('tables and headings are marked', async () => {
     '[PDF a b.pdf — pages 1-3 of 3]',
     '[Page 1]',
     '[Table]',
-    'a b',
-    'c d',
+    'a | b',
+    'c | d',
     '[Page 2]',
     '',
     '[Page 3]',

@@ -1,3 +1,4 @@
+import { inColumns, readingOrder } from '#files/pdf-columns'
 import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
@@ -29,6 +30,21 @@ export interface PdfItem {
   dir?: string
 }
 
+/** What the PDF reader knows of a field, or of a note that somebody has typed onto a page. */
+export interface PdfNote {
+  subtype?: string
+  fieldType?: string | null
+  fieldValue?: unknown
+  checkBox?: boolean
+  radioButton?: boolean
+  buttonValue?: string | null
+  options?: { exportValue?: string; displayValue?: string }[]
+  textContent?: string[]
+  contentsObj?: { str?: string }
+  /** Left, bottom, right, top. */
+  rect?: number[]
+}
+
 interface Placed extends PdfItem {
   str: string
   x: number
@@ -38,7 +54,13 @@ interface Placed extends PdfItem {
 /** The part of an open document that is used here. */
 export interface PdfDocument {
   numPages: number
-  getPage(number: number): Promise<{ getTextContent(): Promise<{ items: PdfItem[] }>; cleanup?(): unknown }>
+  getPage(number: number): Promise<PdfPage>
+}
+
+interface PdfPage {
+  getTextContent(): Promise<{ items: PdfItem[] }>
+  getAnnotations?(): Promise<PdfNote[]>
+  cleanup?(): unknown
 }
 
 /** Pieces that stand less than this above each other are one line, and columns begin at least so far apart. */
@@ -52,20 +74,80 @@ export function pdfPageText20({ items }: { items: PdfItem[] }): { text: string; 
   if (!placed.every((item): item is Placed => Number.isFinite(item.x) && Number.isFinite(item.y))) {
     return { text: filled.map(({ str }) => str).join(' '), tableLines: 0 }
   }
+  const words = placed.filter(({ str }) => str.trim())
+  const groups = words.every(({ width }) => width !== undefined) ? readingOrder(words) : [placed]
+  const lines = groups.length > 1 ? groups.flatMap(linesOf) : linesOf(placed)
+  const tables = lines.filter(isRow).length
+  return { text: textOfLines(lines).join('\n'), tableLines: tables }
+}
+
+/** Two rows or more that follow each other are a table, whose cells are kept apart. */
+function textOfLines(lines: readonly Placed[][]): string[] {
+  const texts: string[] = []
+  for (let at = 0; at < lines.length; at += 1) {
+    let end = at
+    while (end < lines.length && isRow(lines[end]!)) end += 1
+    const rows = end - at < 2 ? [] : inColumns(lines.slice(at, end).map(cellsIn)).map((cells) => cells.map(textOfLine))
+    if (isTable(rows)) texts.push('[Table]', ...rows.map((cells) => cells.join(' | ')))
+    else texts.push(...lines.slice(at, Math.max(end, at + 1)).map(textOfLine))
+    at = Math.max(end, at + 1) - 1
+  }
+  return texts.filter((line) => line.trim())
+}
+
+/** Formulas have parts that stand apart too, most of them above or below the line. */
+function isTable(rows: readonly string[][]): boolean {
+  const cells = rows.flat()
+  return rows.length > 0 && cells.filter((cell) => /[\p{L}\p{N}]/u.test(cell)).length > cells.length * 0.6
+}
+
+/** Words that stand close to each other are one cell. */
+function cellsIn(line: readonly Placed[]): Placed[][] {
+  const cells: Placed[][] = []
+  for (const item of line.filter(({ str }) => str.trim())) {
+    const before = cells.at(-1)?.at(-1)
+    if (before && gap(before, item) <= (item.height || 10)) cells.at(-1)!.push(item)
+    else cells.push([item])
+  }
+  return cells
+}
+
+function linesOf(items: readonly Placed[]): Placed[][] {
   const lines: Placed[][] = []
-  for (const item of placed.sort((one, other) => other.y - one.y || one.x - other.x)) {
+  for (const item of [...items].sort((one, other) => other.y - one.y || one.x - other.x)) {
     const line = lines.at(-1)
     if (line && line[0]!.y - item.y <= lineHeight) line.push(item)
     else lines.push([item])
   }
   for (const line of lines) line.sort((one, other) => one.x - other.x)
-  return {
-    text: lines
-      .map(textOfLine)
-      .filter((line) => line.trim())
-      .join('\n'),
-    tableLines: lines.filter(isRow).length,
+  return lines
+}
+
+/** What was typed into the fields of a form, as pieces of text at their places: so each stands behind its label. */
+export function typedIn(notes: readonly PdfNote[], items: readonly PdfItem[]): PdfItem[] {
+  return notes.flatMap((note) => {
+    const [left = 0, bottom = 0, right = 0, top = 0] = note.rect ?? []
+    const text = typedValue(note)
+    if (!text) return []
+    const middle = (bottom + top) / 2 - 4
+    const heights = items.flatMap(({ str, transform }) => (str?.trim() && transform ? transform[5]! : []))
+    const beside = heights.filter((y) => y >= bottom - lineHeight && y <= top + lineHeight)
+    const y = beside.sort((one, other) => Math.abs(one - middle) - Math.abs(other - middle))[0] ?? middle
+    return { str: text, transform: [1, 0, 0, 1, left, y], width: Math.min(right - left, text.length * 5), height: 10 }
+  })
+}
+
+function typedValue({ subtype, fieldType, fieldValue, ...note }: PdfNote): string {
+  // Without a form, people type onto the page.
+  if (subtype === 'FreeText') return (note.textContent?.join(' ') || note.contentsObj?.str || '').trim()
+  if (fieldType === 'Btn') {
+    if (note.checkBox) return fieldValue && fieldValue !== 'Off' ? '[x]' : '[ ]'
+    return note.radioButton ? (fieldValue && fieldValue === note.buttonValue ? '(x)' : '( )') : ''
   }
+  if (fieldType !== 'Tx' && fieldType !== 'Ch') return ''
+  const shown = (value: unknown) =>
+    note.options?.find(({ exportValue }) => exportValue === value)?.displayValue ?? String(value ?? '')
+  return [fieldValue].flat().map(shown).join(', ').replace(/\s+/g, ' ').trim()
 }
 
 function textOfLine(line: Placed[]): string {
@@ -102,12 +184,15 @@ function isRow(line: Placed[]): boolean {
 
 const heading = /^(?:chapter|section|part)\s+(?:\d+(?:\.\d+)?|[ivx]+)\b/i
 
-function withMarks(text: string, tableLines: number): string {
-  const lines = text.split('\n').flatMap((line) => {
-    const title = line.trim()
-    return title.length < 80 && heading.test(title) ? [`[Section: ${title}]`, line] : [line]
-  })
-  return [...(tableLines >= 2 ? ['[Table]'] : []), ...lines].join('\n')
+function withMarks(text: string): string {
+  return text
+    .split('\n')
+    .flatMap((line) => {
+      const title = line.trim()
+      const isTitle = title.length < 80 && heading.test(title) && !title.includes(' | ')
+      return isTitle ? [`[Section: ${title}]`, line] : [line]
+    })
+    .join('\n')
 }
 
 export interface PdfRead {
@@ -133,9 +218,11 @@ export async function readPages(
     tell(`Reading page ${pages} of ${totalPages}…`)
     try {
       const page = await document.getPage(pages)
-      const { text, tableLines } = pdfPageText20(await page.getTextContent())
+      const { items } = await page.getTextContent()
+      const notes = await page.getAnnotations?.().catch(() => [])
+      const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
-      const block = `[Page ${pages}]\n${withMarks(text, tableLines)}`
+      const block = `[Page ${pages}]\n${withMarks(text)}`
       blocks.push(block)
       content += text.trim().length
       length += block.length + 1
