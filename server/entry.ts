@@ -117,6 +117,7 @@ const readable = [
   'X-Vexora-Moved-To',
   'X-Vexora-Moved-From',
   'Retry-After',
+  'Date',
 ]
 
 /** Lets in the site's own pages, also from `APP_ORIGIN` when the relay runs apart from them. */

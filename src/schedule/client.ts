@@ -66,11 +66,32 @@ async function ask(
       signal: AbortSignal.timeout(ms),
       ...(body && { body: JSON.stringify(body) }),
     })
+    compareClocks(response.headers.get('Date'))
     const answer: unknown = await response.json().catch(() => null)
     return { status: response.status, isFine: response.ok, body: isRecord(answer) ? answer : {} }
   } catch {
     return null
   }
+}
+
+/**
+ * By how much the clock of this device is ahead of the relay's. What the user asks for means the clock that they see, so
+ * each time is turned into the relay's on its way there, and back: "in ten minutes" stays ten minutes.
+ */
+let ahead = 0
+const sameClock = 60_000
+
+/** In whole minutes, and only when it has changed by more: each answer takes another while. */
+function compareClocks(date: string | null): void {
+  const difference = date ? Date.now() - Date.parse(date) : ahead
+  if (Math.abs(difference - ahead) > sameClock) ahead = Math.round(difference / sameClock) * sameClock
+}
+
+/** With the times in these members by the clock of this device. */
+function byOwnClock<Given extends object>(given: Given, ...names: (keyof Given)[]): Given {
+  if (ahead === 0) return given
+  const moved = names.flatMap((name) => (given[name] ? [[name, Number(given[name]) + ahead]] : []))
+  return { ...given, ...Object.fromEntries(moved) }
 }
 
 interface Asking {
@@ -93,15 +114,18 @@ function failed(answer: Answer | null, otherwise: string): Failed {
 export async function schedulerCreate20(given: TaskToKeep): Promise<{ ok: true; task: FullTask } | Failed> {
   const answer = await ask('scheduler/tasks', { method: 'POST', body: withMoment(given) })
   const made = answer?.body.task
-  if (isDone(answer) && isRecord(made) && made.id) return { ok: true, task: made as unknown as FullTask }
+  if (isDone(answer) && isRecord(made) && made.id) return { ok: true, task: taskIn(made) }
   return failed(answer, 'The reminder service did not confirm that save.')
 }
+
+const taskIn = (task: Record<string, unknown>) => byOwnClock(task as unknown as FullTask, 'nextFire')
 
 /** A one-off fires at the moment that is settled here, whatever becomes of zones and clocks later. */
 function withMoment<Given extends TaskToKeep | TaskChange>(given: Given): Given {
   if (!given.rule || !isOnce(given.rule)) return given
   const settled = { ...given }
-  commitScheduledAt(settled, momentOf(given.rule, given.tz || DEFAULT_ZONE))
+  const moment = momentOf(given.rule, given.tz || DEFAULT_ZONE)
+  commitScheduledAt(settled, moment && moment - ahead)
   return settled
 }
 
@@ -133,7 +157,7 @@ export async function schedulerPatch20(
     const nextTs = patch.enabled ? guard('Reckoning when a task goes on', next, null) : null
     schedulerMirrorUpdate20(copy.localId, { nextTs, serverStatus147: status })
   }
-  return isRecord(changed) ? { ok: true, task: changed as unknown as FullTask } : { ok: true }
+  return isRecord(changed) ? { ok: true, task: taskIn(changed) } : { ok: true }
 }
 
 export const schedulerUpdate20: typeof schedulerPatch20 = schedulerPatch20
@@ -150,7 +174,13 @@ export type TaskList = { ok: true; tasks: TaskRow[]; closed: ClosedTask[] } | (F
 export async function schedulerList20(): Promise<TaskList> {
   const answer = await ask('scheduler/tasks')
   if (answer?.isFine && Array.isArray(answer.body.tasks))
-    return { ok: true, tasks: answer.body.tasks as TaskRow[], closed: listOf(answer.body.closed) as ClosedTask[] }
+    return {
+      ok: true,
+      tasks: (answer.body.tasks as TaskRow[]).map((row) =>
+        byOwnClock(row, 'firedAt', 'nextFire', 'lastRun', 'missedAt'),
+      ),
+      closed: (listOf(answer.body.closed) as ClosedTask[]).map((task) => byOwnClock(task, 'closedAt')),
+    }
   const error = answer ? 'The reminder service did not list the tasks.' : notReachable
   return { ok: false, error, tasks: [], closed: [] }
 }
@@ -158,7 +188,7 @@ export async function schedulerList20(): Promise<TaskList> {
 /** One task with all that belongs to it. Null when nobody could tell. */
 export async function schedulerTask(id: string): Promise<FullTask | null> {
   const answer = await ask(task(id))
-  return isDone(answer) && isRecord(answer!.body.task) ? (answer!.body.task as unknown as FullTask) : null
+  return isDone(answer) && isRecord(answer!.body.task) ? taskIn(answer!.body.task) : null
 }
 
 /** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
@@ -166,7 +196,8 @@ export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown }
   const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)
   if (!answer) return null
   const { tasks, version } = answer.body
-  return { tasks: answer.isFine ? (listOf(tasks) as DueTask[]) : [], version }
+  const due = answer.isFine ? (listOf(tasks) as DueTask[]) : []
+  return { tasks: due.map((task) => byOwnClock(task, 'firedAt')), version }
 }
 
 /**
@@ -177,7 +208,7 @@ const holder = () => (navigator.locks ? 'any tab' : tab)
 
 /** Whether this page may tell the firing. Null when nobody has answered, "unknown" when the relay has no such task. */
 export async function claimFiring(id: string, firedAt: number): Promise<Claim | 'unknown' | null> {
-  const body = { firedAt, holder: holder(), isSeen: isLookedAt() }
+  const body = { firedAt: firedAt - ahead, holder: holder(), isSeen: isLookedAt() }
   const answer = await ask(task(id, 'claim'), { method: 'POST', body, ms: patience.short })
   if (answer?.status === 404) return 'unknown'
   return isDone(answer) ? (answer!.body.claim as Claim) : null
@@ -185,13 +216,14 @@ export async function claimFiring(id: string, firedAt: number): Promise<Claim | 
 
 /** The user has heard of it here, though it isn't told yet: no notification is needed any more. */
 export async function noticeFiring(id: string, firedAt: number): Promise<void> {
-  if (isLookedAt()) await ask(task(id, 'noticed'), { method: 'POST', body: { firedAt }, ms: patience.short })
+  if (isLookedAt())
+    await ask(task(id, 'noticed'), { method: 'POST', body: { firedAt: firedAt - ahead }, ms: patience.short })
 }
 
 /** True only when the relay has confirmed it. */
 export async function schedulerDeliveredPost20(base: string, id: string, firedAt?: number): Promise<boolean> {
   if (!id) return false
-  const body = firedAt ? { firedAt } : {}
+  const body = firedAt ? { firedAt: firedAt - ahead } : {}
   return isDone(await ask(task(id, 'delivered'), { method: 'POST', body, ms: patience.short, base }))
 }
 

@@ -113,7 +113,7 @@ export function dryRunHook147(hook: Hook | undefined): { ok: boolean; text: stri
   if (!hook) return { ok: false, text: 'That hook is not set up yet.' }
   if (hook.action === 'run-task') {
     const task = reminderNamed(hook.taskId)
-    if (!task) return { ok: true, text: 'Would run the chosen task now (it is not on this phone any more).' }
+    if (!task) return { ok: true, text: 'Would run the chosen task now (it is not on this device any more).' }
     return { ok: true, text: `Would run "${task.text || task.name || ''}" now.` }
   }
   const text = hookText147(hook, HOOK_EVENTS147[hook.event].sample)

@@ -20,6 +20,8 @@ const chat = newChat('Kitchen', { id: 'kitchen' })
 let isAnswerLost: boolean
 let isDiskFull: boolean
 let folder: string
+/** In hours, by how much the device's clock is wrong. */
+let ahead: number
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:00:00Z') })
@@ -30,11 +32,16 @@ beforeEach(() => {
   const { request, dataDir } = reachLocalRelay({})
   folder = dataDir
   isDiskFull = false
+  ahead = 0
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
     if (isDiskFull && options?.method === 'POST') return new Response('', { status: 500 })
+    const isSet = Date.now()
+    vi.setSystemTime(isSet - ahead * 60 * minute)
     const answer = await request(address, options)
+    const headers = { Date: new Date().toUTCString() }
+    vi.setSystemTime(isSet)
     if (isAnswerLost) throw new TypeError('offline')
-    return answer
+    return new Response(await answer.text(), { status: answer.status, headers })
   })
 })
 afterEach(() => {
@@ -150,4 +157,22 @@ test('a relay without room gets the reminder as soon as it has some', async () =
   await schedulerPoll20(chat)
   expect(await onRelay()).toEqual(['Tea'])
   expect(await toldWithin(20)).toEqual([10])
+})
+
+test.each([3, -2, 0])('with a clock that is %d hours ahead, ten minutes are ten minutes', async (hours) => {
+  ahead = hours
+  await schedulerPoll20(chat)
+  await keepReminder({ text: 'Tea', rule: inMinutes(10), chatId: 'kitchen' })
+  const toCome = (await schedulerList20()).tasks.map(({ nextFire }) => nextFire! - Date.now())
+  expect(toCome).toEqual([10 * minute])
+  const told: number[] = []
+  for (let passed = 0; passed < 200; passed += 10) {
+    await schedulerPoll20(chat)
+    told.push(chat.messages.length)
+    vi.setSystemTime(Date.now() + 10 * minute)
+  }
+  expect(told).toEqual([0, ...Array<number>(19).fill(1)])
+  expect(schedulerMirrorRead20()).toMatchObject([{ delivered: true }])
+  ahead = 0
+  await schedulerPoll20(chat)
 })

@@ -99,3 +99,13 @@ test('where only a time is expected, a number is one', () => {
   ])
   expect(partsIn(now, zone).h).toBe(14)
 })
+
+test('days keep the time on the clock when it changes, and hours are hours', () => {
+  const before = Date.parse('2026-03-28T11:00:00Z')
+  const at = (text: string) => ruleArgumentsOf(timeFrom(piecesOf(text), 0)!, before, zone)?.at
+  expect(['in 24 hours', 'in a day', 'in 2 days and 3 hours'].map(at)).toEqual([
+    '2026-03-29 13:00',
+    '2026-03-29 12:00',
+    '2026-03-30 15:00',
+  ])
+})

@@ -28,6 +28,8 @@ interface Piece {
 /** What was said of a time, before anybody knows what time it is. */
 interface Said {
   fromNow?: number
+  /** What of it was said as days and weeks: they keep the time on the clock, and 24 hours don't. */
+  fullDays?: number
   plusDays?: number
   weekdays?: number[]
   isNext?: boolean
@@ -114,6 +116,7 @@ export function timeFrom(pieces: readonly Piece[], first: number, isBare = false
 
 class Reader {
   said: Said = {}
+  fullDays = 0
   /** Up to here everything belongs to the time. */
   accepted: number
   at: number
@@ -161,6 +164,7 @@ const number: (reader: Reader) => number | null = (reader) => {
 /** "in 2 hours and 30 minutes" */
 const fromNow: Step = (reader) => {
   reader.begin()
+  reader.fullDays = 0
   const isLed = reader.take('in') !== null
   let total = amount(reader)
   if (total === null) return false
@@ -175,8 +179,9 @@ const fromNow: Step = (reader) => {
     total += more
   }
   if (!(reader.take('fromNow') !== null || isLed || reader.isBare)) return false
-  reader.said.fromNow = total
-  return Object.keys(reader.said).length === 1
+  if (Object.keys(reader.said).length > 0) return false
+  Object.assign(reader.said, { fromNow: total, ...(reader.fullDays > 0 && { fullDays: reader.fullDays }) })
+  return true
 }
 
 const amount = (reader: Reader): number | null => {
@@ -185,6 +190,7 @@ const amount = (reader: Reader): number | null => {
   if (span !== null) return span
   const count = reader.take('article') ?? number(reader)
   const unit = count === null ? null : reader.take('unit')
+  if (unit !== null && unit >= 1440) reader.fullDays += (count! * unit) / 1440
   if (unit !== null) return count! * unit
   reader.at = before
   return null
@@ -347,7 +353,7 @@ const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock]
 export function ruleArgumentsOf({ said }: SpokenTime, now: number, zone: string): RuleArguments | null {
   const today = partsIn(now, zone)
   if (said.everyMinutes) return { every_minutes: said.everyMinutes }
-  if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, now, zone) }
+  if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {
     const time = clockText(hourOf(said) ?? { h: parts.morning, mi: 0 })
     if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
@@ -385,10 +391,10 @@ const at = (day: Day, time: Pick<WallTime, 'h' | 'mi'>): RuleArguments => ({
   at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${clockText(time)}`,
 })
 
-/** To the nearest minute, since a rule has no seconds. Days and weeks keep the time on the clock. */
-function momentIn(minutes: number, now: number, zone: string): string {
-  const days = Math.floor(minutes / 1440)
-  const start = partsIn(now + (minutes % 1440) * 60_000 + 30_000, zone)
+/** To the nearest minute, since a rule has no seconds. */
+function momentIn(minutes: number, fullDays: number, now: number, zone: string): string {
+  const days = Math.floor(fullDays)
+  const start = partsIn(now + (minutes - days * 1440) * 60_000 + 30_000, zone)
   return `${dayText(addDays(start, days))} ${clockText(start)}`
 }
 
