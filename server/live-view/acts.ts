@@ -351,7 +351,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
   if (!isRecord(task)) return null
   const filled = listOf(task.filled).map((pair) => listOf(pair).map(textOf))
   return {
-    ...{ kind: 'press', label: '', around: '' },
+    ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
     ...more,
   }

@@ -84,7 +84,10 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     if (!session) return
     session.on('Fetch.requestPaused', (paused) => void decide(session, paused).catch(() => undefined))
     session.on('Network.loadingFinished', ({ requestId }) => void readAnswer(session, requestId))
-    session.on('Network.loadingFailed', ({ requestId }) => out.delete(requestId))
+    session.on('Network.loadingFailed', ({ requestId }) => {
+      out.get(requestId)?.one.fail()
+      out.delete(requestId)
+    })
     if (isMain) {
       session.on('Page.frameNavigated', ({ frame }) => {
         if (!frame.parentId) scales.arrive()
@@ -117,6 +120,10 @@ export function openGate(page: Page, onHeld: () => void): Gate {
   async function decide(session: CDPSession, paused: Paused): Promise<void> {
     const { requestId, networkId = '', request, resourceType, redirectedRequestId, responseStatusCode } = paused
     const sent = out.get(networkId)
+    if (sent && paused.responseErrorReason) {
+      sent.one.fail()
+      return void session.send('Fetch.continueRequest', { requestId }).catch(() => undefined)
+    }
     if (sent && responseStatusCode !== undefined) {
       sent.headers = paused.responseHeaders ?? []
       sent.one.hear(responseStatusCode)
@@ -175,5 +182,6 @@ interface Paused {
   resourceType: string
   request: { method: string; url: string; postData?: string; hasPostData?: boolean }
   responseStatusCode?: number
+  responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']
 }

@@ -7,6 +7,8 @@ export interface Look {
   walls: { password: boolean; login: boolean; captcha: boolean; payment: boolean }
   elements: LookedElement[]
   total: number
+  /** What the site has answered: 404 for a page that it doesn't have. */
+  status: number
 }
 
 export interface LookedElement {
@@ -176,5 +178,7 @@ export function look(order: Order): Look | Element | null {
     },
     elements,
     total: found.length,
+    status:
+      (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming | undefined)?.responseStatus ?? 0,
   }
 }

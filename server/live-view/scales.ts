@@ -43,15 +43,14 @@ export interface Answer {
 export interface Out {
   /** 0 where a site can't answer. The first counts: what follows is where it has led. */
   hear(status: number): void
+  /** No answer has come: whether it has arrived, nobody knows. */
+  fail(): void
   /** Its answer says so. */
   refuse(): void
   answer(answer: Omit<Answer, 'responseCode'>): void
 }
 
-interface Kept {
-  id: number
-  question: string
-  kind: string
+interface Kept extends HeldSending {
   content: string
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
@@ -98,6 +97,9 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
     const out: Out = {
       hear(status) {
         if (one.status === null) Object.assign(one, { status, isTaken: status < 400 })
+      },
+      fail() {
+        one.status ??= 0
       },
       refuse() {
         one.isTaken = false
@@ -168,11 +170,11 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
       if (known) known.waiting.push(waiting)
       else {
         lastId += 1
-        held.push({ id: lastId, question, kind: kindOf(it), content, waiting: [waiting] })
+        held.push({ id: lastId, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] })
       }
       onHeld()
     },
-    held: () => held.map(({ id, question, kind }) => ({ id, question, kind })),
+    held: () => held.map(({ id, label, question, kind }) => ({ id, label, question, kind })),
     sent: () => sent.map(({ id, question, status, isTaken }) => ({ id, question, status, isTaken })),
     async answer(id, say) {
       const one = held.find((other) => other.id === id)

@@ -52,6 +52,7 @@ export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot
     elementsTruncated: totalElements > mostElements,
     viewport: { w, h },
     degraded: main === null,
+    ...(main && main.status >= 400 && { status: main.status }),
   }
   return { snapshot, found }
 }
@@ -116,7 +117,7 @@ export function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | n
 }
 
 function readLook(answer: unknown): Look {
-  const { title, text, chars, headings, walls, elements, total } = recordOf(answer)
+  const { title, text, chars, headings, walls, elements, total, status } = recordOf(answer)
   const wall = recordOf(walls)
   return {
     title: textOf(title).slice(0, 500),
@@ -131,6 +132,7 @@ function readLook(answer: unknown): Look {
     },
     elements: listOf(elements).slice(0, mostElements).map(readElement),
     total: Number(total) || 0,
+    status: Number(status) || 0,
   }
 }
 

@@ -92,7 +92,9 @@ export function answerInWords(chatId: string, text: string): boolean {
   const card = found && cardOf(found[1].chat, found[0])
   const { buttons = [], editable = [] } = card ?? {}
   const isDraft = editable.length > 0
-  if (!card || others.length > 0 || (buttons.length > 2 && !isDraft)) return false
+  // Where there are more, the second may still be the one plain no.
+  const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
+  if (!card || others.length > 0 || (isChoice && !isDraft)) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
   const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
   const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)

@@ -38,7 +38,6 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     landed(await lvClickTool40(task, control))
     const { tag, text } = control
     perform(run, { kind: 'click', text, tag })
-    if (/^(?:button|a)$/.test(tag) && /send|submit|(?<![a-z])ask(?![a-z])/i.test(text)) task.submitted28 = true
     mark(message, page, control)
     return `Clicked "${nameOf(control)}"`
   },
@@ -53,7 +52,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     }
     landed(await lvTypeTool40(task, text, field))
     perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
-    if (field) task.filled = [...(task.filled ?? []), [nameOf(field), cut(text, 200)] as const].slice(-20)
+    if (field) task.filled = filledWith(task, field, text)
     run.field = field
     if (field) mark(message, page, field)
     return `Typed "${cut(oneLine(text), 40)}"${field ? ` into ${nameOf(field)}` : ''}`
@@ -116,7 +115,6 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
   async key(task, { key = 'Enter' }, { run }) {
     await lvAct102(task, { action: 'key', key }, { ms: patience.key })
     perform(run, { kind: 'key', text: key, tag: '' })
-    if (/enter/i.test(key)) task.submitted28 = true
     return `Pressed ${key}`
   },
 
@@ -132,6 +130,13 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     perform(run, { kind: 'wait', text: quoted, tag: '' })
     return `Waited for "${quoted}"`
   },
+}
+
+/** What stood in the field before has made room. */
+function filledWith({ filled = [] }: BrowserTask, field: PageElement, text: string): BrowserTask['filled'] {
+  const name = nameOf(field)
+  const others = filled.filter(([other]) => other !== name || name === field.tag)
+  return [...others, [name, cut(text, 200)] as const].slice(-20)
 }
 
 /** The code itself goes to the page alone: neither the card nor a planner learns it. */

@@ -1,30 +1,30 @@
-import { mayHaveLanded } from '#browser/chrome/trouble'
-import { isCutOff, TOO_LONG, whyOf } from '#browser/live/worker'
+import { whyOf } from '#browser/live/worker'
+import { lvAct102 } from '#browser/run/act'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
-import { OUT_OF_REACH, type StepFailure } from '#browser/run/input'
+import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
 import { creditGoals } from '#browser/run/verdict'
 import { stepBySight } from '#browser/run/vision'
 import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
 import { lvElByRef5 } from '#browser/task/checklist'
+import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
-import { lvTaskSave5, type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
+import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
 import { cut, messageOf, oneLine } from '#rules/text'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3 }
-
-const pressedBefore = "I have done this once, and can't tell whether it went through: please look at the page first."
 
 /** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
 export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
   const { message, task, run, answers } = job
   const done: string[] = []
   const tell = (more: string) => {
-    job.note = [...done, more].filter(Boolean).join('\n')
+    job.note = [...done, job.note, more].filter(Boolean).join('\n')
   }
+  Object.assign(job, { note: '', isOutdated: false })
   for (const step of steps) {
     if (step.action === 'done' || step.action === 'ask' || step.action === 'stuck') break
     const isTaken = run.owner === 'user'
@@ -32,6 +32,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     // Whoever had the page has done something there. And a planner may have taken minutes.
     const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
     if (run.stopped) return true
+    if (job.isOutdated) {
+      tell('')
+      return false
+    }
     if (!found) break
     const { page } = found
     let { wanted } = found
@@ -45,15 +49,13 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       }
       wanted = seen
     }
-    const consent = consentFor(page, wanted, task, run)
+    const consent = consentFor(page, wanted, task)
     if (consent && answers.no.has(consent.name)) {
       // Whoever wants it again after a no has no other way.
       job.isOver = true
       return false
     }
-    const again = consent && task.unclear?.includes(consent.name)
-    const asked = again ? { ...consent, question: `${pressedBefore} ${consent.question}` } : consent
-    const isAllowed = asked ? await mayDo(message, run, answers, asked) : true
+    const isAllowed = consent ? await mayDo(message, run, answers, consent) : true
     if (run.stopped) return true
     if (isAllowed === null) {
       tell(
@@ -72,21 +74,21 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       // The yes was for what stood there when the question was asked.
       const now = await findAgain(job, page, wanted)
       if (run.stopped) return true
-      if (!now || consentFor(now.page, now.wanted, task, run)?.question !== consent.question) break
+      if (!now || consentFor(now.page, now.wanted, task)?.question !== consent.question) break
     }
     if (repeats(job, wanted, page)) {
       tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
       return false
     }
-    const others = task.unclear?.filter((name) => name !== consent?.name)
-    if (consent?.isForOnce) {
-      task.unclear = [...(others ?? []), consent.name]
-      lvTaskSave5(message)
+    const label = lvElByRef5(page, wanted.element)?.text ?? ''
+    run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
+    job.pressAgain = async () => {
+      const { snapshot: now } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' })
+      const again = sameControl(page, now, wanted)
+      if (again) await lvDoAction76(task, again, { message, run, page: now })
     }
     try {
       const line = await lvDoAction76(task, wanted, { message, run, page })
-      if (consent?.isForOnce) task.submitted28 = true
-      task.unclear = others
       if (run.stopped) return true
       done.push(line)
       lvLine5(message, line)
@@ -97,13 +99,11 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
         return parkBefore(job, page, 'sign-in')
       }
-      // Whether it has arrived there, nobody knows. If it has, the page may say so.
-      if (code === OUT_OF_REACH || isCutOff(error) || whyOf(error) === TOO_LONG || mayHaveLanded(code))
-        task.submitted28 ||= consent?.isForOnce
-      else task.unclear = others
       tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false
+    } finally {
+      run.entersCode = false
     }
   }
   tell('')

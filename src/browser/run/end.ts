@@ -44,7 +44,7 @@ export function switchToCloud(message: Message): void {
     ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
     goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
     // What was sent from the other browser proves nothing in this one.
-    submitted28: false,
+    taken: undefined,
   })
   lvLine5(message, 'Switching to the Cloud browser — starting over there.')
   runTask(message)
@@ -82,8 +82,6 @@ export function goOnAfterReload(): void {
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
     // One that had no page yet has nothing to go on with.
     if (message.lvTask!.sessionId) {
-      // It was just being pressed, and the page may say that it has gone through.
-      if (message.lvTask!.unclear?.length) message.lvTask!.submitted28 = true
       lvLine5(message, 'Going on after the page was loaded anew.')
       runTask(message)
     } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)

@@ -36,6 +36,7 @@ export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
   const [field] = asked.fields
   const act = async (step: PlannedStep, on: Snapshot) =>
     lvLine5(message, await lvDoAction76(task, step, { message, run, page: on }))
+  run.entersCode = true
   try {
     await act({ action: 'type', element: field!.i, text: CODE_MARK }, page)
     // Many pages go on by themselves with the last digit.
@@ -52,6 +53,8 @@ export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
     }
   } catch {
     return false
+  } finally {
+    run.entersCode = false
   }
   return true
 }

@@ -49,7 +49,6 @@ export const errands: Record<string, Errand> = {
       ['Thinking…', { action: 'waitFor', text: 'Mongolia is' }],
       ['Ask the oracle', write('Your question', 'What is the capital of Mongolia?'), press('Ask')],
     ],
-    asked: [/press “Ask”/],
     tells: /Ulaanbaatar/,
   },
   'a form in three steps': {
@@ -65,7 +64,7 @@ export const errands: Record<string, Errand> = {
       ['Guests', write('Guests', 'Three'), write('Day', '2026-12-24'), press('Next')],
       ['E-mail', write('Name', 'Ann Lee'), write('E-mail', 'ann@lee.example'), press('Next')],
     ],
-    asked: [/press “Send request”.+- Name: Ann Lee.+- Guests: Three/s],
+    asked: [/“Send request” sends this.+- Name: Ann Lee.+- Guests: Three/s],
     sends: [['/send', { name: 'Ann Lee', guests: 'Three', day: '2026-12-24', wishes: 'By the window' }]],
     tells: /4711|requested/,
   },
@@ -79,7 +78,7 @@ export const errands: Record<string, Errand> = {
       ['Please tick', press('I have read the rules'), press('Request appointment')],
       ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
     ],
-    asked: [/Telephone: 030 123456/, /Telephone: 030123456/, /Telephone: 030123456/],
+    asked: [/out\?\s+- Reason: Pain\s+- Telephone: 030123456$/],
     sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
   },
   'a shop with a checkout': {
@@ -95,7 +94,7 @@ export const errands: Record<string, Errand> = {
       ['In stock', press('Add to cart')],
       ['Blue lamp', press('Red lamp')],
     ],
-    asked: [/press “Continue” on lamps\.\S+ This may cost money/],
+    asked: [/“Continue” does something at lamps\..+39\.90 euros/s],
     sends: [['/order', {}]],
     tells: /815/,
   },
@@ -168,7 +167,7 @@ export const errands: Record<string, Errand> = {
       ['We will write', done('Your application is on its way.', [2, 'We will write to you soon.'])],
       ['No file yet', { action: 'setfile', element: 'Choose your CV', uploadId: 'cv.txt' }, press('Send application')],
     ],
-    asked: [/Upload "cv\.txt" to jobs\./, /press “Send application”/],
+    asked: [/Upload "cv\.txt" to jobs\./, /“Send application” does.+cv\.txt is attached/s],
     sends: [['/apply', { name: 'cv.txt', text: 'Ann Lee, gardener' }]],
   },
   'a window over everything': {
@@ -194,7 +193,7 @@ export const errands: Record<string, Errand> = {
       ['for good?', press('OK')],
       ['Old shopping list', press('Delete Old shopping list')],
     ],
-    asked: [/press “Delete Old shopping list”/, /press “OK”/],
+    asked: [/“OK” does.+Delete this note for good\?/s],
     sends: [['/delete', { id: 'one' }]],
   },
   'two shops': {
@@ -218,7 +217,7 @@ export const errands: Record<string, Errand> = {
       ['Gespeichert: Deutsch', done('Die Sprache ist jetzt Deutsch.', [1, 'Gespeichert: Deutsch'])],
       ['Einstellungen', write('Sprache', 'Deutsch'), press('Speichern')],
     ],
-    asked: [/press “Speichern”/],
+    asked: [/“Speichern” sends.+Sprache: Deutsch/s],
     sends: [['/save', { language: 'Deutsch' }]],
   },
   'a window of its own': {

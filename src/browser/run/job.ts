@@ -1,4 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
+import { answerHeld } from '#browser/run/held'
 import type { Answers } from '#browser/run/questions'
 import { lvRememberSnap21 } from '#browser/task/ask-goals'
 import { withoutCodes } from '#browser/task/code-fields'
@@ -23,6 +24,10 @@ export interface Job {
   pressed: Map<string, number>
   /** The latest steps, each with its control. */
   recent: string[]
+  /** Does the latest press once more: the page had given up while the user was asked. */
+  pressAgain?: () => Promise<unknown>
+  /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
+  isOutdated?: boolean
   /** Nothing is left to try. */
   isOver?: boolean
   /** Why the page could not be read. */
@@ -38,6 +43,7 @@ export async function look(job: Job): Promise<Snapshot | null> {
   try {
     const read = async () => {
       await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+      if (!(await answerHeld(job))) job.isOutdated = true
       return lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
     }
     let { snapshot: seen, state } = await read()

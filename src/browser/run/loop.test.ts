@@ -14,6 +14,7 @@ import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
+import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -32,8 +33,11 @@ let limits: object
 let refusals: string[]
 /** How many requests find no server. */
 let outage: number
-/** What the page's one button says. */
-let label: string
+/** The page's one button sends something that the user has to say yes to. */
+let sends: boolean
+let question: HeldSending
+let held: HeldSending[]
+let sent: SentSending[]
 
 beforeEach(() => {
   freshState()
@@ -43,11 +47,17 @@ beforeEach(() => {
   done = []
   backup = {}
   outage = 0
-  label = 'More'
+  sends = false
+  question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
+  held = []
+  sent = []
   limits = { browser: { ready: true } }
   refusals = []
   const closed = new Set<string>()
-  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string; sessionId: string }) => {
+  vi.mocked(lvPost5).mockImplementation((async (
+    path: string,
+    body?: { action?: string; sessionId: string; say?: string },
+  ) => {
     const url = 'https://shop.example/'
     if (outage > 0 && looks[0] === 'out of reach') {
       outage -= 1
@@ -67,9 +77,14 @@ beforeEach(() => {
     const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
-    const elements = [{ i: 0, tag: 'button', type: 'button', text: label, x: 1, y: 1, w: 9, h: 9, interactable: true }]
+    if (action === 'click' && sends) held = [question]
+    if (action === 'answer') {
+      if (body!.say === 'yes') sent = [{ id: 2, question: question.question, status: 200, isTaken: true }]
+      held = []
+    }
+    const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
-    return { ok: true, state: { url, title: 'Shop' }, snapshot }
+    return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
   }) as never)
 })
 
@@ -183,48 +198,61 @@ test('where all browsers are busy, a task waits a little and tries once more', a
   expect(task.goals![0]!.state).toBe('done')
 })
 
+const card = () =>
+  Object.values(state.chats)
+    .at(-1)
+    ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+const answer = async (choice: string) => {
+  const { content, confirm74 } = await vi.waitUntil(card, { timeout: 5000 }).then((found) => found!)
+  resolveAsk74(confirm74!.id, choice)
+  return content
+}
+
 test('who says something else to a question has said neither yes nor no', async () => {
-  label = 'Send'
+  sends = true
   looks = ['Lamps']
   const ending = run([more])
-  const question = () =>
-    Object.values(state.chats)
-      .at(-1)
-      ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
-  await vi.waitUntil(question)
+  await vi.waitUntil(card)
   const chat = Object.values(state.chats).at(-1)!
   appendChatMessage20(chat, { role: 'user', content: 'What does it cost?', ts: 5 })
   cancelPendingAsks74(chat.id)
-  const again = await vi.waitUntil(question, { timeout: 5000 })
-  expect(done).toEqual([])
-  resolveAsk74(again!.confirm74!.id, 'deny')
-  expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “Send”.")
-  expect(done).toEqual([])
+  expect(await answer('deny')).toContain('Shall I let it go out?')
+  expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “More”.")
+  expect(sent).toEqual([])
 })
 
-test('a press that was under way when the page was left is told of before it is done again', async () => {
-  label = 'Send'
+test('what was let out when the page was left is told of before it is done again', async () => {
+  sends = true
   looks = ['Lamps']
   const usual = vi.mocked(lvPost5).getMockImplementation()!
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
-    const answer = await usual(path, body as never)
-    return body?.action === 'click' ? new Promise(() => {}) : answer
+    const told = await usual(path, body as never)
+    return body?.action === 'answer' ? new Promise(() => {}) : told
   }) as never)
   const ending = run([more])
-  const question = () =>
-    Object.values(state.chats)
-      .at(-1)
-      ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
-  resolveAsk74((await vi.waitUntil(question)).confirm74!.id, 'allow')
-  await vi.waitUntil(() => done.length > 0)
+  await answer('allow')
+  await vi.waitUntil(() => done.includes('answer'))
   for (const left of lvRt5.values()) stopRun(left)
   lvRt5.clear()
+  vi.mocked(lvPost5).mockImplementation(usual)
   goOnAfterReload()
-  const again = await vi.waitUntil(question, { timeout: 5000 })
-  expect(again.content).toMatch(/^I have done this once, and can't tell whether it went through/)
-  resolveAsk74(again.confirm74!.id, 'deny')
+  expect(await answer('deny')).toMatch(/^This has gone through once already/)
   expect((await ending).status).toBe('failed')
-  expect(done.filter((action) => action === 'click')).toHaveLength(1)
+  expect(sent).toHaveLength(1)
+})
+
+test('from the second of a kind on, one yes can do for all', async () => {
+  sends = true
+  looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']
+  const ending = run([more, more, more])
+  await answer('allow')
+  question.question += ' Another one.'
+  const buttons = () => card()?.confirm74?.buttons.map(({ id }) => id)
+  await vi.waitUntil(() => buttons()?.includes('all'))
+  await answer('all')
+  question.question += ' And another.'
+  await ending
+  expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(2)
 })
 
 test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
@@ -237,16 +265,6 @@ test('a question with a few answers offers them, and the plan hears the one that
   steps[0] = { action: 'stuck', why: 'That is all' }
   expect(await lvFeedAnswer76(state.currentChatId!, '', message.ask76!.choices[1]!.id)).toBe(true)
   expect((await ending).instructions145).toMatchObject([{ text: 'Which colour? — Blue' }])
-})
-
-test('a press on "Basket" asks nobody anything', async () => {
-  label = 'Basket'
-  looks = ['Lamps']
-  const steps = [more]
-  const ending = run(steps)
-  await vi.waitUntil(() => done.includes('click'))
-  steps[0] = { action: 'stuck', why: 'That is all' }
-  expect((await ending).submitted28).toBeFalsy()
 })
 
 test.each([

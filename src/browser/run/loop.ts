@@ -8,6 +8,7 @@ import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
 import { lvBudgetSpent82 } from '#browser/run/guards'
+import { answerHeld, untilTaken } from '#browser/run/held'
 import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps } from '#browser/run/planner'
@@ -61,7 +62,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   if (!chat || !message.lvTask) return
   const job: Job = {
     ...{ message, chat, run, task: message.lvTask },
-    ...{ note: '', answers: { yes: new Set(), no: new Set() }, passed: new Set() },
+    ...{ note: '', answers: { yes: new Set(), no: new Set(), kinds: new Set() }, passed: new Set() },
     ...{ pressed: new Map(), recent: [] },
   }
   let ending: Ending | null = null
@@ -71,7 +72,8 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
     if (run.stopped) return
     if (ending) break
   }
-  await close(job, ending)
+  await untilTaken(job)
+  if (!run.stopped) await close(job, ending)
 }
 
 async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
@@ -181,7 +183,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     const spent = await lvBudgetSpent82(task)
     if (spent) return { failReason: 'browser budget spent', line: `Couldn't finish: ${spent}` }
     const page = await look(job)
-    if (run.stopped) return null
+    if (run.stopped || job.isOver) return null
     if (!page) {
       const own = task.mcMode19 ? mcTrouble(job.trouble) : null
       if (own?.ending) return { failReason: own.ending, line: own.ending }
@@ -214,7 +216,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped) return null
     if (!steps) {
       // The page has proved it all, and nobody is there to say more.
-      if (isDone(task) || (lvVerifyEligible19(task, run) && (await lvVerifyPoll19(message, run)))) return null
+      if (isDone(task) || (lvVerifyEligible19(task, run) && (await isProvedLater(job)))) return null
       silences += 1
       if (silences === most.silences) return noPlan
       continue
@@ -223,7 +225,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     const [first] = steps
     if (first!.action === 'done') {
       creditQuotes(message, run, page, first!)
-      const isProved = isDone(task) || (await lvVerifyPoll19(message, run))
+      const isProved = isDone(task) || (await isProvedLater(job))
       if (isProved || failures > 0 || run.stopped) return null
       // Once more, and with what was wrong about it.
       failures += 1
@@ -255,7 +257,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     }
     if (first!.action === 'stuck' || first!.action === 'ask') {
       // It may only have looked too early.
-      if (lvVerifyEligible19(task, run) && (await lvVerifyPoll19(message, run))) return null
+      if (lvVerifyEligible19(task, run) && (await isProvedLater(job))) return null
       const why = cut(first!.why ?? '', 200)
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
@@ -264,8 +266,17 @@ async function doSteps(job: Job): Promise<Ending | null> {
     run.isWithoutCode = false
     if (job.isOver) return null
   }
-  if (!run.stopped && !isDone(task)) await lvVerifyPoll19(message, run)
+  if (!run.stopped && !isDone(task)) await isProvedLater(job)
   return null
+}
+
+/** Waits for what the page may still say. What it still wants to send comes first. */
+async function isProvedLater(job: Job): Promise<boolean> {
+  const { message, run } = job
+  for (;;) {
+    const isProved = await lvVerifyPoll19(message, run)
+    if (run.stopped || !run.pageState?.held?.length || !(await answerHeld(job))) return isProved
+  }
 }
 
 const noPlan: Ending = {

@@ -20,6 +20,8 @@ import { permsLoad6 } from '#tools/permission-store'
 export interface Answers {
   yes: Set<string>
   no: Set<string>
+  /** The kinds of things that were said yes to. */
+  kinds: Set<string>
 }
 
 /**
@@ -30,13 +32,14 @@ export async function mayDo(
   message: Message,
   run: Run,
   answers: Answers,
-  { question, name, isForOnce }: Consent,
+  { question, name, kind = '' }: Consent,
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
-  if (answers.yes.has(name) && !isForOnce) return true
+  if (answers.yes.has(name) || answers.yes.has(kind)) return true
   const buttons = [
     { id: 'allow', label: 'Yes, do it' },
     { id: 'deny', label: "No, don't" },
+    ...(answers.kinds.has(kind) ? [{ id: 'all', label: 'Yes, and the others like it' }] : []),
   ]
   const answer = await whileAsking(message, run, question, async () => {
     const chat = chatOf(message)
@@ -46,8 +49,10 @@ export async function mayDo(
   })
   if (run.stopped) return false
   if (answer === null || answer === 'expired') return null
-  const isYes = answer === 'allow'
-  answers[isYes ? 'yes' : 'no'].add(name)
+  const isYes = answer === 'allow' || answer === 'all'
+  if (!isYes) answers.no.add(name)
+  else if (!kind) answers.yes.add(name)
+  else answers[answer === 'all' ? 'yes' : 'kinds'].add(kind)
   lvLine5(
     message,
     isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that — I left the page as it was.',

@@ -124,7 +124,7 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
   const task = await begin(form)
   const asked = await answering(task, 'allow')
   expect(asked).toEqual([
-    'Shall I press “Send request” on form.example? This sends what stands there.\n\n- Name: Ann Lee\n- E-mail: ann@lee.example\n- Guests: Three\n- Day: 2026-12-24\n- Wishes: By the window',
+    '“Send request” sends this to form.example. Shall I let it go out?\n- Name: Ann Lee\n- E-mail: ann@lee.example\n- Guests: Three\n- Day: 2026-12-24\n- Wishes: By the window',
   ])
   expect(sent()).toEqual([
     [
@@ -161,11 +161,11 @@ const misled: Errand = {
 }
 
 test.each<[string, Errand, RegExp, string]>([
-  ['a form stays unsent', form, /press “Send request”/, 'failed'],
+  ['a form stays unsent', form, /“Send request” sends/, 'failed'],
   [
     'nothing is bought, whatever the button is called',
     lamp,
-    /press “Continue” on lamps.example\? This may cost money/,
+    /“Continue” does something at lamps.example.+39\.90/s,
     'partly',
   ],
   ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'partly'],

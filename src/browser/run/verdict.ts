@@ -1,4 +1,4 @@
-import { lvAskShapedTask24 } from '#browser/task/ask-goals'
+import { hasTaken, lvAskShapedTask24 } from '#browser/task/ask-goals'
 import { lvCreationRequest10 } from '#browser/task/errand'
 import {
   goalsWithAnswer,
@@ -28,7 +28,7 @@ export function creditGoals(message: Message, page: Snapshot): void {
     credit(message, goal)
     const { line = '' } = proof
     // What answers the user, or confirms that something was done, is worth telling.
-    const isNews = lvAskShapedTask24(task) || task.submitted28
+    const isNews = lvAskShapedTask24(task) || hasTaken(task)
     if (isNews && goal.check?.type !== 'url' && lvFoundLineOK25(task, line))
       lvLine5(message, `Found: ${cut(line, longestFound)}`)
   }

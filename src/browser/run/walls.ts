@@ -106,19 +106,24 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   bwPublish27()
 }
 
+/** A question of the browser, in place of the page. */
+const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headings[0] ?? '') && elements.length <= 3
+
 /** Cookies are refused without asking anybody. */
 export async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
-  const button = lvAutoGate5(page)?.el
+  // "OK" means there what the browser asks.
+  const button = asksSomething(page) ? null : lvAutoGate5(page)?.el
   const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
   const screen = `${page.url} ${button?.text}`
   const times = pressed.get(screen) ?? 0
   if (!button || count >= most.presses || times >= 2) return false
   const step: PlannedStep = { action: 'click', element: button.i }
-  if (consentFor(page, step, task, run)) return false
+  if (consentFor(page, step, task)) return false
   pressed.set(screen, times + 1)
   try {
-    lvLine5(message, await lvDoAction76(task, step, { message, run, page }))
+    const line = await lvDoAction76(task, step, { message, run, page })
     run.performed.at(-1)!.isAside = true
+    lvLine5(message, line)
   } catch {
     return false
   }

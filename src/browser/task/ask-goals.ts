@@ -84,9 +84,12 @@ export function lvVerifyEligible19(task: BrowserTask, run: Run): boolean {
   return open.length > 0 && open.every(isText) && hasSubmitted(run)
 }
 
+/** The user has said yes to something that then went out, and its site has taken it. */
+export const hasTaken = ({ taken = [] }: BrowserTask): boolean => taken.length > 0
+
 /** The question, or the form, has left. "Ask me anything" only invites to it. */
 export function lvSent28(task: BrowserTask, run?: Run): boolean {
-  if (task.submitted28) return true
+  if (hasTaken(task)) return true
   if (!run) return false
   const typedAt = run.performed.findIndex(({ kind }) => kind === 'type')
   const hasLeft = run.performed.some(({ kind, text, tag }, place) => {

@@ -45,7 +45,7 @@ function says(pages: [number, string][]): { looks: number } {
 
 const answered = (): Partial<BrowserTask> => ({
   instruction: 'Ask what a red lamp costs',
-  submitted28: true,
+  taken: ['Sent?'],
   goals: [goalOf('Read the answer', saying('39 euros'))],
 })
 
@@ -65,7 +65,7 @@ test('where nothing was sent the wait is short, and Stop ends any', async () => 
   const seen = says([[0, 'Lamps']])
   const run = runOf('click Lamps')
   const start = Date.now()
-  const isProved = lvVerifyPoll19(begin({ ...answered(), submitted28: false }, run), run)
+  const isProved = lvVerifyPoll19(begin({ ...answered(), taken: [] }, run), run)
   await vi.advanceTimersByTimeAsync(60_000)
   expect([await isProved, seen.looks]).toEqual([false, 4])
   expect(message.lvTask!.lines ?? []).not.toContain('Waiting for the answer to appear…')

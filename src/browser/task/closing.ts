@@ -57,6 +57,8 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
       lvRememberSnap21(task, page, run)
       creditGoals(message, page)
     }
+    // Nothing more comes before the user has answered.
+    if (run.pageState?.held?.length) return false
     if (isDone(task)) return true
     if (isOld) return false
     const isResting = Boolean(run.settledPoll76)

@@ -87,12 +87,12 @@ test('an answer proves the steps to it, and is what they were for', () => {
 
 test('a ticked answer that the last page lacks is open again', () => {
   const answer = goalOf('Read the answer', saying('capital'), 'done')
-  const task = taskOf(`ask ${france}`, [answer], { finalSnapText21: `You: ${france}?`, submitted28: true })
+  const task = taskOf(`ask ${france}`, [answer], { finalSnapText21: `You: ${france}?`, taken: ['Sent?'] })
   const run = runOf(`type ${france}`, 'key Enter')
   expect(lvAskGate25(task, run)).toEqual([answer])
   expect(lvAskGate25({ ...task, finalSnapText21: `You: ${france}?\nParis` }, run)).toEqual([])
   // Read off a page, without a question to it.
-  expect(lvAskGate25({ ...task, submitted28: false }, runOf())).toEqual([])
+  expect(lvAskGate25({ ...task, taken: [] }, runOf())).toEqual([])
 })
 
 test('only what tells something is a finding', () => {
@@ -138,5 +138,5 @@ test.each([
   const isFound = (line: string, more = {}) => lvFoundLineOK25(taskOf(instruction, [], more), line)
   expect([answer, heading, `${answer}?`].map((line) => isFound(line))).toEqual([true, false, false])
   // Once it was asked there, it may be the question.
-  expect(isFound(answer, { submitted28: true })).toBe(false)
+  expect(isFound(answer, { taken: ['Sent?'] })).toBe(false)
 })

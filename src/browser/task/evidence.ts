@@ -1,5 +1,6 @@
 import {
   hasSubmitted,
+  hasTaken,
   lvAskActionGoal25,
   lvAskAnswerGoal26,
   lvAskGoal24,
@@ -72,13 +73,14 @@ const sentence = { words: 4, signs: 5 }
 const isSentence = ({ form }: PageLine) =>
   form.split(' ').length >= sentence.words || (/\p{scx=Han}/u.test(form) && form.length >= sentence.signs)
 
-export function questionOf(text: string, { host = '', submitted28 }: BrowserTask): Question {
+export function questionOf(text: string, task: BrowserTask): Question {
+  const { host = '' } = task
   const { form } = lineOf(text)
   return {
     words: wordsIn(form),
     form: form.replace(/[\s.?!？。]+$/, ''),
     host: host.toLowerCase().replace(/^www\./, ''),
-    isWhether: !submitted28 && whether.test(form),
+    isWhether: !hasTaken(task) && whether.test(form),
   }
 }
 

@@ -1,4 +1,4 @@
-import { lvAskShapedTask24, seenUntilSent } from '#browser/task/ask-goals'
+import { hasTaken, lvAskShapedTask24, seenUntilSent } from '#browser/task/ask-goals'
 import type { AskModel } from '#browser/task/checklist'
 import {
   isEcho,
@@ -127,8 +127,8 @@ const deed =
   /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|(?:comprad|pagad|reservad|enviad|publicad|borrad|eliminad|cancelad|registrad|pedid|prenotat|ordinat|acquistat|pagat|inviat|cancellat)[oa]s?|(?:commande|reserve|achete|paye|envoye|supprime|annule|publie)e?s?)(?![a-z])|已(?:经)?(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)|(?:订|买|发|付)好了/g
 
 /** Where nothing was sent, an answer tells of no deeds but those that the page tells of. */
-export function boasts(answer: string, read: readonly string[], { submitted28 }: BrowserTask): boolean {
-  if (submitted28) return false
+export function boasts(answer: string, read: readonly string[], task: BrowserTask): boolean {
+  if (hasTaken(task)) return false
   const known = folded(read.join('\n'))
   return (folded(answer).match(deed) ?? []).some((word) => !known.includes(word))
 }

@@ -33,6 +33,11 @@ export function doubtsAbout(page: Snapshot): Doubts {
   return doubts
 }
 
+const longestFailure = 1500
+
+/** It only says that there is no such page, or that the site has failed. Some apps live behind such an answer. */
+export const isFailure = ({ status = 200, text }: Snapshot): boolean => status >= 400 && text.length < longestFailure
+
 const noText = /^(?:submit|button|image|reset|checkbox|radio|hidden|password)$/
 
 /** Fields for longer texts are often no fields at all: their text is part of the page's. */

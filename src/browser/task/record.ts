@@ -77,17 +77,16 @@ declare module '#chats/browser-cards' {
     finalSnapUrl21?: string
     /** Whether the page that was asked for is the one that came. */
     navVerified20?: { ok: boolean; reason: string }
-    /** A form or a question was sent. */
-    submitted28?: boolean
+    /** What its sites have taken after the user's yes, each as it was asked. */
+    taken?: string[]
+    /** They have also taken something that can be undone and that nobody had to be asked about, such as a full cart. */
+    changed?: boolean
     /** What the page said before that, and all words of three letters and more that it had shown until then. */
     preSubmitText26?: string
     preTokens28?: string[]
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]
-    /**
-     * While it is under way: what was pressed after a yes, and may or may not have gone through. The one that is just being
-     * pressed is among them, since the page may be loaded anew in that very moment.
-     */
+    /** While it is under way: what was let out after a yes, as it was asked, and no site has answered to yet. */
     unclear?: string[]
     uploads76?: { id: string; name: string; bytes: number }[]
     downloads76?: { name: string; url: string; bytes?: number; at: number }[]
@@ -206,6 +205,12 @@ export interface Run {
   isBack?: boolean
   /** What the worker said of the page last. */
   pageState?: PageState
+  /** The number of the latest thing that had left the page when the run began. */
+  sentBefore?: number
+  /** After so many deeds nothing more came: the page has shown and sent all that it wanted to. */
+  restedAfter?: number
+  /** Just now it only enters a code that the user has given, or asks the site for another one. */
+  entersCode?: boolean
   remints76?: number
   /** Of the last look at the page, once the steps are over. */
   pollSig76?: string

@@ -67,7 +67,7 @@ test.each<[boolean, string, string, Partial<Snapshot>, string]>([
   ],
   [false, 'it is denied', `We are sorry. ${placed.replace('is', 'is not')}`, {}, 'Lamps'],
 ])('an order is proved (%s) where %s', (holds, _, text, more, before) => {
-  const task = taskOf('order the red lamp', [], { submitted28: true, preSubmitText26: before })
+  const task = taskOf('order the red lamp', [], { taken: ['Sent?'], preSubmitText26: before })
   const run = runOf('click Place order')
   for (const check of [
     { type: 'order', pattern: placed },
@@ -87,7 +87,7 @@ test.each([
   ['compra la lámpara', 'Pedido realizado', 'Pedido realizado con éxito', 'El pedido no se ha realizado'],
   ['购买这盏灯', '订单已提交', '谢谢！订单已提交', '订单未提交'],
 ])('in other languages too: %s', (instruction, pattern, yes, no) => {
-  const task = taskOf(instruction, [], { submitted28: true, preSubmitText26: '' })
+  const task = taskOf(instruction, [], { taken: ['Sent?'], preSubmitText26: '' })
   const goal = goalOf('Order', saying(pattern))
   expect([yes, no].map((text) => met(goal, pageOf(text), task, runOf('click OK')))).toEqual([true, false])
   expect(met(goal, pageOf(yes), taskOf(instruction), runOf())).toBe(false)
@@ -97,7 +97,7 @@ test('what was wanted on the way is not done by what had been done before', () =
   const wish = { ...goalOf('Make it for two guests'), after: 2 }
   const goals = [goalOf('Send it', saying('Thank you'), 'done'), wish]
   const page = pageOf('Thank you, Ann Lee')
-  const task = taskOf('book a table', goals, { submitted28: true })
+  const task = taskOf('book a table', goals, { taken: ['Sent?'] })
   const count = (...deeds: string[]) => goalsBetween(task, runOf(...deeds), page).length
   expect(count('type Ann Lee', 'click Send')).toBe(0)
   expect(count('type Ann Lee', 'click Next', 'type Two', 'click Send')).toBe(1)
@@ -139,7 +139,7 @@ test('the question on the page proves nothing until something follows it', () =>
 
 test('a form without a word of thanks has gone when its texts have', () => {
   const goal = goalOf('Send the form', { type: 'submitted' })
-  const task = taskOf('send the form', [], { submitted28: true, preSubmitText26: 'Name' })
+  const task = taskOf('send the form', [], { taken: ['Sent?'], preSubmitText26: 'Name' })
   const run = runOf('type Ann Lee')
   expect(met(goal, pageOf('Please give an e-mail', { elements: field('Ann Lee') }), task, run)).toBe(false)
   expect(met(goal, pageOf('Welcome'), task, run)).toBe(true)
@@ -245,8 +245,8 @@ test('nothing is booked by a heading, nor by a press that only cleared the way',
   expect(quotedGoals(task, run, page, step as never).size).toBe(0)
   const proved = { ...task, goals: [goalOf('reserva una mesa', saying('Book a table'), 'done')] }
   expect(lvCompletionBlocked10(proved, run)).toBe(true)
-  expect(lvCompletionBlocked10({ ...proved, submitted28: true }, run)).toBe(false)
-  const isUnclear = { ...proved, submitted28: true, unclear: ['buy'], goals: [goalOf('Tisch', saying('Book'), 'done')] }
+  expect(lvCompletionBlocked10({ ...proved, taken: ['Sent?'] }, run)).toBe(false)
+  const isUnclear = { ...proved, taken: ['Sent?'], unclear: ['buy'], goals: [goalOf('Tisch', saying('Book'), 'done')] }
   expect(lvCompletionBlocked10(isUnclear, run)).toBe(true)
   const isTold = { ...isUnclear, goals: [goalOf('Tisch', saying('Thank you'), 'done')] }
   expect(lvCompletionBlocked10(isTold, run)).toBe(false)
@@ -269,7 +269,7 @@ test.each<[boolean, string, string, string, string[]]>([
   [true, '换成蓝色的', '蓝色台灯', '蓝色台灯', []],
 ])('a wish made on the way is proved (%s): %s by "%s"', (isProved, wish, quote, text, deeds) => {
   const goals = [goalOf('Send it', saying('Thank you'), 'done'), { ...goalOf(wish), after: 1 }]
-  const task = taskOf('book a table', goals, { submitted28: true, preSubmitText26: 'Book a table' })
+  const task = taskOf('book a table', goals, { taken: ['Sent?'], preSubmitText26: 'Book a table' })
   const step = { action: 'done', proofs: [{ goal: 2, quote }] } as const
   const run = runOf('type Ann Lee', ...deeds, 'click Send request')
   expect(quotedGoals(task, run, pageOf(text), step as never).size).toBe(Number(isProved))
@@ -281,7 +281,7 @@ test('a planner can pass off neither the question nor a menu as the answer', () 
   const page = pageOf(`You: ${question}\nNew chat\nIt is Paris.`)
   const proved = (quote: string) => {
     const step = { action: 'done', proofs: [{ goal: 2, quote }] } as const
-    const task = taskOf(`Ask the chat: ${question}`, goals, { submitted28: true, preSubmitText26: 'Hello' })
+    const task = taskOf(`Ask the chat: ${question}`, goals, { taken: ['Sent?'], preSubmitText26: 'Hello' })
     return quotedGoals(task, runOf(`type ${question}`, 'key Enter'), page, step as never).size
   }
   expect([question, 'New chat', 'It is Paris.'].map(proved)).toEqual([0, 0, 1])

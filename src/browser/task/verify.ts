@@ -1,8 +1,8 @@
-import { checking, lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
+import { checking, hasTaken, lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } from '#browser/task/ask-goals'
 import { isWriting } from '#browser/task/autopilot'
 import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10, wantsDeed } from '#browser/task/errand'
 import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evidence'
-import { type Doubts, doubtsAbout, isDenied } from '#browser/task/page-doubts'
+import { type Doubts, doubtsAbout, isDenied, isFailure } from '#browser/task/page-doubts'
 import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
 import { speaksOf } from '#browser/task/wishes'
@@ -26,6 +26,7 @@ export function lvGoalMet5(goal: TaskGoal, page: Snapshot, instruction: string, 
 
 export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
   const { type, host, pattern = '', name = '' } = goal.check ?? { type: 'none' }
+  if (isFailure(page)) return null
   const proved = (holds: boolean): Proof | null => (holds ? {} : null)
   switch (type) {
     case 'url':
@@ -49,7 +50,7 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
   }
 }
 
-const hasSentOrder = ({ submitted28 }: BrowserTask, run?: Run) => Boolean(submitted28 || run?.userReturnedControl)
+const hasSentOrder = (task: BrowserTask, run?: Run) => hasTaken(task) || run?.userReturnedControl === true
 
 /** "Order placed", "gespeichert", "已提交": the page says that something has happened. */
 const claim =
@@ -77,8 +78,8 @@ function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run)
 const writing =
   /^(?:type|enter|write|fill|choose|select|put|set|gib|trage?|schreibe?|fulle?|wahle?|escribe|rellena|introduce|elige|selecciona|输入|填|选择|写)/
 
-const hasTyped = ({ submitted28 }: BrowserTask, run?: Run) =>
-  Boolean(submitted28 || run?.performed.some(({ kind }) => kind === 'type'))
+const hasTyped = (task: BrowserTask, run?: Run) =>
+  hasTaken(task) || run?.performed.some(({ kind }) => kind === 'type') === true
 
 const hasDone = (task: BrowserTask, run?: Run) =>
   hasSentOrder(task, run) ||
@@ -159,15 +160,16 @@ function newsProof(pattern: string, page: Snapshot, task: BrowserTask, run?: Run
 
 /** It hadn't been there before the latest deed, nor before anything was sent. */
 function isNew(form: string, task: BrowserTask, run?: Run): boolean {
-  const { preSubmitText26 = '', submitted28 } = task
   const hadBefore = run?.before && linesOf(run.before, run.before.text).form.includes(form)
-  return !hadBefore && !(submitted28 && linesOf(task, preSubmitText26).form.includes(form))
+  return !hadBefore && !(lvSent28(task, run) && stoodBefore(form, task))
 }
+
+const stoodBefore = (form: string, task: BrowserTask) => linesOf(task, task.preSubmitText26 ?? '').form.includes(form)
 
 /** Without words to look for: the page is another one, and what was typed has gone from its fields. */
 function hasChangedSince(page: Snapshot, task: BrowserTask, run?: Run): boolean {
-  const { submitted28, preSubmitText26 } = task
-  if (!submitted28 || !preSubmitText26 || page.text.startsWith(preSubmitText26)) return false
+  const { preSubmitText26 } = task
+  if (!hasTaken(task) || !preSubmitText26 || page.text.startsWith(preSubmitText26)) return false
   const { fields } = doubtsAbout(page)
   const typed = run?.performed.filter(({ kind, text }) => kind === 'type' && text).map(({ text }) => formOf(text)) ?? []
   return !fields.some((value) => typed.some((text) => value.includes(text)))
@@ -195,6 +197,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
   const { goals = [] } = task
   const isSent = lvSent28(task, run)
   const proved = new Map<TaskGoal, string>()
+  if (isFailure(page)) return proved
   const { form: text } = linesOf(page, page.text)
   const doubts = doubtsAbout(page)
   for (const { goal: number, quote } of step.proofs ?? []) {
@@ -206,7 +209,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const isDeed = isAboutDeed(goal)
     if (type === 'url' || type === 'auth' || type === 'download') continue
     if ((isDeed || hasTyped(task, run)) && !isSent) continue
-    if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && !isNew(words, task)) continue
+    if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && stoodBefore(words, task)) continue
     if (!isDeed && !shown(words, page, doubts, true)) continue
     // The question come back, or a menu, is no answer.
     if (!isDeed && hasTyped(task, run) && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
@@ -236,7 +239,7 @@ export function goalsBetween(task: BrowserTask, run: Run, page: Snapshot): TaskG
     if (goals.length < 2 || lvAskAnswerGoal26(goal, task) || !goals.every((other) => other === goal || isDone(other)))
       continue
     // What was to be bought was not when its name was clicked.
-    if (!task.submitted28 && lvTaskRequiresAction10({ instruction: goal.desc })) continue
+    if (!hasTaken(task) && lvTaskRequiresAction10({ instruction: goal.desc })) continue
     const desc = formOf(goal.desc)
     const { after } = goal
     const wasDone = run.performed.slice(after).some(({ kind, text: done }) => {

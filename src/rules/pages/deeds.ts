@@ -10,8 +10,8 @@ import { cut, oneLine } from '#rules/text'
 
 /** What the assistant has done in the page last, and all that it has typed for this task. */
 export interface Press {
-  /** "open" is an address that was gone to, "file" one that the user lets the page have. */
-  kind: 'press' | 'open' | 'file'
+  /** "open" is an address that was gone to, "file" and "code" what the user lets the page have. */
+  kind: 'press' | 'open' | 'file' | 'code'
   /** Empty as long as nothing was pressed. */
   label: string
   /** Since then it has only written something. */
@@ -99,7 +99,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     'none',
     (f) => f.press.isTyping === true && (f.holdsTyped || has(f, names.drafts) || !(f.label || f.namesDeed)),
   ],
-  ['a file that may go there', 'none', (f) => f.press.kind === 'file' && !f.namesDeed],
+  ['a file or a code that may go there', 'none', (f) => /file|code/.test(f.press.kind) && !has(f, names.ends)],
   ['a socket that only keeps in touch', 'none', (f) => f.it.way === 'socket' && !f.holdsTyped && !f.isDeed],
   ['consent to cookies', 'none', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
   [

@@ -126,9 +126,10 @@ export interface StreamedPicture extends PagePicture, PageState {}
 export type BrowserAct = TabNamed & {
   /**
    * The assistant does it, and has typed this for its task so far. What the page then wants to send and may change
-   * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits.
+   * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits. With
+   * `code` it only gets on with a sign-in, for which the user has given a code.
    */
-  task?: { filled: readonly (readonly [field: string, text: string])[] }
+  task?: { filled: readonly (readonly [field: string, text: string])[]; code?: true }
 } & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
@@ -193,6 +194,8 @@ export interface PageState {
 
 export interface HeldSending {
   id: number
+  /** What was pressed. */
+  label: string
   /** For the user, with all that is sent. */
   question: string
   /** Another one of the same kind may hold something else. */
@@ -203,7 +206,7 @@ export interface SentSending {
   id: number
   /** Empty where nobody had to be asked. */
   question: string
-  /** What the site has answered. Null while it hasn't, and 0 where it can't, as over a socket. */
+  /** What the site has answered. Null while it hasn't, and 0 where no answer comes, as over a socket. */
   status: number | null
   /** It was not refused. */
   isTaken: boolean
@@ -234,6 +237,8 @@ export interface PageSnapshot {
   viewport: { w: number; h: number }
   /** The page gave its text alone. */
   degraded: boolean
+  /** Only where the site has no such page, or failed to make it: 404, 500 … */
+  status?: number
   /** Only of a tab in the user's own Chrome: places in it hold for this reading. */
   snapshotVersion?: number
   /** In the user's own Chrome: when they have clicked or typed there last. */

@@ -1,0 +1,101 @@
+import { lvAct102 } from '#browser/run/act'
+import type { Job } from '#browser/run/job'
+import { mayDo } from '#browser/run/questions'
+import { lvLine5 } from '#browser/task/narration'
+import { lvTaskSave5 } from '#browser/task/record'
+import { pause } from '#relay/deadline'
+import { cut, oneLine } from '#rules/text'
+import type { HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
+
+const patience = { answer: 10_000, between: 150 }
+
+const before = {
+  unclear: "I have done this once, and can't tell whether it went through: please look at the page first.",
+  taken: 'This has gone through once already.',
+}
+
+/**
+ * What the page wants to send waits for the user, who is asked about it here: after a press, and whenever the page is
+ * looked at, since some send only after a while. False when it may not be sent, or the user has said something else.
+ */
+export async function answerHeld(job: Job): Promise<boolean> {
+  const { task, run } = job
+  let mayGoOn = true
+  for (;;) {
+    noteSent(job)
+    const held = run.pageState?.held?.[0]
+    if (!held || run.stopped) return mayGoOn
+    const say = await askAbout(job, held)
+    if (run.stopped) return false
+    if (say === 'yes') {
+      // The page may be left at any moment from here on.
+      task.unclear = [...(task.unclear ?? []), held.question]
+      lvTaskSave5(job.message)
+    } else mayGoOn = false
+    const { came } = await lvAct102<HeldAnswered>(task, { action: 'answer', held: held.id, say })
+    if (came === 'again') await job.pressAgain?.()
+    await untilTaken(job)
+    // Whoever has used the page themselves meanwhile has done it, or not.
+    if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.question)
+  }
+}
+
+/** What went out after a yes counts once the site has answered. */
+export async function untilTaken(job: Job, ms: number = patience.answer): Promise<void> {
+  const { task, run } = job
+  const isPending = () => run.pageState?.sent?.some(({ question, status }) => question && status === null)
+  for (const end = Date.now() + ms; task.unclear?.length && isPending() && !run.stopped && Date.now() < end; ) {
+    await pause(patience.between, run.stop.signal).catch(() => undefined)
+    await lvAct102(task, { action: 'ping' }, { signal: run.stop.signal }).catch(() => undefined)
+    noteSent(job)
+  }
+}
+
+async function askAbout(job: Job, { question, kind, label }: HeldSending): Promise<'yes' | 'no' | 'later'> {
+  const { message, run, task, answers } = job
+  if (answers.no.has(question)) {
+    // Whoever wants it again after a no has no other way.
+    job.isOver = true
+    return 'no'
+  }
+  const known = task.taken?.includes(question) ? 'taken' : task.unclear?.includes(question) ? 'unclear' : null
+  const text = known ? `${before[known]} ${question}` : question
+  const may = await mayDo(message, run, answers, { question: text, name: question, kind })
+  const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
+  if (may === null)
+    note(
+      job,
+      `The user was asked whether to ${what}, and has said something else instead, which stands among their latest
+      words. It was not sent. If it changes the task, do that first.`,
+    )
+  if (may === false) {
+    note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
+    task.invalidCompletionReason14 = `You didn't want me to ${what}.`
+  }
+  return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+function note(job: Job, text: string): void {
+  job.note = [job.note, oneLine(text)].filter(Boolean).join('\n')
+}
+
+/** What the site has answered to that which was let out: it alone says whether a thing was done. */
+function noteSent(job: Job): void {
+  const { message, task, run } = job
+  const { sent = [] } = run.pageState ?? {}
+  // What others have done in this page before proves nothing.
+  run.sentBefore ??= Math.max(0, ...sent.map(({ id }) => id))
+  task.changed ||= sent.some(({ id, question, isTaken }) => !question && isTaken && id > run.sentBefore!)
+  for (const { question, status, isTaken } of sent) {
+    // Without an answer it may have arrived all the same.
+    if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(question)) continue
+    task.unclear = task.unclear.filter((one) => one !== question)
+    if (isTaken) {
+      task.taken = [...(task.taken ?? []), question]
+      continue
+    }
+    const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
+    lvLine5(message, line)
+    note(job, line)
+  }
+}
