@@ -36,6 +36,9 @@ const mostUnpacked = 268_435_456
 /** So little is unpacked at once that even the tightest packing can't fill the memory before it is noticed. */
 const bite = 16 * 1024
 
+/** Thousands of small members would each want a memory of a hundred kilobytes to be unpacked bit by bit. */
+const small = 4096
+
 interface Entry extends Member {
   isLocked: boolean
   method: number
@@ -51,13 +54,13 @@ interface Entry extends Member {
 export async function openArchive(file: Blob): Promise<Archive> {
   if (!(await loadZipReader20()))
     throw new ArchiveError('no reader', 'the ZIP reader did not load — try again in a moment')
-  const { Inflate } = libraries.zip!
+  const zip = libraries.zip!
   const bytes = new Uint8Array(await file.arrayBuffer())
   const entries = readList(bytes)
   let unpacked = 0
 
   function* unpack(member: Member): Generator<Uint8Array> {
-    for (const piece of piecesOf(bytes, member as Entry, Inflate)) {
+    for (const piece of piecesOf(bytes, member as Entry, zip)) {
       unpacked += piece.length
       if (unpacked > mostUnpacked) throw new ArchiveError('too large', 'it unpacks to far more than can be read')
       yield piece
@@ -100,9 +103,9 @@ export function bytesOfMember(archive: Archive, member: Member, most: number): U
 function* piecesOf(
   bytes: Uint8Array,
   entry: Entry,
-  Inflate: typeof import('fflate')['Inflate'],
+  { Inflate, inflateSync }: typeof import('fflate'),
 ): Generator<Uint8Array> {
-  const { start, packed, method, isLocked, name } = entry
+  const { start, packed, method, isLocked, name, size } = entry
   if (isLocked) throw new ArchiveError('locked', `"${name}" is protected with a password`)
   const head = viewOf(bytes)
   if (start + 30 > bytes.length || head.getUint32(start, true) !== signs.member) throw damaged()
@@ -112,6 +115,14 @@ function* piecesOf(
   if (method === 0) yield bytes.subarray(from, until)
   else if (method !== 8) throw new ArchiveError('damaged', `"${name}" is packed in a way that is not known here`)
   else {
+    if (packed <= small && size <= bite * 4) {
+      const whole = inflateSync(bytes.subarray(from, until), { out: new Uint8Array(size + 1) })
+      // A longer one has a wrong size in the list.
+      if (whole.length <= size) {
+        yield whole
+        return
+      }
+    }
     const out: Uint8Array[] = []
     const inflate = new Inflate((piece) => out.push(piece))
     for (let at = from; at < until; at += bite) {

@@ -47,7 +47,7 @@ const shareOfFigures = { least: 1200, most: 6000 }
  */
 export async function figuresOf(file: KnownFile, question: string, room: number): Promise<string> {
   const { name, attachmentId20: id, contentLength20 = 0 } = file
-  const inline = 'textBegins' in file && file.textBegins ? '' : file.text || ''
+  const inline = 'textBegins' in file && file.textBegins ? '' : ('zipText' in file && file.zipText) || file.text || ''
   const isLong = !inline && contentLength20 > usualBudget
   const text = inline || (id && !isLong ? ((await fileStore20.ensure(id))?.text ?? '') : '')
   if (isLong ? !id || !tableName.test(name) : !hasTable.test(text)) return ''

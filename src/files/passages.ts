@@ -97,13 +97,15 @@ export function linesForQuestion(text: string, question: string, budget: number)
   return merged.map(([from, to]) => text.slice(from, to)).join(`\n${gapSign}\n`)
 }
 
-const headOf = ({ reference, names }: Piece) => `[Passage — ${reference}]\n${names && `${names}\n`}`
+const headOf = ({ file, reference, names }: Piece) => `[Passage — ${file}${reference}]\n${names && `${names}\n`}`
 
 interface Piece {
   start: number
   end: number
   /** What the columns are called, where it begins in the middle of a table. */
   names: string
+  /** Of an archive, the mark of the file that it stands in, where that isn't the last one. */
+  file: string
   /** The last mark before it, such as "[Page 3]", or the number of its first line. */
   reference: string
   /** Marks that stand in it: a slide may be shorter than a piece. */
@@ -137,7 +139,11 @@ function cutIntoPieces(text: string): Piece[] {
   const tables = tablesIn(text)
   const marks = marksIn(text)
   let next = marks.next().value
-  let last = ''
+  let [last, file] = ['', '']
+  const pass = ({ name }: Mark) => {
+    if (name.startsWith('[Project File: ')) file = `${name} `
+    last = name
+  }
   let line = 1
   let feed = lineEnd(text, 0)
   const pieces: Piece[] = []
@@ -145,15 +151,16 @@ function cutIntoPieces(text: string): Piece[] {
     const end = wholeSign(text, Math.min(start + pieceLength, text.length))
     for (; feed < start; feed = lineEnd(text, feed + 1)) line += 1
     while (next && next.at <= start) {
-      last = next.name
+      pass(next)
       next = marks.next().value
     }
     while (tables[0] && tables[0].end <= start) tables.shift()
     const names = tables[0] && tables[0].start <= start ? tables[0].names : ''
-    const piece: Piece = { start, end, names, reference: last || `Line ${line}`, marks: [] }
+    const within = file.trim() === last ? '' : file
+    const piece: Piece = { start, end, names, file: within, reference: last || `Line ${line}`, marks: [] }
     while (next && next.at < end - overlap) {
       piece.marks.push(next.name)
-      last = next.name
+      pass(next)
       next = marks.next().value
     }
     pieces.push(piece)

@@ -224,7 +224,8 @@ export async function readPages(
       page.cleanup?.()
       const block = `[Page ${pages}]\n${withMarks(text)}`
       blocks.push(block)
-      content += text.trim().length
+      // Of a scan with a few typed words, the page itself is still to be recognised.
+      content += items.reduce((sum, { str = '' }) => sum + str.trim().length, 0)
       length += block.length + 1
     } catch {
       failedPages.push(pages)

@@ -1,4 +1,5 @@
 import { type Archive, ArchiveError, bytesOfMember, type Member, openArchive, textOfMember } from '#files/archive'
+import { csvToTableText65 } from '#files/csv'
 import { decodeKnownText } from '#files/text'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
 import { nameInPrompt, skipWalkPath } from '#rules/safety/paths'
@@ -55,16 +56,20 @@ const reasons = {
 type Reason = keyof typeof reasons
 
 /** Reads all that an archive says in words, and lists the rest. It never fails: the text then tells what was wrong. */
-export async function readZipText(file: File, tell: Tell = () => {}): Promise<ZipRead> {
+export async function readZipText(
+  file: File,
+  tell: Tell = () => {},
+  papers: readonly [path: string, text: string][] = [],
+): Promise<ZipRead> {
   const title = nameInPrompt(file.name)
   try {
-    return describe(title, await openArchive(file), tell)
+    return describe(title, await openArchive(file), tell, new Map(papers))
   } catch (error) {
     return { text: `[Zip ${title}: ${messageOf(error)}]`, manifest: [] }
   }
 }
 
-function describe(title: string, archive: Archive, tell: Tell): ZipRead {
+function describe(title: string, archive: Archive, tell: Tell, papers: ReadonlyMap<string, string>): ZipRead {
   const members = archive.members.filter(({ isFolder }) => !isFolder)
   const unread: { name: string; reason: Reason }[] = []
   const blocks: string[] = []
@@ -72,7 +77,8 @@ function describe(title: string, archive: Archive, tell: Tell): ZipRead {
   for (const [place, member] of members.entries()) {
     tell(`Unzipping ${place + 1} of ${members.length}…`)
     const name = nameInPrompt(member.name)
-    const text = unreadable(member) ?? read(archive, member, ZIP_TOTAL_MAX20 - total)
+    const text =
+      papers.get(member.name) ?? unreadable(member) ?? tableOr(member, read(archive, member, ZIP_TOTAL_MAX20 - total))
     if (typeof text !== 'string') unread.push({ name, reason: text.reason })
     else {
       total += text.length
@@ -101,6 +107,21 @@ function describe(title: string, archive: Archive, tell: Tell): ZipRead {
     readCount: blocks.length,
     nameOnly: unread.length,
   }
+}
+
+/** A table reads as one that was attached by itself, so that its sums can be worked out. */
+function tableOr({ name }: Member, text: string | { reason: Reason }): string | { reason: Reason } {
+  return typeof text === 'string' && /\.csv$/i.test(name)
+    ? csvToTableText65({ name: nameInPrompt(name) }, text).text
+    : text
+}
+
+/** What could be read of an archive, by its list alone. Empty for what is none. */
+export async function listMembers(file: Blob): Promise<string[]> {
+  const found = await openArchive(file).catch(() => null)
+  return (found?.members ?? []).flatMap(({ name, isFolder }) =>
+    isFolder || climbsOut(name) || zipPathBlocked20(name) || skipWalkPath(name) ? [] : name,
+  )
 }
 
 /** What keeps a member from being read at all, as far as its entry tells. */

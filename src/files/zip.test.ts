@@ -3,6 +3,7 @@ import { strToU8, type Zippable, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { openArchive } from '#files/archive'
 import { documentInArchive } from '#files/archived-document'
+import { readAs } from '#files/readers/read-as'
 import { readArchive } from '#files/readers/zip'
 import { mutateZipFile60, readZip, readZipEntry, releaseAttachmentZip20, zipBlobs, zipWorkspaces } from '#files/zip'
 
@@ -48,6 +49,20 @@ test('documents and archives inside of an archive are read once they are asked f
   expect(await documentInArchive(outer, 'a/offer.docx')).toContain('Take off the old tiles')
   expect(await documentInArchive(outer, 'b.zip')).toContain('Start with the attic.')
   expect([await documentInArchive(outer, 'c.png'), await documentInArchive(outer, 'gone.pdf')]).toEqual([null, null])
+})
+
+test('the papers of an archive are read with it, and its tables as tables', async () => {
+  const file = archive({
+    'a/offer.docx': readFileSync('tests/support/files/offer.docx'),
+    'costs.csv': strToU8('Item,Euro\nPaint,5'),
+  })
+  const { zipText, zipKey, readPartial20 } = await readAs('zip', order(file))
+  expect(zipText).toMatch(/\[Project File: a\/offer.docx\]\n.*Take off the old tiles/s)
+  expect(zipText).toContain('[Project File: costs.csv]\n## CSV: costs.csv\n| Item | Euro |')
+  expect(readPartial20).toBeUndefined()
+  // What is changed is the file itself.
+  expect(zipWorkspaces.get(zipKey!)?.files.get('costs.csv')).toBe('Item,Euro\nPaint,5')
+  releaseAttachmentZip20(zipKey!)
 })
 
 /** Overwrites a number in the list of an archive, or everywhere before it. */

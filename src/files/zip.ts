@@ -20,9 +20,13 @@ export interface ZipWorkspace {
 export const zipBlobs: Map<string, Blob> = new Map()
 export const zipWorkspaces: Map<string, ZipWorkspace> = new Map()
 
-/** What a model reads of an archive, with the list of all that is in it. */
-export function readZip(file: File, following: Following = {}): Promise<ZipRead> {
-  return atDesk('readZip', [file], following)
+/** What a model reads of an archive, with the list of all that is in it, and with its papers, which were read before. */
+export function readZip(
+  file: File,
+  papers: readonly [path: string, text: string][] = [],
+  following: Following = {},
+): Promise<ZipRead> {
+  return atDesk('readZip', [file, papers], following)
 }
 
 /** The whole text of one member, or null. */

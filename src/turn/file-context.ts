@@ -32,7 +32,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (listArchive(turn) === 'ended') return 'ended'
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
-  const now = await guard('Telling a model of the files', () => attachedNow(readable, text, room, sees), nothing)
+  const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
   // Pictures that the model sees need no words.
   const isNow = now.text !== '' || (sees && pictures.length > 0)
   const told = isNow
@@ -100,11 +100,22 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 
-async function attachedNow(files: readonly Attachment[], question: string, room: number, sees: boolean): Promise<Told> {
-  const told = await entriesOf(files.filter(isTold), question, room)
-  const marks = files.filter((file) => needsMark(file, sees)).map(markOf)
-  const text = [told.text, ...marks].filter(Boolean).join('\n\n')
-  return { ...told, text, isWhole: told.isWhole && marks.length === 0 }
+async function attachedNow(
+  chat: Chat,
+  files: readonly Attachment[],
+  question: string,
+  room: number,
+  sees: boolean,
+): Promise<Told> {
+  const hasArchive = files.some(({ zipManifest }) => zipManifest)
+  const member = hasArchive ? await memberNamed(chat, question, room) : ''
+  // Who asks for one file of an archive gets it in full, instead of something from each.
+  const isFound = member.startsWith('[File ')
+  const others = isFound ? files.filter(({ zipManifest }) => !zipManifest) : files
+  const told = await entriesOf(others.filter(isTold), question, isFound ? Math.max(0, room - member.length) : room)
+  const marks = others.filter((file) => needsMark(file, sees)).map(markOf)
+  const text = [isFound && member, told.text, ...marks].filter(Boolean).join('\n\n')
+  return { ...told, text, isWhole: told.isWhole && !isFound && marks.length === 0 }
 }
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */

@@ -47,7 +47,9 @@ export const work = {
     const text = 'text' in source ? source.text : ((await fileStore20.get(source.id))?.text ?? '')
     return (await import('#files/tables/figures')).figuresFor(text, question, room, today)
   },
-  readZip: async (tell: Tell, file: File) => (await import('#files/zip-text')).readZipText(file, tell),
+  listMembers: async (_: Tell, file: Blob) => (await import('#files/zip-text')).listMembers(file),
+  readZip: async (tell: Tell, file: File, papers: readonly [string, string][]) =>
+    (await import('#files/zip-text')).readZipText(file, tell, papers),
   readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
   unpackMember: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).unpackMember(file, name),
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),

@@ -8,5 +8,7 @@ const noArchives = 'Archive files other than ZIP are not read yet — only the f
 /** A kind that nobody reads yet is kept by its name, and says so. */
 export async function readAs(kind: Kind, order: ReadOrder): Promise<Found> {
   const reader = await readers[kind]?.()
-  return reader ? reader(order) : { unsupportedType: kind === 'archive-unsupported' ? noArchives : notReadYet }
+  return reader
+    ? reader({ ...order, readAny: readAs })
+    : { unsupportedType: kind === 'archive-unsupported' ? noArchives : notReadYet }
 }

@@ -1,3 +1,4 @@
+import type { ReadAny } from '#files/archive-papers'
 import type { Found } from '#files/attachment'
 
 /**
@@ -15,4 +16,6 @@ export interface ReadOrder {
   signal: AbortSignal
   /** What the tile says meanwhile, such as "Reading page 12 of 500…". */
   tell(stage: string): void
+  /** For files in this one. */
+  readAny?: ReadAny
 }

@@ -1,10 +1,12 @@
 import { newId } from '#core/ids'
+import { papersInArchive } from '#files/archive-papers'
 import type { Found } from '#files/attachment'
 import type { ReadOrder } from '#files/readers/reader'
 import { extractZipWorkspace, readZip, releaseAttachmentZip20, zipBlobs } from '#files/zip'
 
-export async function readArchive({ file, signal, tell }: ReadOrder): Promise<Found> {
-  const { text, manifest, nameOnly } = await readZip(file, { signal, tell })
+export async function readArchive({ file, signal, tell, readAny }: ReadOrder): Promise<Found> {
+  const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }) : []
+  const { text, manifest, nameOnly } = await readZip(file, papers, { signal, tell })
   if (manifest.length === 0) {
     return { status: 'error', error: 'could not be read as a ZIP (corrupt or unsupported)' }
   }
