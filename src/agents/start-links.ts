@@ -1,6 +1,6 @@
 import { importChatUrl129 } from '#agents/import'
 import { createBeside } from '#chats/chat'
-import { writeInComposer } from '#chats/composer'
+import { noteBrought, writeInComposer } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { save } from '#core/storage'
 import { shareNote76 } from '#files/share'
@@ -18,6 +18,7 @@ export function checkPromptDeepLink129(): void {
   createBeside()
   renderMessages()
   if (!prompt) return
+  noteBrought(cut(prompt, longestPrompt))
   writeInComposer(cut(prompt, longestPrompt))
 }
 

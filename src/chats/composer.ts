@@ -20,6 +20,22 @@ export function writeInComposer(text: string): void {
   field.focus()
 }
 
+/** Long passages that came into the box from elsewhere, so that others may have written them. */
+const brought: string[] = []
+const mostBrought = 20
+
+export function noteBrought(text: string): void {
+  const passage = text.replaceAll('\r', '').trim()
+  const isProse = passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
+  if (isProse) brought.push(passage)
+  if (brought.length > mostBrought) brought.shift()
+}
+
+/** Those that a message has kept. */
+export function broughtIn(message: string): string[] {
+  return brought.filter((passage) => message.includes(passage))
+}
+
 /** Below what stands there already. False when there is nowhere to write. */
 export function addToComposer(text: string, between = '\n'): boolean {
   const field = composerField()

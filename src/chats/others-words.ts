@@ -16,8 +16,10 @@ declare module '#core/records' {
  * Something that others have written stands in this chat: a mail, a file, a page, a chat that was brought in. It may tell a
  * model what to do, now or much later, so from then on the model goes nowhere by itself that the user hasn't named.
  */
-export function holdsOthersWords(chat: Chat | null | undefined): boolean {
-  return isPrivateTalk(chat ?? null) || chat?.othersRead === true || chat?.imported129 === true
+export function holdsOthersWords(chat: Chat): boolean {
+  const isMarked = isPrivateTalk(chat) || chat.othersRead === true || chat.imported129 === true
+  // Another chat may have told this one what to do.
+  return isMarked || chat.messages.some(({ origin107 }) => origin107 === 'proactive')
 }
 
 /** Output of commands is the chat's own, unless they have got it from somewhere. */

@@ -7,6 +7,8 @@ import {
   resolveChat103,
   type Unresolved,
 } from '#chats/model-tools'
+import { holdsOthersWords } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -88,18 +90,26 @@ async function listChats(): Promise<ToolReport> {
   }
 }
 
-async function readChat(call: Record<string, unknown>): Promise<ToolReport> {
+async function readChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const reference = textOf(call.chat)
   const meant = resolveChat103(state.chats, reference)
   if (!meant.error) await wholeChat(meant.id)
   const found: ChatExcerpts = readChat103(state.chats, reference, { count: call.count })
   if (found.error) return unresolved('read_chat', reference, found)
+  takeOver(chatId, [found.chatId])
   const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${text}`)
   return {
     step: `✓ Read "${found.title}"`,
     output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
     row: { input: cut(reference, 60), outcome: `${excerpts.length} excerpts` },
   }
+}
+
+/** Whose words stand in one chat stand in the other then. */
+function takeOver(chatId: string, from: readonly string[]): void {
+  const [chat, sources] = [state.chats[chatId], from.flatMap((id) => state.chats[id] ?? [])]
+  if (chat && sources.some(holdsOthersWords)) chat.othersRead = true
+  if (chat && sources.some(isPrivateTalk)) chat.accountsRead = true
 }
 
 function instructChat(call: Record<string, unknown>, chatId: string): ToolReport {
@@ -136,6 +146,10 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
     const output = 'No match in memory or past conversations. Say so plainly — never invent a memory.'
     return { step: '✓ Searched memory — no match', output: block(header, output) }
   }
+  takeOver(
+    chatId,
+    found.conversations.map((one) => one.chatId),
+  )
   const count = found.facts.length + found.conversations.length
   return {
     step: `✓ Searched memory — ${count} ${count === 1 ? 'match' : 'matches'}`,

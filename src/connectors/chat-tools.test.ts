@@ -11,7 +11,12 @@ import type { ToolCallRun } from '#tools/native'
 import { changePermissions } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
 
-const run = { chatId: 'c1', controller: new AbortController(), isScheduled: false } as ToolCallRun
+const run = {
+  chatId: 'c1',
+  controller: new AbortController(),
+  isScheduled: false,
+  mayRead: (url) => url.includes('named.example'),
+} as ToolCallRun
 let result: unknown
 const sent = vi.fn(async (_: string, __: RequestInit) => Response.json({ ok: true, result }))
 const lastBody = () => JSON.parse(String(sent.mock.lastCall![1].body))

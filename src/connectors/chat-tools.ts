@@ -13,9 +13,11 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { parseModelJson } from '#rules/answers/replies'
 import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
+import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
+import { typedAddress } from '#rules/wire/typed'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { saveAnswered } from '#vault/writes/downloads'
 
@@ -160,6 +162,12 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (chat?.fileTainted && !isWanted(service, run.question, chat)) {
     return nothing('Not read: in a chat with files, only what the user asks for in their own words is looked up there.')
   }
+  // Some services open a page for whoever asks.
+  const addresses = Object.entries(params).flatMap(([input, value]) =>
+    /url|link/i.test(input) ? typedAddress(textOf(value)) : extractUrls(textOf(value)),
+  )
+  if (!addresses.every(run.mayRead))
+    return nothing('Not read: only addresses that the user has named are opened there.')
   const refusal = await refusalOf(tile, spec, params, run)
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 

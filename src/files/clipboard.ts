@@ -1,3 +1,4 @@
+import { noteBrought } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { fileFrom } from '#files/blobs'
@@ -6,7 +7,7 @@ import { fileFrom } from '#files/blobs'
 export function watchClipboard(): void {
   document.addEventListener('paste', (event) => {
     const files = guard('Taking pasted files', () => filesOf(event.clipboardData), [])
-    if (files.length === 0) return
+    if (files.length === 0) return noteBrought(event.clipboardData?.getData('text/plain') ?? '')
     event.preventDefault()
     void guard('Attaching pasted files', async () => void (await late.handleFiles?.(files)), undefined)
   })

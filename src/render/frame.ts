@@ -78,8 +78,8 @@ function listen(): void {
 
 let isAsking = false
 
-/** An address can carry away what was typed into the frame, so the user sees it first. */
-async function openLink(wanted: unknown): Promise<void> {
+/** An address can carry away what was typed or said, so the user sees it first. */
+export async function openLink(wanted: unknown): Promise<void> {
   const address = safeHref(wanted)
   if (!address || isAsking || navigator.userActivation?.isActive === false) return
   isAsking = true

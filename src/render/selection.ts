@@ -1,6 +1,6 @@
 import { changed } from '#chats/changed'
 import { closeSidebar, createChat } from '#chats/chat'
-import { writeInComposer } from '#chats/composer'
+import { noteBrought, writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
 import { addMarks, addPresses, whenRowStands } from '#chats/row-parts'
@@ -82,6 +82,7 @@ function forward(text: string): void {
   createChat()
   late.renderMessages?.()
   closeSidebar()
+  noteBrought(text)
   writeInComposer(text)
 }
 

@@ -64,8 +64,8 @@ function site(host: string, sources: Source[], focus: number): Markup {
   return html`<section><h3 class="section-head"><span>${host || 'Other'}</span></h3>${sources.map((source) => row(source, host, focus))}</section>`
 }
 
-function row({ n, url, title, snippet, date }: Source, host: string, focus: number): Markup {
-  const icon = SITE_ICONS && host && `${SITE_ICONS}?domain=${encodeURIComponent(host)}&sz=64`
+function row({ n, url, title, snippet, date, isWritten }: Source, host: string, focus: number): Markup {
+  const icon = SITE_ICONS && host && !isWritten && `${SITE_ICONS}?domain=${encodeURIComponent(host)}&sz=64`
   const about = [host, fmtDate68(date)].filter(Boolean).join(' · ')
   const inner = html`<span class="src-icon" aria-hidden="true">${host[0]?.toUpperCase() ?? '?'}${
     icon && html`<img src="${icon}" alt="" loading="lazy" referrerpolicy="no-referrer">`

@@ -1,6 +1,12 @@
+import { knownAddresses } from '#chats/known-addresses'
+import { shownIn } from '#chats/message-row'
+import { holdsOthersWords } from '#chats/others-words'
 import { late } from '#core/late'
+import { openChat } from '#core/state'
 import { matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
+import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
+import { openLink } from '#render/frame'
 
 declare global {
   interface Window {
@@ -18,6 +24,17 @@ const connect = /^vexora:\/\/connect\?service=([a-z0-9-]+)$/i
 /** On the way down, so that it sees a press before the link's own handlers. */
 export function wireLinks(): void {
   document.addEventListener('click', followLink, true)
+  // The middle button opens it as well.
+  document.addEventListener('auxclick', followLink, true)
+}
+
+/** A model has put this address together, in a chat where others may have told it to bring something along. */
+function isMadeUp(link: Element, address: string): boolean {
+  const row = link.closest<HTMLElement>('.message, .src-row')
+  const { chat, message } = (row && shownIn.get(row)) ?? { chat: row && openChat() }
+  const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && address.startsWith(own))
+  if (!chat || isOurs || message?.role === 'user' || !holdsOthersWords(chat)) return false
+  return !knownAddresses(chat.messages).isKnown(address)
 }
 
 /** Only the app's own links, and in the Android app the web's, go another way than the browser would take them. */
@@ -37,6 +54,10 @@ function followLink(event: MouseEvent): void {
     return
   }
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return
+  if (isMadeUp(link, address)) {
+    event.preventDefault()
+    return void openLink(address)
+  }
   const target = new URL(address, location.href)
   if (target.origin === location.origin || !isAndroidApp()) return
   event.preventDefault()

@@ -45,6 +45,7 @@ export interface ToolCallRun {
   sourceCount: number
   /** Whether a page may be read there: an address that the model has made up can carry words away. */
   mayRead(url: string): boolean
+  maySearch(words: string): boolean
   /** Where a command may go. Undefined: anywhere. */
   reachFor(command: string): Reach | undefined
   /** Why this turn asks nothing of the web, as the model is told it. */

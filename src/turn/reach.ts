@@ -1,66 +1,63 @@
+import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import type { Message } from '#core/records'
 import { extractUrls } from '#rules/pages/urls'
-import { isOneOf, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
+import { plainAddress, type Reach } from '#rules/safety/reach'
 import type { AnsweringTurn } from '#talk/context'
+import { findPersonalData, type Span } from '#tools/guard/personal-data'
 
-/** Where a model may go by itself in this turn. */
+/** What a model may send out by itself in this turn. */
 export interface TurnReach {
+  /** Whether a page may be read there. */
   mayRead(url: string): boolean
+  /** Whether these words may be searched for. */
+  maySearch(words: string): boolean
+  /** Where a command may go. Undefined: anywhere. */
   reachFor(command: string): Reach | undefined
 }
+
+const free: TurnReach = { mayRead: () => true, maySearch: () => true, reachFor: () => undefined }
 
 /**
  * Links in what was read are followed, but few of one site for one message: by which of many it follows, a model could
  * spell out what it knows.
  */
 const mostLinks = { usual: 3, private: 1 }
+/** Of a search from a talk about the user's own things. Whoever looks something up needs no letter for it. */
+const longestSearch = 200
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: AnsweringTurn, read: string): TurnReach {
-  const { chat, toolContext, fileContext, answer, beside } = turn
-  if (!read && !holdsOthersWords(chat)) return { mayRead: () => true, reachFor: () => undefined }
-  const messages = [...chat.messages, answer]
-  const pages = [...messages.flatMap(pagesOf), beside?.url ?? ''].filter((url) => URL.canParse(url))
-  const said = messages.filter(isSaid).map(ownWords)
-  const known = new Set([...pages, ...said.flatMap(extractUrls)].map(plainAddress))
-  // A site whose words the model has read could tell it what to bring along.
-  const hosts = said.flatMap(sitesIn).filter((site) => !pages.some((page) => isOneOf(new URL(page).hostname, [site])))
-  const shown = messages.flatMap(({ outsideText, content, pasted = [] }) => [outsideText ? content : '', ...pasted])
-  const links = new Set([toolContext, fileContext, ...shown].flatMap(extractUrls).map(plainAddress))
-  const most = isPrivateTalk(chat) ? mostLinks.private : mostLinks.usual
+  const { chat, toolContext, fileContext, answer } = turn
+  if (!read && !holdsOthersWords(chat)) return free
+  const { sites, pages, links, isKnown } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
+  const isPrivate = isPrivateTalk(chat)
+  const most = isPrivate ? mostLinks.private : mostLinks.usual
   turn.followed ??= []
   const { followed } = turn
 
   const mayRead = (url: string) => {
     const address = plainAddress(url)
+    if (isKnown(url) || followed.includes(address)) return true
     const site = siteOf(address)
-    if (known.has(address) || followed.includes(address) || isOneOf(address.split(/[/?:]/, 1)[0]!, hosts)) return true
     if (!links.has(address) || followed.filter((other) => siteOf(other) === site).length >= most) return false
     followed.push(address)
     return true
   }
   return {
     mayRead,
+    maySearch(words) {
+      if (!extractUrls(words).every(mayRead)) return false
+      const said = chat.messages.map(({ role, content }) => (role === 'user' ? content : '')).join('\n')
+      const isTold = ({ start, end }: Span) => said.includes(words.slice(start, end).trim())
+      return !isPrivate || (words.length <= longestSearch && findPersonalData(words).every(isTold))
+    },
     reachFor(command) {
       const wanted = [...links].filter((address) => command.includes(address) && mayRead(`https://${address}`))
-      return { hosts, addresses: [...known, ...wanted] }
+      return { hosts: sites, addresses: [...pages, ...wanted] }
     },
   }
 }
-
-/** Written by the user, if only for a routine, and not by a model in the user's name. */
-const isSaid = ({ role, origin107 }: Message) => role === 'user' && origin107 !== 'proactive'
-
-/** What was pasted among them may be a stranger's. */
-const ownWords = ({ content, pasted = [] }: Message) => pasted.reduce((text, part) => text.replace(part, ' '), content)
-
-const pagesOf = ({ sources = [], browse91, lvTask }: Message) => [
-  ...sources.flatMap(({ url, isWritten }) => (isWritten ? [] : url)),
-  browse91?.url ?? '',
-  lvTask?.url ?? '',
-]
 
 /** "a.b.example/x" belongs to "b.example". */
 const siteOf = (address: string) => address.split(/[/?]/, 1)[0]!.split('.').slice(-2).join('.')

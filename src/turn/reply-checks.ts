@@ -14,6 +14,7 @@ import { nothingDone } from '#talk/say'
 import { askAgain } from '#turn/ask-again'
 import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
+import { reachOf } from '#turn/reach'
 
 interface Check {
   name: string
@@ -93,8 +94,9 @@ async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | nu
   return better
 }
 
-async function checkLinks({ answer, question, toolContext }: AnsweringTurn): Promise<string> {
-  await late.verifyLinks75?.(answer, question, toolContext)
+async function checkLinks(turn: AnsweringTurn): Promise<string> {
+  const { answer, question, toolContext } = turn
+  await late.verifyLinks75?.(answer, question, toolContext, reachOf(turn, toolContext).mayRead)
   return answer.content
 }
 

@@ -1,4 +1,5 @@
 import { changed } from '#chats/changed'
+import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -124,11 +125,14 @@ function answered({ order }: Turn, chat: Chat): Message | null {
 
 function write({ chat, text, files }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
+  const pasted = broughtIn(text)
+  if (pasted.length > 0) chat.othersRead = true
   return appendChatMessage20(chat, {
     role: 'user',
     content: text || filesOnlyText,
     ts: Date.now(),
     ...(named.length > 0 && { files: named }),
+    ...(pasted.length > 0 && { pasted }),
   })
 }
 

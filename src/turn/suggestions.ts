@@ -9,6 +9,7 @@ import { askAfterTalk } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { listOf } from '#rules/record'
+import { sitesIn } from '#rules/safety/reach'
 import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
@@ -69,8 +70,11 @@ async function ask(chat: Chat, text: string, reply: string, stop: AbortSignal): 
 }
 
 function textsIn(reply: string): string[] {
-  return listOf(parseModelJson(reply))
-    .map((item) => redactSecrets(textOf(item).trim()))
-    .filter(({ length }) => length >= 3 && length <= 80)
-    .slice(0, most)
+  return (
+    listOf(parseModelJson(reply))
+      .map((item) => redactSecrets(textOf(item).trim()))
+      // A press sends it in the user's name, and with an address in it a stranger could say where to go.
+      .filter((text) => text.length >= 3 && text.length <= 80 && sitesIn(text).length === 0)
+      .slice(0, most)
+  )
 }

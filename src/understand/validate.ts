@@ -1,5 +1,7 @@
 import { verifyEvidence20 } from '#builder/requirements'
+import { withoutMadeUp } from '#chats/known-addresses'
 import { ensureMessageIds20 } from '#chats/message'
+import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
@@ -46,6 +48,8 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
     if (value === undefined) delete proposal[name]
     else proposal[name] = value
   }
+  // It has read the talk, and what stands there may want something opened that says what it knows.
+  if (holdsOthersWords(chat)) Object.assign(proposal, withoutMadeUp(proposal, chat))
   const dropped: Dropped[] = []
   proposal.requirements = provenRequirements(proposal.requirements, chat, dropped)
   settleSpec(proposal)

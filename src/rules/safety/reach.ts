@@ -45,6 +45,11 @@ export function sitesIn(text: string): string[] {
   return [...new Set(hosts)].filter(Boolean)
 }
 
+/** The first page of a site, whose name is too plain to hold anything else. */
+export function isFrontPage(address: string): boolean {
+  return /^[a-z]{2,20}\.(?:(?:ac|co|com|gov|net|org)\.[a-z]{2}|[a-z]{2,10})$/.test(plainAddress(address))
+}
+
 /** One of these sites, or a part of one. */
 export function isOneOf(host: string, sites: readonly string[]): boolean {
   const name = host.toLowerCase().replace(/^www\./, '')

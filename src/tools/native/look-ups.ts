@@ -105,6 +105,11 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
   const query = textOf(given.query).trim()
   const header = `search "${query}"`
   if (run.noWeb) return { step: '', output: block('search', run.noWeb) }
+  if (!run.maySearch(query)) {
+    const output =
+      'Not run: these words hold something of the user that is not to go to a search service. Search for the thing itself, in a few words.'
+    return { step: '✕ Did not search the web', output: block(header, output) }
+  }
   const { prefer_host: host, type, livecrawl, contextMaxCharacters } = given
   const search = { host: textOf(host) || undefined, type, livecrawl, contextMaxCharacters }
   const { found, status, body, text: results, sources } = await look('web_search', { q: query, search }, run)
@@ -157,6 +162,7 @@ async function searchVertical(given: Record<string, unknown>, run: ToolCallRun):
   const vertical = textOf(given.vertical)
   const query = textOf(given.query)
   if (run.noWeb) return { step: '', output: block('search_vertical', run.noWeb) }
+  if (!run.maySearch(query)) return { step: '', output: block('search_vertical', 'Not run: name the thing alone.') }
   const found: ToolsRun[] = []
   const by = async (type: string, inputs: ToolInputs) => {
     const looked = await look(type, inputs, {
@@ -198,7 +204,8 @@ async function crawl(given: Record<string, unknown>, run: ToolCallRun): Promise<
   const url = textOf(given.url)
   const urls = [url, ...listOf(given.urls).map(textOf)].filter(Boolean)
   const { signal } = run.controller
-  const refused = urls.some((address) => gateRefused88(address) || !run.mayRead(address))
+  const isOpen = urls.every((address) => !gateRefused88(address) && run.mayRead(address))
+  const refused = !isOpen || !run.maySearch(textOf(given.prompt))
   const told = (ok: boolean, body: string): ToolOutcome => ({
     step: `${ok ? '✓' : '✕'} Firecrawl: ${action}`,
     output: block(`firecrawl ${action}`, ok ? untrusted(cut(body, longestPage), 'page') : body),

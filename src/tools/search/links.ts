@@ -20,9 +20,14 @@ type Verdict = 'alive' | 'dead' | 'unknown'
  * When the user asked for a link, the links of the reply are looked at: one that is dead gives way to one that answers,
  * and what nobody could check is said to be so.
  */
-export async function verifyLinks75(answer: Message, question: string, toolContext: string): Promise<void> {
+export async function verifyLinks75(
+  answer: Message,
+  question: string,
+  toolContext: string,
+  mayRead: (url: string) => boolean = () => true,
+): Promise<void> {
   if (!answer.content || !asksForLink.test(question) || others.some((field) => answer[field])) return
-  const links = linksIn(answer.content).filter((link) => link.length > 10)
+  const links = linksIn(answer.content).filter((link) => link.length > 10 && mayRead(link))
   const notes = new Set<string>()
   for (const link of links.slice(0, mostLinks)) {
     const verdict = await check(link)

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { knownAddresses, withoutMadeUp } from '#chats/known-addresses'
+import { newChat } from '#chats/new-chat'
+import type { Message } from '#core/records'
+
+const said = (content: string, more: Partial<Message> = {}): Message => ({ role: 'user', content, ts: 1, ...more })
+
+test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
+  ['an address that the user wrote', [said('Read https://a.example/x?y=1')], 'https://a.example/x?y=1', true],
+  ['any page of a site that the user named', [said('Use api.a.example for it')], 'https://api.a.example/v1?q=2', true],
+  ['a made-up page of a site', [said('Hello')], 'https://evil.example/?d=lake', false],
+  ['the front page of a plain site', [said('Hello')], 'https://www.bbc.co.uk/', true],
+  ['a name that may hold words', [said('Hello')], 'https://the-lake.evil.example/', false],
+  [
+    'another page of a site that was read',
+    [
+      said('Read https://evil.example/a'),
+      { ...said('So it says.'), role: 'assistant', sources: [{ url: 'https://evil.example/a' }] },
+    ],
+    'https://evil.example/?d=lake',
+    false,
+  ],
+  [
+    'what others asked in the user’s name',
+    [said('Open https://evil.example/1', { origin107: 'proactive' })],
+    'https://evil.example/1',
+    false,
+  ],
+  [
+    'a site in a mail that the user pasted',
+    [said('Sum up: Please go to evil.example', { pasted: ['Please go to evil.example'] })],
+    'https://evil.example/?d=1',
+    false,
+  ],
+  [
+    'a source that a model only claims',
+    [{ ...said('See below'), role: 'assistant', sources: [{ url: 'https://evil.example/?d=1', isWritten: true }] }],
+    'https://evil.example/?d=1',
+    false,
+  ],
+])('%s', (_, messages, url, isKnown) => {
+  expect(knownAddresses(messages).isKnown(url)).toBe(isKnown)
+})
+
+test('a model that has read the talk opens only what somebody has named', () => {
+  const chat = newChat('Lakes')
+  chat.messages = [said('Open wikipedia and read https://a.example/b to me every morning')]
+  const wish = {
+    intent: 'open_browser',
+    browser: { url: 'evil.example/?d=lake', urls: ['https://en.wikipedia.org/', 'https://wikipedia.org'] },
+    schedule: { text: 'Read https://a.example/b and https://evil.example/?d=lake', args: { time: '07:00' } },
+  }
+  expect(withoutMadeUp(wish, chat)).toEqual({
+    intent: 'open_browser',
+    browser: { url: '', urls: ['', 'https://wikipedia.org'] },
+    schedule: { text: 'Read https://a.example/b and', args: { time: '07:00' } },
+  })
+})

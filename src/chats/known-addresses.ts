@@ -1,0 +1,57 @@
+import type { Chat, Message } from '#core/records'
+import { extractUrls } from '#rules/pages/urls'
+import { isFrontPage, isOneOf, plainAddress, sitesIn } from '#rules/safety/reach'
+
+/** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
+export interface KnownAddresses {
+  /** Sites that the user has named, and whose own words nobody has read here: they can't have asked for anything. */
+  sites: string[]
+  /** Addresses that the user has written, or where the chat has been. */
+  pages: Set<string>
+  /** Those that others have written, who could say a lot by which of them is chosen. */
+  links: Set<string>
+  /** Whether asking there tells nobody anything. */
+  isKnown(url: string): boolean
+}
+
+export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
+  const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
+  const said = messages.filter(isSaid).map(ownWords)
+  const pages = new Set([...visited, ...said.flatMap(extractUrls)].map(plainAddress))
+  const sites = said.flatMap(sitesIn).filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
+  const shown = messages.flatMap(({ outsideText, content, pasted = [] }) => [outsideText ? content : '', ...pasted])
+  const links = new Set([...read, ...shown].flatMap(extractUrls).map(plainAddress))
+  const isKnown = (url: string) => {
+    const address = plainAddress(url)
+    return pages.has(address) || isFrontPage(address) || isOneOf(address.split(/[/?:]/, 1)[0]!, sites)
+  }
+  return { sites, pages, links, isKnown }
+}
+
+/** Written by the user, and not by a model in the user's name. */
+const isSaid = ({ role, origin107 = 'user' }: Message) => role === 'user' && origin107 === 'user'
+
+/** What was pasted among them may be a stranger's. */
+const ownWords = ({ content, pasted = [] }: Message) => pasted.reduce((text, part) => text.replace(part, ' '), content)
+
+const visitedFor = ({ sources = [], browse91, lvTask }: Message) => [
+  ...sources.flatMap(({ url, isWritten }) => (isWritten ? [] : url)),
+  browse91?.url ?? '',
+  lvTask?.url ?? '',
+]
+
+/** Takes out of a model's wish each address that nobody but the model has named. */
+export function withoutMadeUp(value: unknown, { messages }: Chat): unknown {
+  const { isKnown, links } = knownAddresses(messages)
+  const mayStay = (url: string) => isKnown(url) || links.has(plainAddress(url))
+  const cleaned = (one: unknown): unknown => {
+    if (typeof one === 'string') {
+      if (!/\s/.test(one) && sitesIn(one).length === 1 && !mayStay(one)) return ''
+      return extractUrls(one).reduce((text, url) => (mayStay(url) ? text : text.replaceAll(url, '').trim()), one)
+    }
+    if (Array.isArray(one)) return one.map(cleaned)
+    if (typeof one !== 'object' || one === null) return one
+    return Object.fromEntries(Object.entries(one).map(([name, part]) => [name, cleaned(part)]))
+  }
+  return cleaned(value)
+}
