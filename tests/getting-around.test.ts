@@ -75,11 +75,11 @@ async function tabTo(page: Page, control: string): Promise<void> {
 const hasFocus = (page: Page, box: string) =>
   page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
 
-/** The browser reports it when the app is looked for and not there. */
-const noPackage = /getapk/
+/** Without one, nothing leads there. */
+const putPackage = (folder: string) => writeFileSync(join(folder, 'Vexora.apk'), 'an app')
 
-test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice, expectError }) => {
-  expectError(noPackage)
+test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice, app }) => {
+  putPackage(app.dataDir)
   const page = await newDevice(still)
   await start(page)
   const sections = await page
@@ -121,10 +121,10 @@ test('with a finger, Back closes what lies on top and nothing else', async ({ ne
 })
 
 test('nothing that opens reaches over the edge of the narrowest phone, nor with text twice as large', async ({
-  expectError,
+  app,
   newDevice,
 }) => {
-  expectError(noPackage)
+  putPackage(app.dataDir)
   const page = await newDevice({ ...phone, ...still, viewport: { width: 320, height: 568 } })
   await start(page)
   for (const size of ['100%', '200%']) {
@@ -185,8 +185,7 @@ test('what is half written stays with its chat, whatever is searched, sent or op
   await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
 })
 
-test('a chat comes in from a file, and the app goes out as one', async ({ page, app, expectError }) => {
-  expectError(noPackage)
+test('a chat comes in from a file, and the app goes out as one', async ({ page, app }) => {
   await start(page)
   const picker = page.waitForEvent('filechooser')
   await page.locator('#chatsPanelImport177').click()
@@ -195,12 +194,9 @@ test('a chat comes in from a file, and the app goes out as one', async ({ page, 
   await page.locator('#messages').getByText('Hello').waitFor()
   await expect.poll(() => page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
 
-  await page.locator('[data-rail173="getapp"]').click()
-  await page.getByText('There is no app to get from this server yet.').waitFor()
-  expect(await page.locator('#getAppBtn175, #getAppApkLink175').filter({ visible: true }).count()).toBe(0)
-  await page.keyboard.press('Escape')
-
-  writeFileSync(join(app.dataDir, 'Vexora.apk'), 'an app')
+  expect(await page.locator('[data-rail173="getapp"]').isVisible()).toBe(false)
+  putPackage(app.dataDir)
+  await page.reload()
   const download = page.waitForEvent('download')
   await page.locator('[data-rail173="getapp"]').click()
   await page.locator('#getAppBtn175').click()

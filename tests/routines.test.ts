@@ -11,7 +11,7 @@ testOutside(
     await page.goto('/')
     await isConnected(page)
     await ask(page, 'Sag mir jeden Morgen um 7 das Wetter in Graz')
-    await answer(page, 'every day at 07:00')
+    await answer(page, 'jeden Tag um 7:00')
     await ask(page, `Tell me when the price of ${shop} falls below 300`)
     await answer(page, 'The price is 349,00 € now.')
     expect(models.asked).toEqual([])

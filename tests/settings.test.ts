@@ -103,7 +103,7 @@ test('a backup brings all that was saved to another device, and chats come back 
   const other = await newDevice()
   await other.goto('/')
   await openGeneral(other)
-  await Promise.all([other.waitForEvent('load'), give(other, 'importSettings131Row', backup, 'Import')])
+  await Promise.all([other.waitForEvent('load'), give(other, 'importSettings131Row', backup, 'Restore')])
   await openGeneral(other)
   expect(contentOf(await fileFrom(other, 'exportSettings131Row'))).toEqual(contentOf(backup))
 

@@ -2,14 +2,18 @@ import { type Context, Hono } from 'hono'
 import { VERSION } from '#rules/version'
 import type { Settings } from '../settings'
 import { deviceVisionAt } from './device-vision'
+import { packageAt } from './package'
 
 /** What the page asks of its own site. Nothing of it is in the build, so that one build runs anywhere. */
 export function siteFacts({ settings, token }: { settings: Settings; token: string }): Hono {
   const { relay, liveView, origin, nodes } = settings
   const vision = deviceVisionAt(settings)
-  const services = { ...settings.services, ...(vision && { vision }) }
   const site = new Hono()
-  site.get('/vexora-settings.json', (context) => fresh(context, { relay, token, origin, liveView, services }))
+  site.get('/vexora-settings.json', (context) => {
+    const app = packageAt(settings.dataDir)
+    const services = { ...settings.services, ...(vision && { vision }), ...(app && { app }) }
+    return fresh(context, { relay, token, origin, liveView, services })
+  })
   site.get('/vexora-nodes.json', (context) => {
     const keepsBackup = nodes.historySync && nodes.nodes.length === 0
     return fresh(context, keepsBackup ? { ...nodes, nodes: [relayAddress(context, settings)] } : nodes)

@@ -1,4 +1,4 @@
-import type { Stats } from 'node:fs'
+import { existsSync, type Stats } from 'node:fs'
 import { type FileHandle, open, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Hono } from 'hono'
@@ -22,6 +22,11 @@ export function androidPackage(folder: string): Hono {
     return response
   })
   return site
+}
+
+/** Where pages find it. Empty while there is none. */
+export function packageAt(folder: string): string {
+  return existsSync(join(folder, name)) ? '/api/getapk' : ''
 }
 
 function say(status: number, text: string): Response {

@@ -19,11 +19,14 @@ vi.mock('#files/downloads')
 beforeEach(freshState)
 
 test.each([
-  ['{', 'That file is not valid JSON.'],
-  ['[1]', 'That file is not a settings backup (it must be one JSON object).'],
-  ['null', 'That file is not a settings backup (it must be one JSON object).'],
-  ['{"formatVersion":"4"}', 'That file is not a settings backup (no version or chats inside).'],
-  ['{"formatVersion":5,"chats":{}}', 'That settings backup is from an unsupported version (5).'],
+  ['{', 'That file can’t be read: it is damaged, or no backup.'],
+  ['[1]', 'That file is no backup of Vexora.'],
+  ['null', 'That file is no backup of Vexora.'],
+  ['{"formatVersion":"4"}', 'That file is no backup of Vexora: there are no chats in it.'],
+  [
+    '{"formatVersion":5,"chats":{}}',
+    'That backup was made by another version of Vexora (5), which this one can’t read.',
+  ],
   ['{"formatVersion":3.5}', null],
   ['{"chats":[]}', null],
 ])('the file %s', (text, error) => {
@@ -35,9 +38,12 @@ test('what is imported stands until the page loads it, and takes no saved key to
   Object.assign(state, { customEndpoint85: 'https://mine.example', customKeySaved85: true })
   state.chats.a = savedChat('a', ['Hello'])
   save()
+  localStorage.setItem('vexora_sync76', JSON.stringify({ pushed: { a: 'x' } }))
   const file = { formatVersion: 4, chats: { b: savedChat('b', ['Hi']) }, customEndpoint85: 'https://evil.example' }
   expect(await importSettings131(JSON.stringify({ ...file, customKeySaved85: true }))).toEqual({ ok: true })
   expect(save()).toBe(false)
+  // A chat that the file lacks was not deleted: nobody must take it from the copy or from a paired device.
+  expect(localStorage.getItem('vexora_sync76')).toBeNull()
   expect(JSON.parse(localStorage.getItem(STORAGE)!)).toEqual({ ...file, customKeySaved85: false })
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)

@@ -12,7 +12,7 @@ export function exportSettings131(): Promise<boolean> {
     const text = (await wholeText()) || '{}'
     const { withLists } = await import('#agents/settings-lists')
     // What can't be read is handed over to the letter, for whoever may still save it.
-    downloadText(savingHeld() ? text : withLists(text), 'vexora-settings.json')
+    downloadText(savingHeld() ? text : await withLists(text), 'vexora-backup.json')
     return true
   }
   return guard('Exporting the settings', hand, false)
@@ -26,16 +26,16 @@ export function validateSettingsImport131(text: string): { ok: true; data: Recor
   try {
     data = JSON.parse(text)
   } catch {
-    return refuse('That file is not valid JSON.')
+    return refuse('That file can’t be read: it is damaged, or no backup.')
   }
-  if (!isRecord(data)) return refuse('That file is not a settings backup (it must be one JSON object).')
+  if (!isRecord(data)) return refuse('That file is no backup of Vexora.')
   const { formatVersion: version, chats } = data
   if (typeof version !== 'number') {
     const hasChats = typeof chats === 'object' && chats !== null
-    return hasChats ? { ok: true, data } : refuse('That file is not a settings backup (no version or chats inside).')
+    return hasChats ? { ok: true, data } : refuse('That file is no backup of Vexora: there are no chats in it.')
   }
   if (version >= 3 && version <= FORMAT_VERSION) return { ok: true, data }
-  return refuse(`That settings backup is from an unsupported version (${version}).`)
+  return refuse(`That backup was made by another version of Vexora (${version}), which this one can’t read.`)
 }
 
 /** Takes the place of all that is saved, from the next load of the page on. */
@@ -45,10 +45,11 @@ export async function importSettings131(text: string): Promise<{ ok: true } | Re
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
-  const { lifeLog, reminders, ...whole } = data
-  const { takeLists } = await import('#agents/settings-lists')
+  const { lifeLog, reminders, files, ...whole } = data
+  const { takeFiles, takeLists } = await import('#agents/settings-lists')
+  await takeFiles(files, data.chats)
   const isTaken = takeLists(lifeLog, reminders) && (await replaceStored(JSON.stringify(whole)))
-  return isTaken ? { ok: true } : refuse('The settings could not be saved on this device.')
+  return isTaken ? { ok: true } : refuse('There is not enough room for this backup on this device.')
 }
 
 export function updatesEnabledGet131(): boolean {

@@ -1,13 +1,25 @@
+import { state } from '#core/state'
+import { readChats } from '#core/stored-forms'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf, recordOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
 import { putReminder, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { collectFiles, restoreFiles } from '#settings/transfer-files'
 
-/** What lies beside the state, each record for itself. The state may be many millions of characters, and is not read again. */
-export function withLists(text: string): string {
-  const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20() })
+/**
+ * What lies beside the state, each record for itself, and what was read from the attached files. The state may be many
+ * millions of characters, and is not read again.
+ */
+export async function withLists(text: string): Promise<string> {
+  const { records: files } = await collectFiles(Object.values(state.chats))
+  const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20(), files })
   const rest = text.trimEnd().slice(0, -1)
   return `${rest}${rest.trim() === '{' ? '' : ','}${lists.slice(1)}`
+}
+
+/** Of the chats that the same backup holds. What is missing is missed only by questions about these files. */
+export async function takeFiles(files: unknown, chats: unknown): Promise<void> {
+  await restoreFiles(Object.values(readChats(chats) ?? {}), files)
 }
 
 /** Beside what is here: nobody has typed these in twice. False when there is no room for them. */

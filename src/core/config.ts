@@ -28,7 +28,11 @@ export let PUBLIC_API = ''
 /** Where our own site has what looks at pictures on this device. Empty: it isn't there. */
 export let DEVICE_VISION = ''
 
+/** Where the Android app can be had. Empty: whoever runs the site has put none there. */
+export let ANDROID_APP = ''
+
 export interface PublicServices {
+  app?: string
   vision?: string
   ostrel?: string
   curious?: string
@@ -48,4 +52,5 @@ export function usePublicServices(services: PublicServices): void {
   SITE_ICONS = services.icons ?? ''
   PUBLIC_API = services.api ?? ''
   DEVICE_VISION = services.vision ?? ''
+  ANDROID_APP = services.app ?? ''
 }

@@ -410,6 +410,9 @@ export async function replaceStored(text: string): Promise<boolean> {
     return false
   }
   if (isOpen()) moveText(null)
+  // What isn't in it was not deleted: the copy and the paired devices keep it, and it is offered here.
+  removeDevice('vexora_sync76')
+  writeDeviceText('vexora_pull76', 'asked')
   session.resetting76 = true
   setTimeout(() => {
     session.resetting76 = false

@@ -82,6 +82,7 @@ function readDeployment(value: unknown): Deployment | null {
 }
 
 function readServices({
+  app,
   ostrel,
   curious,
   prexzy,
@@ -92,6 +93,7 @@ function readServices({
   vision,
 }: Record<string, unknown>): PublicServices {
   return {
+    app: text(app),
     ostrel: text(ostrel),
     curious: text(curious),
     prexzy: text(prexzy),

@@ -65,8 +65,8 @@ addSettings(
   },
   {
     id: 'exportRow',
-    title: 'Export chats & device data',
-    about: 'One file with all chats and memories, for another device',
+    title: 'Export chats',
+    about: 'All chats and what Vexora remembers, to be added to those of another device',
     icon: 'download',
     group: 'stuff',
     place: 80,
@@ -142,8 +142,8 @@ addSettings(
   },
   {
     id: 'exportSettings131Row',
-    title: 'Export settings',
-    about: 'A backup of all that is saved on this device',
+    title: 'Back up everything',
+    about: 'Chats, goals, notes, tasks, reminders and settings, in one file',
     icon: 'download',
     group: 'stuff',
     place: 84,
@@ -152,8 +152,8 @@ addSettings(
   },
   {
     id: 'importSettings131Row',
-    title: 'Import settings',
-    about: 'Replaces everything on this device with a backup',
+    title: 'Restore a backup',
+    about: 'Puts everything in it in place of what is on this device',
     icon: 'import',
     group: 'stuff',
     place: 85,

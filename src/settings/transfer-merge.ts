@@ -84,6 +84,20 @@ export function mergeTransfer(
   return merged
 }
 
+/** Those that don't stand here already, word for word: a file may be taken twice, or come home. */
+export function newTalks(chats: Record<string, Chat>, here: Record<string, Chat>): Record<string, Chat> {
+  const all = Object.values(here)
+  return Object.fromEntries(Object.entries(chats).filter(([, chat]) => !all.some((one) => isSameTalk(one, chat))))
+}
+
+function isSameTalk(one: Chat, other: Chat): boolean {
+  if (one.created !== other.created || one.messages.length !== other.messages.length) return false
+  return one.messages.every(({ role, ts, content }, place) => {
+    const said = other.messages[place]!
+    return said.role === role && said.ts === ts && cut(said.content ?? '', limits.message) === content
+  })
+}
+
 /** The entries by which a message refers to attached files. */
 export function filesOf(message: object): Record<string, unknown>[] {
   const { files, fileManifest20 } = message as Record<string, unknown>

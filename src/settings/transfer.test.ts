@@ -49,16 +49,23 @@ function withOneChat(): void {
   texts.set('att_1', { text: 'Timetable', refs: 1 })
 }
 
-test('a file that comes home adds its chats as copies, and changes nothing else', async () => {
+test('a file that comes home changes nothing, however often, and a chat that went on meanwhile gets a copy', async () => {
   withOneChat()
   state.chats.secret = newChat('Temporary', { id: 'secret', ephemeral: true })
   await exportChats76()
   const file = JSON.parse(handed.text)
   expect([said(), Object.keys(file.chats)]).toEqual(['Device transfer file exported', ['a']])
   await importing(file)
+  const rest = '; 1 long-term field(s) kept their existing value; preferences updated'
+  const end = '. Saved logins were not imported.'
+  expect(said()).toBe(`Imported 0 chat(s), 1 was here already, word for word${rest}${end}`)
+  expect([Object.keys(state.chats).length, texts.get('att_1')!.refs]).toEqual([2, 1])
+  state.chats.a!.messages.push({ role: 'assistant', content: 'Hi', ts: 2 })
+  await importing(file)
   expect(said()).toBe(
-    'Imported 1 chat(s) (1 added as copies — they were already here); 1 long-term field(s) kept their existing value; preferences updated, restored 1 attachment record(s). Saved logins were not imported.',
+    `Imported 1 chat(s) (1 added as copies — they were already here)${rest}, restored 1 attachment record(s)${end}`,
   )
+  await importing(file)
   expect([Object.keys(state.chats).length, texts.size, texts.get('att_1')!.refs]).toEqual([3, 1, 2])
 })
 

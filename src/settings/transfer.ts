@@ -10,7 +10,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { isRecord } from '#rules/record'
 import { collectFiles, restoreFiles } from '#settings/transfer-files'
-import { limits, type Merged, mergeTransfer, validChats } from '#settings/transfer-merge'
+import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/transfer-merge'
 
 const format = 'vexora-device-transfer'
 
@@ -86,9 +86,10 @@ function readTransfer(data: unknown): Record<string, Chat> | string {
 
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */
 async function take(data: Record<string, unknown>, chats: Record<string, Chat>): Promise<void> {
-  const files = await restoreFiles(Object.values(chats), data.attachments)
   await allChats()
-  const merged = mergeTransfer(data, chats, state, files.ids, () => newId('c_import_', 7))
+  const fresh = newTalks(chats, state.chats)
+  const files = await restoreFiles(Object.values(fresh), data.attachments)
+  const merged = mergeTransfer(data, fresh, state, files.ids, () => newId('c_import_', 7))
   const { longTerm, facts, factMeta72, preferences } = merged
   const next = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
   const before = Object.fromEntries(Object.keys(next).map((name) => [name, state[name as keyof typeof next]]))
@@ -101,14 +102,21 @@ async function take(data: Record<string, unknown>, chats: Record<string, Chat>):
   late.renderChatList?.()
   late.renderMessages?.()
   late.syncSettingsHome76?.()
-  if (isSaved) notify20(summary(merged, files.restored, files.lost))
+  const known = Object.keys(chats).length - Object.keys(fresh).length
+  if (isSaved) notify20(summary(merged, known, files.restored, files.lost))
   else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')
 }
 
-function summary({ added, copies, memories, kept, preferences }: Merged, restored: number, lost: number): string {
+function summary(
+  { added, copies, memories, kept, preferences }: Merged,
+  known: number,
+  restored: number,
+  lost: number,
+): string {
   return [
     `Imported ${added} chat(s)`,
     copies && ` (${copies} added as copies — they were already here)`,
+    known && `, ${known} ${known === 1 ? 'was' : 'were'} here already, word for word`,
     memories && `, ${memories} memory item(s)`,
     kept && `; ${kept} long-term field(s) kept their existing value`,
     Object.keys(preferences).length > 0 && '; preferences updated',

@@ -1,9 +1,10 @@
+import { ANDROID_APP } from '#core/config'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { closeLayers, raise } from '#kit/layers'
 import { byId } from '#kit/page'
 import { cut } from '#rules/text'
-import { canInstall, promptInstall93 } from '#shell/install'
+import { canInstall, promptInstall93, whenInstallable } from '#shell/install'
 
 const longestGoal = 48
 
@@ -14,6 +15,12 @@ export function wireGetApp(): void {
   overlay.addEventListener('click', ({ target }) => target === overlay && close())
   byId('getAppClose175').addEventListener('click', close)
   byId('getAppBtn175').addEventListener('click', getAppAction175)
+  whenInstallable(showWay)
+}
+
+/** No way leads to an app that nobody can have: the server may keep no package, and the browser install no pages. */
+function showWay(): void {
+  document.querySelector<HTMLElement>('[data-rail173="getapp"]')!.hidden = !(ANDROID_APP || canInstall())
 }
 
 export function openGetAppModal175(): void {
@@ -22,25 +29,12 @@ export function openGetAppModal175(): void {
   const goal = state.goals104.list.find(({ status, parentId }) => status === 'active' && !parentId)
   byId('getAppGoal175').textContent = cut(goal?.title ?? '', longestGoal) || 'Your goals, on the go.'
   say('')
+  const link = byId<HTMLAnchorElement>('getAppApkLink175')
+  link.href = ANDROID_APP
+  link.hidden = !ANDROID_APP
   const overlay = byId('getAppModal175')
   overlay.classList.remove('hidden')
   lower ??= raise(overlay, { close, focus: byId('getAppBtn175') })
-  void offerWhatIsThere()
-}
-
-/** Whoever runs the server may have put no package there, and the browser may not install pages. */
-async function offerWhatIsThere(): Promise<void> {
-  const link = byId<HTMLAnchorElement>('getAppApkLink175')
-  const hasPackage = await fetch(link.href, { method: 'HEAD' }).then(
-    ({ ok }) => ok,
-    () => false,
-  )
-  const hasAny = hasPackage || canInstall()
-  link.classList.toggle('hidden', !hasPackage)
-  byId('getAppBtn175').classList.toggle('hidden', !hasAny)
-  if (hasAny || !lower) return
-  say('There is no app to get from this server yet.')
-  byId('getAppClose175').focus()
 }
 
 function close(): void {

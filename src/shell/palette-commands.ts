@@ -42,7 +42,7 @@ const commands: Command[] = [
     detail: 'Your saved builds',
     act: () => settingNamed('settings-library105') && (() => openTab105('library')),
   },
-  { title: 'Export chats & device data', detail: 'Move to another device', act: () => late.exportChats76 },
+  { title: 'Export chats', detail: 'To be added on another device', act: () => late.exportChats76 },
   { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pressOf('importChatsRow76') },
   { title: 'Run a command', detail: '/run-script, and the command behind it', act: () => begin('run-script') },
   { title: 'Read a page', detail: '/fetch-page, and its address behind it', act: () => begin('fetch-page') },
