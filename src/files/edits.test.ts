@@ -161,6 +161,11 @@ test.each([
   expect((await edit('change the title', [text(name, '')])).content).toContain(words)
 })
 
+test('what is read of a kind that can’t be written is not written over it', async () => {
+  const { content } = await edit('change the date', [text('letter.rtf', 'Ulm, 3 March')], '1| Ulm, 4 March')
+  expect(content).toMatch(/^I can read letter.rtf, but I can’t write that kind\. Save it as a Word file/)
+})
+
 test('the next change builds on the one before', async () => {
   chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
   await edit('change it', [], '1| uno')

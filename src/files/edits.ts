@@ -213,8 +213,20 @@ async function remade(
   return { blob, name, line: whole(name, before, after) }
 }
 
+/** What is read of these is not what stands in them. */
+const onlyRead: [ending: RegExp, form: string][] = [
+  [/\.rtf$/i, 'a Word file (.docx)'],
+  [/\.eml$/i, 'a text file'],
+]
+
 async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
+  const form = onlyRead.find(([ending]) => ending.test(name))?.[1]
+  if (form) {
+    throw new Refusal(
+      `I can read ${name}, but I can’t write that kind. Save it as ${form}, attach that, and I will change it.`,
+    )
+  }
   // What a model is told of a table is not what stands in its file.
   const original = /\.csv$/i.test(name) ? await originalOf(target) : null
   const bytes = original && new Uint8Array(await original.arrayBuffer())

@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
 import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
-import { kindOf, limitFor } from '#files/kinds'
+import { kindOf, limitFor, withType } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
 import { shouldQueue } from '#relay/connection'
 import { collisionName } from '#rules/safety/paths'
@@ -28,9 +28,10 @@ export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxF
   }
 }
 
-function add(file: File): Attachment {
+function add(given: File): Attachment {
+  const file = withType(given)
   const name = collisionName(
-    safeAttachmentName76({ name: file.webkitRelativePath || file.name, type: file.type }),
+    safeAttachmentName76({ name: given.webkitRelativePath || file.name, type: file.type }),
     attachedFiles.map((one) => one.name),
   )
   const item: Attachment = { name, size: file.size, type: file.type || 'application/octet-stream', file }

@@ -20,7 +20,7 @@ const rows: readonly Row[] = [
   { kind: 'video', type: /^video\//i, inEdit: { ending: videoEnding } },
   { kind: 'pdf', ending: /\.pdf$/i, type: /^application\/pdf$/i },
   { kind: 'docx', ending: /\.docx$/i, type: new RegExp(`^${office}\\.wordprocessingml\\.document$`, 'i') },
-  { kind: 'zip', ending: /\.zip$/i, type: /zip/i },
+  { kind: 'zip', ending: /\.zip$/i, type: /(?<!g)zip/i },
   { kind: 'archive-unsupported', ending: /\.(?:rar|tar|gz|7z|bz2|xz)$/i },
   {
     kind: 'pptx',
@@ -32,6 +32,35 @@ const rows: readonly Row[] = [
   { kind: 'audio', type: /^audio\//i, inEdit: { ending: /\.(?:mp3|wav|ogg|m4a|aac|flac)$/i } },
   { kind: 'csv', ending: /\.csv$/i, type: /^text\/csv$/i },
 ]
+
+const mediaTypes: Readonly<Record<string, string>> = {
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  mov: 'video/quicktime',
+  avi: 'video/x-msvideo',
+  mkv: 'video/x-matroska',
+  webm: 'video/webm',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  heic: 'image/heic',
+  heif: 'image/heif',
+  avif: 'image/avif',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  ogg: 'audio/ogg',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  flac: 'audio/flac',
+}
+
+/** The file with the type that its name tells: some browsers know none for "IMG_2231.MOV", as phones write it. */
+export function withType(file: File): File {
+  const type = file.type || mediaTypes[/[^.]*$/.exec(file.name)![0].toLowerCase()]
+  return type && type !== file.type ? new File([file], file.name, { type, lastModified: file.lastModified }) : file
+}
 
 function matches(file: File, { ending, type }: { ending?: RegExp; type?: RegExp } = {}): boolean {
   return Boolean(ending?.test(file.name) || type?.test(file.type))

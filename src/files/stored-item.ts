@@ -1,7 +1,7 @@
 import { guard } from '#core/guard'
 import type { Attachment, Found } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
-import { attachmentRoute65, limitFor, sniffFileKind65 } from '#files/kinds'
+import { attachmentRoute65, limitFor, sniffFileKind65, withType } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
 import type { Kind } from '#files/readers/table'
 import { wavInfo } from '#rules/media/audio'
@@ -20,13 +20,14 @@ declare module '#files/attachment' {
 }
 
 /** Reads a file that is added to a message which was sent before. It has no tile, so all there is to say stands on the item. */
-export async function fileToStoredItem(file: File): Promise<Attachment> {
-  const { bytes, label } = limitFor(file, true)
-  const item: Attachment = { name: file.name, size: file.size, type: file.type || 'application/octet-stream' }
-  if (file.size > bytes) {
-    const error = `${file.name} is larger than ${label}. Please use a smaller file.`
+export async function fileToStoredItem(given: File): Promise<Attachment> {
+  const { bytes, label } = limitFor(given, true)
+  const item: Attachment = { name: given.name, size: given.size, type: given.type || 'application/octet-stream' }
+  if (given.size > bytes) {
+    const error = `${given.name} is larger than ${label}. Please use a smaller file.`
     return Object.assign(item, { status: 'error', error })
   }
+  const file = withType(given)
   item.name = safeFilename(file.name)
   const kind = await attachmentRoute65(file, await sniffFileKind65(file))
   const read = () => readAs(kind, { file, name: item.name, signal: new AbortController().signal, tell: () => {} })

@@ -1,3 +1,6 @@
+import { textOfMail } from '#files/mail-file'
+import { oldEncodingOf } from '#files/old-encodings'
+import { textOfRtf } from '#files/rtf'
 import { VX_BINARY_EXT20, VX_TEXT_EXT20 } from '#files/text-endings'
 
 /** How much of a file is looked at before all of it is read. */
@@ -32,7 +35,22 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   if (start.length === 0 && !isKnown) return refused('empty-unknown-file')
   const text = decode(new Uint8Array(await file.arrayBuffer()))
   if (notInText.test(text)) return refused('binary-content')
-  return text.trim() ? { ok: true, text, truncated: false, reason: null } : refused('empty-file')
+  const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
+  const said = inside ? inside.read(signsOf(new Uint8Array(await file.arrayBuffer()))) : text
+  return said.trim() ? { ok: true, text: said, truncated: false, reason: null } : refused('empty-file')
+}
+
+/** Texts that are written for programs: what they say stands between what they do. */
+const forms: readonly { ending: RegExp; start: RegExp; read(source: string): string }[] = [
+  { ending: /\.rtf$/i, start: /^\{\\rtf/, read: textOfRtf },
+  { ending: /\.eml$/i, start: /^[\w-]+:/, read: textOfMail },
+]
+
+/** One sign for each byte. */
+function signsOf(bytes: Uint8Array): string {
+  let signs = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) signs += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return signs
 }
 
 function refused(reason: string): TextRead {
@@ -58,5 +76,5 @@ function decoderFor(start: Uint8Array, isKnownText: boolean): Decode | null {
   if (start[0] === 0xfe && start[1] === 0xff) return as('utf-16be')
   const utf8 = as('utf-8')
   if (!utf8(start, true).includes('\uFFFD')) return utf8
-  return isKnownText ? as('windows-1252') : null
+  return isKnownText ? as(oldEncodingOf(start)) : null
 }

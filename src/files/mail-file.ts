@@ -1,0 +1,98 @@
+import { htmlToText } from '#rules/answers/research'
+import { safely } from '#rules/text'
+
+interface Part {
+  head: string
+  body: string
+}
+
+/** How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it. */
+export function textOfMail(source: string): string {
+  const { head, body } = partOf(source)
+  const about = ['From', 'To', 'Cc', 'Date', 'Subject'].flatMap((name) => {
+    const value = decodedWords(fieldOf(head, name))
+    return value ? `${name}: ${value}` : []
+  })
+  const parts = [...leavesOf({ head, body })]
+  const said = (type: string) => parts.filter((part) => typeOf(part) === type && !nameOf(part)).map(wordsOf)
+  const plain = said('text/plain').join('\n\n').trim()
+  const text =
+    plain ||
+    said('text/html')
+      .map((html) => htmlToText(html).text)
+      .join('\n\n')
+  const attached = parts.map(nameOf).filter(Boolean)
+  if (attached.length > 0) about.push(`Attachments, which are not read: ${attached.join(', ')}`)
+  return `${about.join('\n')}\n\n${text.trim()}`.trim()
+}
+
+function partOf(source: string): Part {
+  const end = /\r?\n\r?\n/.exec(source)
+  return end
+    ? { head: source.slice(0, end.index), body: source.slice(end.index + end[0].length) }
+    : { head: source, body: '' }
+}
+
+/** A long field goes on in the next line, which then begins with a blank. */
+function fieldOf(head: string, name: string): string {
+  const found = new RegExp(`^${name}:[ \\t]*(.*(?:\\r?\\n[ \\t].*)*)`, 'im').exec(head)?.[1] ?? ''
+  return found.replace(/\r?\n[ \t]+/g, ' ').trim()
+}
+
+const typeOf = ({ head }: Part) => (/^[^;\s]+/.exec(fieldOf(head, 'Content-Type'))?.[0] ?? 'text/plain').toLowerCase()
+const valueIn = (field: string, name: string) =>
+  new RegExp(`\\b${name}\\*?=(?:"([^"]*)"|([^;\\s]+))`, 'i').exec(field)?.slice(1).find(Boolean) ?? ''
+
+function nameOf({ head }: Part): string {
+  const name =
+    valueIn(fieldOf(head, 'Content-Disposition'), 'filename') || valueIn(fieldOf(head, 'Content-Type'), 'name')
+  const [, encoded] = /^[\w-]*'[\w-]*'(.*)$/.exec(name) ?? []
+  return encoded ? safely(() => decodeURIComponent(encoded), encoded) : decodedWords(name)
+}
+
+const deepest = 10
+
+function* leavesOf(part: Part, depth = 0): Generator<Part> {
+  const border = valueIn(fieldOf(part.head, 'Content-Type'), 'boundary')
+  if (!typeOf(part).startsWith('multipart/') || !border || depth > deepest) {
+    yield part
+    return
+  }
+  const [, ...inner] = `\n${part.body}`.split(`\n--${border}`)
+  for (const one of inner) if (!one.startsWith('--')) yield* leavesOf(partOf(one.replace(/^.*\r?\n/, '')), depth + 1)
+}
+
+/** The file was read with one letter for each byte, so the bytes are still there. */
+function wordsOf(part: Part): string {
+  const way = fieldOf(part.head, 'Content-Transfer-Encoding').toLowerCase()
+  const plain =
+    way === 'base64' ? fromBase64(part.body) : way === 'quoted-printable' ? fromQuoted(part.body) : part.body
+  return inEncoding(plain, valueIn(fieldOf(part.head, 'Content-Type'), 'charset'))
+}
+
+function fromBase64(text: string): string {
+  return safely(() => atob(text.replace(/[^a-z\d+/]/gi, '')), '')
+}
+
+function fromQuoted(text: string): string {
+  return text
+    .replace(/=\r?\n/g, '')
+    .replace(/=([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+}
+
+function inEncoding(bytes: string, encoding: string): string {
+  const given = Uint8Array.from(bytes, (sign) => sign.charCodeAt(0))
+  const decode = (name: string) => new TextDecoder(name).decode(given)
+  return safely(() => decode(encoding || 'utf-8'), decode('utf-8'))
+}
+
+/** "=?utf-8?Q?Gr=C3=BC=C3=9Fe?=" */
+function decodedWords(field: string): string {
+  const words = /=\?([^?]+)\?([bq])\?([^?]*)\?=(?:\s+(?==\?))?/gi
+  const isPlain = !field.includes('=?')
+  return isPlain
+    ? inEncoding(field, 'utf-8')
+    : field.replace(words, (_, encoding: string, way: string, text: string) =>
+        inEncoding(way.toLowerCase() === 'b' ? fromBase64(text) : fromQuoted(text.replaceAll('_', ' ')), encoding),
+      )
+}

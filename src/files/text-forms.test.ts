@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { vxReadTextAttachment20 } from '#files/text'
+
+const read = async (name: string, source: string) => (await vxReadTextAttachment20(new File([source], name))).text
+
+test('a mail reads as it does in a mail program', async () => {
+  const mail = `From: =?utf-8?Q?Jo_M=C3=BCller?= <jo@example.org>
+Subject: =?utf-8?B?R3LDvMOfZQ==?=
+ aus Ulm
+Content-Type: multipart/mixed; boundary="out"
+
+--out
+Content-Type: multipart/alternative; boundary="in"
+
+--in
+Content-Type: text/plain; charset="utf-8"
+Content-Transfer-Encoding: quoted-printable
+
+It costs 940=C2=A0=E2=82=AC and =
+more.
+--in
+Content-Type: text/html
+
+<b>It costs</b>
+--in--
+--out
+Content-Type: application/pdf
+Content-Disposition: attachment; filename*=utf-8''Angebot%20M%C3%A4rz.pdf
+Content-Transfer-Encoding: base64
+
+JVBERi0xLjQ=
+--out--
+`
+  const words =
+    'From: Jo Müller <jo@example.org>\nSubject: Grüße aus Ulm\nAttachments, which are not read: Angebot März.pdf\n\nIt costs 940\u00a0€ and more.'
+  expect(await read('a.eml', mail)).toBe(words)
+  expect(await read('a.eml', mail.replaceAll('\n', '\r\n'))).toBe(words)
+  const html = 'Subject: Bill\nContent-Type: text/html; charset=utf-8\n\n<p>Your bill is 12 €</p>'
+  expect(await read('a.eml', html)).toBe('Subject: Bill\n\nYour bill is 12 €')
+})
+
+test('of a document in rich text only the words are read', async () => {
+  const rtf = String.raw`{\rtf1\ansi\ansicpg1252{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}}{\*\generator X;}
+{\b K\'fcndigung}\par \u8222\'84zum 31. M\'e4rz\ldblquote  {\f1 \'cf\'f0\'e8\'e2\'e5\'f2}\par Rent\cell 940\cell\row {\pict 0102ff}\{end\}}`
+  expect(await read('a.rtf', rtf)).toBe('Kündigung\n„zum 31. März“ Привет\nRent | 940\n{end}')
+})
