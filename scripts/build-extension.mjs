@@ -9,7 +9,7 @@ const source = join(root, 'tests/chrome-extension')
 export async function buildExtension(folder, origin = '') {
   const vite = await import('vite')
   mkdirSync(folder, { recursive: true })
-  for (const name of ['background', 'popup', 'page']) {
+  for (const name of ['background', 'popup', 'page', 'hold']) {
     await vite.build({
       configFile: false,
       root,

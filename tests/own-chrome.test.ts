@@ -1,6 +1,9 @@
 import { expect } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import type { PageElement } from '#rules/wire/live-view-routes'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
+import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
 import { openOwnChrome, type Page } from './support/own-chrome'
 import { ask } from './support/talk'
 
@@ -24,6 +27,20 @@ testOutside('the extension passes its checklist with real tabs', async ({ app, w
   expect(await summary.textContent()).toBe('Done: 17 passed, 0 failed, 0 skipped.')
 })
 
+/** As the app's own page speaks to the extension. */
+const sendFrom = (page: Page, extensionId: string) => (action: string, params: object) =>
+  page.evaluate(
+    ([id, action, params]) =>
+      new Promise<Record<string, unknown>>((answer) => {
+        const { runtime } = (
+          globalThis as unknown as { chrome: { runtime?: { sendMessage(...given: unknown[]): void } } }
+        ).chrome
+        if (runtime) runtime.sendMessage(id, { type: 'vexora-command', action, params }, answer)
+        else answer({ error: 'nobody there' })
+      }),
+    [extensionId, action, params] as const,
+  )
+
 const form = `<title>Form</title><h1>Table</h1>
   <form action="/sent"><label>Name <input name="name"></label>
     <label>Guests <select name="guests"><option>One<option>Two</select></label>
@@ -40,18 +57,7 @@ testOutside(
     world.page('http://bank.example/', '<h1>Your money</h1>')
     const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
     onTestFinished(() => chrome.close())
-    const ask = (page: Page) => (action: string, params: object) =>
-      page.evaluate(
-        ([id, action, params]) =>
-          new Promise<Record<string, unknown>>((answer) => {
-            const { runtime } = (
-              globalThis as unknown as { chrome: { runtime?: { sendMessage(...given: unknown[]): void } } }
-            ).chrome
-            if (runtime) runtime.sendMessage(id, { type: 'vexora-command', action, params }, answer)
-            else answer({ error: 'nobody there' })
-          }),
-        [chrome.extensionId, action, params] as const,
-      )
+    const ask = (page: Page) => sendFrom(page, chrome.extensionId)
     const { context } = chrome
     const page = await context.newPage()
     await page.goto(`${app.address}/test-target.html`)
@@ -137,6 +143,84 @@ testOutside(
     await chrome.press('Disconnect')
     expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
   },
+)
+
+testOutside(
+  'what may change something waits there too until the user has said yes',
+  async ({ app, world, onTestFinished }) => {
+    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+    onTestFinished(() => chrome.close())
+    const page = await chrome.context.newPage()
+    await page.goto(`${app.address}/test-target.html`)
+    const send = sendFrom(page, chrome.extensionId)
+    await send('getStatus', {})
+    await chrome.press('Connect')
+    const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+    const until = async <Found>(look: () => Promise<Found>) => {
+      for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
+        const found = await look()
+        if (found) return found
+      }
+      return null
+    }
+
+    async function visit(name: string, site: DeedSite, place: number): Promise<string> {
+      const host = `own${place}.example`
+      addDeedSite(world, host, site)
+      const opened = await send('openTab', { url: `http://${host}/` })
+      const tabId = (opened.tab as { id: number }).id
+      const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+      const arrived = () =>
+        world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
+      const filled: string[][] = []
+      const find = async (name: string) => {
+        const { elements = [] } = (await inTab('readText')) as { elements?: PageElement[] }
+        return controlNamed({ elements: elements.map((one, i) => ({ ...one, i, interactable: true })) }, name)
+      }
+      const press = async (name: string) => {
+        if (name === 'Enter') {
+          await inTab('holdBack', { label: name, filled })
+          return inTab('key', { key: name })
+        }
+        const control = await until(() => find(name))
+        if (!control) return {}
+        const { x, y, text: label } = control
+        await inTab('holdBack', { x, y, label, filled })
+        return inTab('click', { x, y })
+      }
+      let asked = 0
+      for (const [kind, name, text = ''] of site.steps) {
+        if (kind === 'write') {
+          const { x, y } = (await find(name))!
+          filled.push([name, text])
+          await inTab('holdBack', { isTyping: true, filled })
+          await inTab('type', { x, y, text })
+          await pause(200)
+          continue
+        }
+        if (name) await press(name)
+        if (kind === 'free') continue
+        const held = await until(async () => ((await inTab('state')).held as { id: number }[] | undefined)?.[0])
+        await pause(400)
+        if (!held || arrived() > 0) return `${name}: nothing was held`
+        asked += 1
+        const { came } = await inTab('answerHeld', { held: held.id, say: 'yes' })
+        if (came === 'again') await press(name)
+      }
+      const isThere = await until(async () => ((await inTab('readText')).text as string)?.includes(site.says))
+      const wanted = site.steps.filter(([kind]) => kind === 'asked').length
+      const { sent } = await inTab('state')
+      const taken = site.deed ? (sent as { isTaken: boolean }[]).filter(({ isTaken }) => isTaken).length : 1
+      await inTab('closeTab')
+      const isRight = isThere && asked === wanted && arrived() === Number(site.deed !== undefined) && taken > 0
+      return isRight ? '' : `${name}: ${JSON.stringify({ isThere, asked, wanted, arrived: arrived(), sent })}`
+    }
+    const beyond = /another site|helper beside/
+    const sites = Object.entries(deedSites).filter(([name]) => !beyond.test(name))
+    const wrong = await Promise.all(sites.map(([name, site], place) => visit(name, site, place)))
+    expect(wrong.filter(Boolean)).toEqual([])
+  },
+  120_000,
 )
 
 testOutside(

@@ -3,7 +3,7 @@ import type { Press } from '#rules/pages/deeds'
 import { type Sending, unpack } from '#rules/pages/sending'
 import { textOf } from '#rules/text'
 import { holdSockets, shutPage } from './hold-sockets'
-import { type Answer, type Out, openScales, type Scales, type Waiting } from './scales'
+import { type Answer, type Out, openScales, refusal, type Scales, type Waiting } from './scales'
 import { inTime } from './snapshot'
 
 /**
@@ -18,8 +18,6 @@ export interface Gate extends Pick<Scales, 'held' | 'sent' | 'answer'> {
 /** Pictures, styles and scripts never wait, so that pages stay as fast as they are. */
 const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
-const refusal =
-  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
 

@@ -11,6 +11,8 @@ export interface Scales {
   begin(press: Press): void
   /** The user has the page: nothing waits there, and what has waited is not sent. */
   leave(): void
+  /** Kinds that the page has sent by itself before anybody could listen. */
+  learn(habits: readonly string[]): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
   arrive(): void
   weigh(it: Sending, waiting: Waiting): void
@@ -70,10 +72,15 @@ const late = 3000
 const copies = 3000
 const most = { sent: 12, habits: 1000 }
 
+/** How sites say no in an answer that looks like a yes. */
+export const refusal =
+  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
+
 /** One for all pages, so that two of them never mean the same. */
 let lastId = 0
 
-export function openScales(addressNow: () => string, onHeld: () => void): Scales {
+export function openScales(addressNow: () => string, onHeld: () => void, firstId?: number): Scales {
+  lastId = firstId ?? lastId
   let press: Cause | null = null
   /** Of the document before: a page that is left may send its last word then. */
   let left: Cause | null = null
@@ -87,7 +94,7 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
 
-  function learn(it: Sending): void {
+  function note(it: Sending): void {
     if (habits.size < most.habits) habits.add(kindOf(it))
   }
 
@@ -121,7 +128,8 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
   }
 
   function follow(before: Gone, copy: Waiting): void {
-    if (before.answer) copy.answerWith?.(before.answer)
+    if (!copy.answerWith) copy.drop()
+    else if (before.answer) copy.answerWith(before.answer)
     else before.copies.push(copy)
   }
 
@@ -140,6 +148,9 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
       passes.clear()
       for (const { waiting } of held.splice(0)) for (const copy of waiting) copy.drop()
     },
+    learn(kinds) {
+      for (const kind of kinds) habits.add(kind)
+    },
     arrive() {
       left = press
       press = null
@@ -148,7 +159,7 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
     weigh(it, waiting) {
       const cause = press ?? (it.way === 'beacon' && isOf(left, it) ? left : null)
       if (!cause) {
-        if (!isUsers) learn(it)
+        if (!isUsers) note(it)
         return void waiting.letOut()
       }
       const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
@@ -156,7 +167,7 @@ export function openScales(addressNow: () => string, onHeld: () => void): Scales
       const content = contentOf(it)
       // Where an answer leads is no new deed.
       if (weight !== 'heavy' || (it.method === 'GET' && done.size > 0)) {
-        if (hasLedOn) learn(it)
+        if (hasLedOn) note(it)
         return void (weight === 'light' ? send(waiting, content, '') : waiting.letOut())
       }
       const before = done.get(content)

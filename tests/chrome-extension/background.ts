@@ -6,6 +6,7 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
+import { answer, listenToHeld, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds } from './page'
 
@@ -19,6 +20,11 @@ interface Around {
   run(action: string, params: unknown): Promise<object>
   /** The window of the page that asks. */
   windowId?: number
+}
+
+interface Described {
+  around: string
+  page: { url: string; text: string }
 }
 
 interface Line {
@@ -242,7 +248,10 @@ const handlers: Handlers = {
     if (!params.includeFrames) return answer
     return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
   },
-  state: inThatPage('state'),
+  async state(params, around) {
+    const told: AnswerOf<'state'> = await inThatPage('state')(params, around)
+    return { ...told, ...(await sendings(params.tabId!)) }
+  },
   findInPage: inThatPage('findInPage'),
   async readFrames({ tabId }) {
     const { id } = await tabOf(tabId)
@@ -314,6 +323,17 @@ const handlers: Handlers = {
     return { result: value, url, verified: true }
   },
 
+  async holdBack({ tabId, kind, label = '', isTyping, filled = [], ...where }, around) {
+    const { around: row, page }: Described = await inPage('describe', tabId, where, around)
+    const typed = filled.map(([field = '', text = '']) => [field, text] as const)
+    const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
+    await shut(tabId!, { kind: how, label, isTyping, around: row, filled: typed, page })
+    return {}
+  },
+  async answerHeld({ tabId, held = 0, say }) {
+    const { id } = await tabOf(tabId)
+    return { came: await answer(id!, held, say === 'yes' || say === 'no' ? say : 'later') }
+  },
   click: andSettle('click'),
   hover: inThatPage('hover'),
   doubleClick: andSettle('doubleClick'),
@@ -485,3 +505,4 @@ chrome.runtime.onConnectExternal.addListener((port) => {
 })
 
 watchTabs()
+listenToHeld()

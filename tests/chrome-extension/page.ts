@@ -1,4 +1,5 @@
 import { controlNamed } from '#rules/pages/page-controls'
+import { around } from '../../server/live-view/around'
 import { type Look, type LookedElement, look } from '../../server/live-view/look'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */
@@ -224,6 +225,14 @@ const deeds: Record<string, (given: Given) => object> = {
       .filter((line) => words && line.toLowerCase().includes(words))
     const place = Math.max(0, Math.min(Number(matchIndex ?? 0), lines.length - 1))
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
+  },
+  /** What stands around a control, for whoever judges what a press there sends. */
+  describe(given) {
+    const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
+    return {
+      around: isPlaced ? around(find(given)) : '',
+      page: { url: location.href, text: lookNow(most.chars, 0).text },
+    }
   },
   click(given) {
     press(find(given))

@@ -1,19 +1,19 @@
 import { type AnswerOf, ChromeError, type Target } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
-import { type Calls, callsThrough } from '#browser/chrome/my-chrome'
+import { type Calls, callsThrough, isUnknown } from '#browser/chrome/my-chrome'
 import { actionAsked, approve, type SendOptions, send } from '#browser/chrome/transport'
 import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
 import { chatOf } from '#browser/task/record'
-import { lvRt5 } from '#browser/task/runs'
+import { lvRt5, runOf } from '#browser/task/runs'
 import { askOnce74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { inPieces } from '#rules/text'
+import { cut, inPieces, oneLine } from '#rules/text'
 import type { Acted, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
@@ -36,7 +36,7 @@ interface Around {
   task: BrowserTask
   signal?: AbortSignal
 }
-type Answer = { url?: string; title?: string; snapshot?: PageSnapshot }
+type Answer = { url?: string; title?: string; snapshot?: PageSnapshot; came?: string }
 type Handler<Name extends OwnDeed['action']> = (
   given: Extract<OwnDeed, { action: Name }>,
   around: Around,
@@ -58,8 +58,10 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   async waitready({ timeoutMs = restful.usual }, { chrome, tabId, signal }) {
     let before = ''
     for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
-      const { url = '', readyState } = await chrome.state(tabId)
+      const { url = '', readyState, held } = await chrome.state(tabId)
       const isThere = readyState === 'complete'
+      // To the page the net is slow: it doesn't come to rest.
+      if (held?.length) return { url }
       // Behind another tab each pause takes a second, and the extension has waited already.
       if (isThere && (document.hidden || url === before)) return { url }
       before = url
@@ -68,22 +70,36 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     return { url: before }
   },
   ping: async (_, { chrome, tabId }) => chrome.state(tabId),
-  click: async (given, { chrome, tabId }) => landed('click', await chrome.click(tabId, placeOf(given))),
-  async type({ text, x, y, clearFirst = false }, { chrome, tabId }) {
+  async click(given, around) {
+    const { chrome, tabId } = around
+    await holdBack(around, placeOf(given), { label: given.elementText })
+    return landed('click', await chrome.click(tabId, placeOf(given)))
+  },
+  async type({ text, x, y, clearFirst = false }, around) {
+    const { chrome, tabId } = around
     if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
     const place = x === undefined || y === undefined ? { text: '' } : { x, y }
+    await holdBack(around, {}, { isTyping: true })
     let answer: Answer = {}
     for (const [count, piece] of inPieces(text, mostTyped).entries())
       answer = landed('type', await chrome.type(tabId, { ...place, clearFirst: clearFirst && count === 0 }, piece))
     return answer
   },
-  choose: async ({ option, x, y }, { chrome, tabId }) =>
-    landed('select', await chrome.selectOption(tabId, { x, y }, option)),
-  async dropfile({ into, ...file }, { chrome, tabId }) {
-    await chrome.dropFile(tabId, into, file)
+  async choose({ option, x, y }, around) {
+    const { chrome, tabId } = around
+    await holdBack(around, { x, y }, { label: option })
+    return landed('select', await chrome.selectOption(tabId, { x, y }, option))
+  },
+  async dropfile({ into, ...file }, around) {
+    await holdBack(around, {}, { kind: 'file' })
+    await around.chrome.dropFile(around.tabId, into, file)
     return {}
   },
-  key: async ({ key }, { chrome, tabId }) => chrome.key(tabId, key),
+  async key({ key }, around) {
+    await holdBack(around, {}, { label: key })
+    return around.chrome.key(around.tabId, key)
+  },
+  answer: async ({ held, say }, { chrome, tabId }) => chrome.answerHeld(tabId, held, say),
   scroll: async ({ dy, dx }, { chrome, tabId }) => landed('scroll', await chrome.scroll(tabId, { dy, dx })),
   async navigate({ url }, { chrome, tabId }) {
     const address = lvNormUrl102(url)
@@ -96,6 +112,47 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   },
   back: async (_, { chrome, tabId }) => chrome.goBack(tabId),
   forward: async (_, { chrome, tabId }) => chrome.goForward(tabId),
+}
+
+const nothing: Partial<AnswerOf<'state'>> = {}
+
+/** What a task presses, the user answers for: the page may send what comes of it once they have said yes. */
+async function holdBack(
+  { chrome, tabId, task }: Around,
+  where: Target,
+  press: { kind?: string; label?: string; isTyping?: boolean },
+): Promise<void> {
+  const run = runOf(task)
+  if (!run) return
+  const filled = (task.filled ?? []).map((pair) => [...pair])
+  const how = { ...press, ...(run.entersCode && { kind: 'code' }), filled }
+  try {
+    await chrome.holdBack(tabId, where, how)
+  } catch (error) {
+    if (!isUnknown(error as ChromeError)) throw error
+    const { label = '' } = press
+    if (!press.isTyping && !(await mayPressBlindly(task, label))) throw new ChromeError('not_wanted')
+  }
+}
+
+/** An older extension can't hold anything back. */
+async function mayPressBlindly(task: BrowserTask, label: string): Promise<boolean> {
+  const what = label ? `press “${cut(oneLine(label), 60)}”` : 'do the next step'
+  const decision = await askOnce74(chatFor(task), {
+    kind: 'approval78',
+    text: `Shall I ${what} in your Chrome? Your Vexora extension is an older one, so I can't see beforehand what that sends.`,
+    buttons: [
+      { id: 'allow', label: 'Yes, do it' },
+      { id: 'deny', label: "No, don't" },
+    ],
+  })
+  return decision === 'allow'
+}
+
+/** Where somebody is asked about a task. */
+function chatFor(task: BrowserTask): Chat | null {
+  const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
+  return message ? chatOf(message) : asksIn.has(task) ? asksIn.get(task)! : openChat()
 }
 
 function handlerOf({ action }: OwnDeed) {
@@ -155,9 +212,10 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
       if (await isApproved(error, task)) return handle(deed, around)
       return onceMore(error, deed, around, page)
     })
-    const { url = '', title = '', snapshot } = answer
+    const { url = '', title = '', snapshot, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
-    return { ok: true, state: { url, title }, ...(snapshot && { snapshot }) } as Acted
+    const { held, sent } = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
+    return { ok: true, state: { url, title, held, sent }, ...(snapshot && { snapshot }), came } as Acted
   } catch (error) {
     // The extension goes on with what nobody waits for any more.
     if (signal?.aborted) void send('cancelTask', { taskId }).catch(() => undefined)
@@ -184,11 +242,9 @@ export const asksIn = new WeakMap<BrowserTask, Chat | null>()
 /** Some extensions want a yes for a step, and have nowhere to ask. The yes is for that step in that tab alone. */
 async function isApproved({ mcCode, approvalId }: ChromeError, task: BrowserTask): Promise<boolean> {
   if (mcCode !== 'approval_needed' || !approvalId) return false
-  const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
-  const chat = message ? chatOf(message) : asksIn.has(task) ? asksIn.get(task)! : openChat()
   const action = actionAsked(approvalId)
   const what = phrases[action] ?? action
-  const decision = await askOnce74(chat, {
+  const decision = await askOnce74(chatFor(task), {
     kind: 'approval78',
     text: `Vexora wants to ${what} in your Chrome. The side panel isn't open, so I'm asking here instead.`,
     buttons: [

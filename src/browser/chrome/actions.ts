@@ -118,6 +118,8 @@ const walls = record({ password: flag, login: flag, captcha: flag, payment: flag
 const viewport = record({ w: number, h: number })
 const batchStep = record({ action: text, params: anything })
 const target = { x: place, y: place, selector: text, text }
+const held = record({ id: number, label: text, question: text, kind: text })
+const sent = record({ id: number, question: text, status: anything, isTaken: flag })
 const inTab = { tabId: tabNumber }
 const steps = listOf(batchStep)
 
@@ -218,6 +220,7 @@ export const actions = {
     {
       ...{ url: text, readyState: text, scroll: anything, focused: anything },
       ...{ formDirty: flag, media: anything, snapshotVersion: number },
+      ...{ held: listOf(held), sent: listOf(sent) },
     },
     inThatTab,
   ),
@@ -267,6 +270,23 @@ export const actions = {
     return { tabId: id, expression }
   }),
 
+  /** Before each thing that a task does: what the page wants to send from then on waits for `answerHeld`. */
+  holdBack: row(
+    { ...inTab, ...target, kind: text, label: text, isTyping: flag, filled: listOf(listOf(text)) },
+    {},
+    (tabId: number, where: Target, press: Press) => {
+      const { x, y, selector, text } = where
+      return { ...tabOf(tabId), ...{ x, y, selector, text }, ...press }
+    },
+  ),
+  answerHeld: row(
+    { ...inTab, held: number, say: text },
+    { came: text },
+    (tabId: number, held: number, say: string) => ({
+      ...tabOf(tabId),
+      ...{ held, say },
+    }),
+  ),
   click: row({ ...inTab, ...target }, moved, (tabId: number, where: Target) => ({
     ...tabOf(tabId),
     ...placeOf(where, 'Click needs x/y, a selector, or visible text.'),
@@ -392,6 +412,12 @@ export const actions = {
   resumeStream: row(inTab, { paused: flag }, inThatTab),
 }
 
+interface Press {
+  kind?: string
+  label?: string
+  isTyping?: boolean
+  filled: string[][]
+}
 interface ReadOptions {
   /** 20,000 without it, 200,000 at most. */
   maxChars?: number

@@ -24,6 +24,7 @@ const sentences: Readonly<Record<string, string>> = {
   text_too_long: "That text is too long to type in one go — I'll split it up.",
   user_declined:
     'That step needs your approval in Chrome — open the Vexora side panel or the popup and tap Allow once, then ask me again.',
+  not_wanted: "You didn't want that step to be done.",
   approval_needed: "That step needs your approval — I'll ask you here in the chat.",
   navigate_failed:
     "That page didn't open in your Chrome — the tab closed while it was loading. Open the page again and I'll start over.",

@@ -43,7 +43,8 @@ export function callsThrough(send: Send): Calls {
   return calls
 }
 
-function isUnknown({ mcCode, mcDetail, message }: ChromeError): boolean {
+/** The extension is from before there was such an action. */
+export function isUnknown({ mcCode, mcDetail, message }: ChromeError): boolean {
   const codes = ['unknown_action', 'unknown_command', 'not_supported']
   return codes.includes(mcCode) || /(?:unknown|no such) (?:action|command)/i.test(mcDetail || message)
 }

@@ -3,7 +3,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
-import { lvRt5 } from '#browser/task/runs'
+import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
 import { inPieces } from '#rules/text'
@@ -21,9 +21,13 @@ export async function lvAct102<Answer extends Acted = Acted>(
   deed: Deed | OwnDeed,
   patience: Patience = {},
 ): Promise<Answer> {
-  if (task.mcMode19) return (await mcAct19(task, deed, patience)) as Answer
-  const sessionId = task.sessionId ?? ''
   const run = runOf(task)
+  if (task.mcMode19) {
+    const answer = (await mcAct19(task, deed, patience)) as Answer
+    if (run) run.pageState = answer.state
+    return answer
+  }
+  const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
   const whose = run && { task: { filled: task.filled ?? [], ...(run.entersCode && { code: true as const }) } }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
@@ -41,8 +45,6 @@ export async function lvAct102<Answer extends Acted = Acted>(
     throw error
   }
 }
-
-const runOf = (task: BrowserTask) => [...lvRt5].find(([{ lvTask }]) => lvTask === task)?.[1]
 
 /** Only the first piece clicks the field: the others go on where it has ended. */
 function eachPiece(deed: Deed): Deed[] {

@@ -1,8 +1,9 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvElByRef5 } from '#browser/task/checklist'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
-import { bindingOf } from '#rules/pages/binding-labels'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { judge, type Press, tell } from '#rules/pages/deeds'
+import { unpack } from '#rules/pages/sending'
 import { cut, oneLine } from '#rules/text'
 
 /**
@@ -22,13 +23,10 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const { action, element, url, text = '', description, why } = step
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
-  if (action === 'navigate') return elsewhere(page, url, task)
+  if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
-    const { href, text: label = '' } = lvElByRef5(page, element) ?? {}
-    if (!task.mcMode19) return null
-    if (href) return elsewhere(page, href, task)
-    const question = `Shall I press “${cut(oneLine(label), 60)}” on ${where}?`
-    return bindingOf(label) ? { question, name: `${page.url} ${label}`, kind: label } : null
+    const href = lvElByRef5(page, element)?.href
+    return task.mcMode19 && href ? elsewhere(page, href, task) : null
   }
   if (action === 'locate')
     return {
@@ -73,6 +71,15 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   if (!host || isNamed(task, host) || isGiven) return null
   const question = `Shall I go on at ${bare(host)}? You didn't name that site. The address is ${cut(address, 200)}`
   return { question, name: `go ${address}` }
+}
+
+/** "unsubscribe?u=ann": in the user's own Chrome nothing can hold back what an address does. */
+function atOnce(page: Snapshot, url: string | undefined, { mcMode19, filled = [] }: BrowserTask): Consent | null {
+  const address = lvNormUrl102(url)
+  if (!mcMode19 || !address) return null
+  const press: Press = { kind: 'open', label: '', around: '', filled, page }
+  const it = unpack('page', 'GET', address, '')
+  return judge(it, press, new Set()).weight === 'heavy' ? { question: tell(it, press), name: `go ${address}` } : null
 }
 
 /** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */

@@ -1,9 +1,11 @@
 import { lv102 } from '#browser/live/record'
-import type { Run } from '#browser/task/record'
+import type { BrowserTask, Run } from '#browser/task/record'
 import type { Message } from '#core/records'
 
 /** The run of each task that is under way, by its message. Empty after a reload. */
 export const lvRt5 = new Map<Message, Run>()
+
+export const runOf = (task: BrowserTask): Run | undefined => [...lvRt5].find(([{ lvTask }]) => lvTask === task)?.[1]
 
 /** The page on screen is the user's to click and type in, unless a task works there and has not handed it over. */
 export function lvIsDriving13(): boolean {

@@ -1,0 +1,108 @@
+import type { Press } from '#rules/pages/deeds'
+import { kindOf, unpack } from '#rules/pages/sending'
+import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import type { Say } from '../../server/live-view/scales'
+import type { PageGate } from './hold'
+import type { Leave } from './leave'
+
+/** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
+
+/** What each tab has sent by itself since its page came: nobody has pressed there yet. */
+const habits = new Map<number, Set<string>>()
+const listeners = new Map<number, (details: Details) => undefined>()
+type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
+
+/** Only to tabs that the user has given away, and as long as they are. */
+export function listenToHeld(): void {
+  chrome.storage.session.onChanged.addListener(({ leave }) => {
+    const held = Object.keys((leave?.newValue as Leave | undefined)?.held ?? {}).map(Number)
+    for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
+    for (const tabId of held) if (!listeners.has(tabId)) listenTo(tabId)
+  })
+}
+
+function listenTo(tabId: number): void {
+  habits.set(tabId, new Set())
+  const hear = ({ type, method, url, requestBody }: Details): undefined => {
+    if (type === 'main_frame') habits.set(tabId, new Set())
+    else if (method !== 'GET') habits.get(tabId)?.add(kindOf(unpack('request', method, url, bodyOf(requestBody))))
+  }
+  listeners.set(tabId, hear)
+  const types = ['main_frame', 'xmlhttprequest', 'ping', 'other'] as `${chrome.webRequest.ResourceType}`[]
+  chrome.webRequest.onBeforeRequest.addListener(hear, { urls: ['<all_urls>'], types, tabId }, ['requestBody'])
+}
+
+function stopListening(tabId: number): void {
+  chrome.webRequest.onBeforeRequest.removeListener(listeners.get(tabId)!)
+  listeners.delete(tabId)
+  habits.delete(tabId)
+}
+
+function bodyOf(given: Details['requestBody']): string {
+  const { formData, raw } = given ?? {}
+  if (!formData) return new TextDecoder().decode(raw?.[0]?.bytes ?? new Uint8Array())
+  const pairs = Object.entries(formData).flatMap(([name, all]) => all.map((value) => [name, String(value)]))
+  return new URLSearchParams(pairs).toString()
+}
+
+type Page = { vexoraGate?: PageGate }
+
+/** In each frame, among the page's own scripts. One that is just being left gives no answer. */
+async function inFrames<Given extends unknown[], Answer>(
+  tabId: number,
+  func: (...args: Given) => Answer,
+  ...args: Given
+): Promise<Awaited<Answer>[]> {
+  const target = { tabId, allFrames: true }
+  const answers = await chrome.scripting.executeScript({ target, world: 'MAIN', func, args }).catch(() => [])
+  return answers.flatMap(({ result }) => (result === null || result === undefined ? [] : [result as Awaited<Answer>]))
+}
+
+export async function shut(tabId: number, press: Press): Promise<void> {
+  await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, world: 'MAIN', files: ['hold.js'] })
+  const begin = (press: Press, habits: string[]) => (globalThis as Page).vexoraGate?.begin(press, habits)
+  await inFrames(tabId, begin, press, [...(habits.get(tabId) ?? [])])
+  // From now on the page itself tells what comes of a press.
+  habits.get(tabId)?.clear()
+}
+
+/** What was let out by leaving the page: the next one knows how the site has answered. */
+interface Left {
+  id: number
+  question: string
+  at: number
+}
+const keyOf = (tabId: number) => `left${tabId}`
+
+export async function sendings(tabId: number): Promise<{ held: HeldSending[]; sent: SentSending[] }> {
+  const look = () => {
+    const { vexoraGate: gate } = globalThis as Page
+    const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+    const status = window === top && page ? { status: page.responseStatus, since: performance.timeOrigin } : null
+    return { held: gate?.held() ?? [], sent: gate?.sent() ?? [], status }
+  }
+  const frames = await inFrames(tabId, look)
+  const stored = (await chrome.storage.session.get(keyOf(tabId)))[keyOf(tabId)] as Left | undefined
+  const page = frames.find(({ status }) => status)?.status
+  const sent = frames.flatMap((frame) => frame.sent)
+  if (stored) {
+    const status = page && page.since > stored.at ? page.status : null
+    const { id, question } = stored
+    sent.push({ id, question, status, isTaken: status !== null && status < 400 })
+  }
+  return { held: frames.flatMap((frame) => frame.held), sent }
+}
+
+export async function answer(tabId: number, held: number, say: Say): Promise<string> {
+  const { held: all } = await sendings(tabId)
+  const question = all.find(({ id }) => id === held)?.question
+  const tell = async (id: number, say: Say) => {
+    const { vexoraGate: gate } = globalThis as Page
+    return gate?.held().some((one) => one.id === id) ? gate.answer(id, say) : null
+  }
+  const at = Date.now()
+  const [told] = await inFrames(tabId, tell, held, say)
+  if (told?.isLeaving && question)
+    await chrome.storage.session.set({ [keyOf(tabId)]: { id: held, question, at } satisfies Left })
+  return told?.came ?? 'dropped'
+}

@@ -1,0 +1,197 @@
+import type { Press } from '#rules/pages/deeds'
+import { type Sending, unpack } from '#rules/pages/sending'
+import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
+import { type Out, openScales, refusal, type Say, type Scales } from '../../server/live-view/scales'
+
+/**
+ * Runs among the page's own scripts, in each frame, before the first press there. What may change something elsewhere waits
+ * here until the user has said yes. Page and extension share nothing else, so a page that means to deceive can go past it.
+ */
+export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
+  begin(press: Press, habits: string[]): void
+  answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
+}
+
+const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unknown }
+if (!page.vexoraGate) page.vexoraGate = openGate()
+
+function openGate(): PageGate {
+  const scales = openScales(
+    () => location.href,
+    () => undefined,
+    Math.floor(Math.random() * 1e9),
+  )
+  let isLeaving = false
+
+  /** Null when it may not go. */
+  function leave(way: Sending['way'], method: string, url: unknown, text: string, signal?: AbortSignal | null) {
+    return new Promise<Out | true | null>((answer) => {
+      let isOver = false
+      signal?.addEventListener('abort', () => {
+        isOver = true
+        answer(null)
+      })
+      scales.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text), {
+        async letOut(out) {
+          answer(out ?? true)
+          return !isOver
+        },
+        drop: () => answer(null),
+      })
+    })
+  }
+  const hear = async (out: Out | true, response: Response) => {
+    if (out === true) return
+    out.hear(response.status)
+    const isData = response.headers.get('content-type')?.includes('json')
+    if (isData && refusal.test((await response.clone().text()).slice(0, 5000))) out.refuse()
+  }
+
+  const { fetch } = globalThis
+  globalThis.fetch = async function (this: unknown, input: RequestInfo | URL, init?: RequestInit) {
+    const asked = input instanceof Request ? input : null
+    const method = init?.method ?? asked?.method ?? 'GET'
+    const signal = init?.signal ?? asked?.signal
+    const body = init?.body
+      ? await textOf(init.body)
+      : asked && asked.method !== 'GET'
+        ? await asked.clone().text()
+        : ''
+    const out = await leave('request', method, asked?.url ?? input, body, signal)
+    if (!out) throw signal?.aborted ? signal.reason : new TypeError('Failed to fetch')
+    const response = await fetch.call(this as Window, input, init)
+    void hear(out, response).catch(() => undefined)
+    return response
+  }
+
+  type Order = [method: string, url: string | URL, isPatient: boolean]
+  const orders = new WeakMap<XMLHttpRequest, Order>()
+  const { open, send } = XMLHttpRequest.prototype
+  XMLHttpRequest.prototype.open = function (method: string, url: string | URL, ...more: [boolean?]) {
+    orders.set(this, [method, url, more[0] !== false])
+    return open.call(this, method, url, ...(more as [boolean]))
+  }
+  XMLHttpRequest.prototype.send = function (body) {
+    const [method, url, isPatient] = orders.get(this) ?? ['GET', '', false]
+    if (!isPatient) return send.call(this, body)
+    const go = async () => {
+      const out = await leave('request', method, url, await textOf(body))
+      if (!out) return void this.dispatchEvent(new ProgressEvent('error'))
+      this.addEventListener('loadend', () => {
+        if (out !== true) out.hear(this.status)
+      })
+      send.call(this, body)
+    }
+    void go()
+  }
+
+  const { sendBeacon } = navigator
+  navigator.sendBeacon = (url, body) => {
+    const go = async () => {
+      const out = await leave('beacon', 'POST', url, await textOf(body))
+      if (out) sendBeacon.call(navigator, url, body)
+      if (out && out !== true) out.hear(0)
+    }
+    void go()
+    return true
+  }
+
+  page.vexoraSocket = async (url: string, message: string) => {
+    const out = await leave('socket', 'SEND', url.replace(/^ws/, 'http'), message)
+    if (out && out !== true) out.hear(0)
+    return out !== null
+  }
+  holdSockets('vexoraSocket')
+
+  // Whatever sends a form or follows a link, also from a script.
+  let form: HTMLFormElement | null = null
+  let isLetOut = false
+  addEventListener('submit', ({ target }) => (form = target as HTMLFormElement), true)
+
+  /** True when it may go at once. Else it goes by itself, later. */
+  function mayGo(from: HTMLFormElement | null, url: string, data: FormData | null): boolean {
+    let [isNow, isFree] = [true, false]
+    const go = (out?: Out) => {
+      out?.hear(0)
+      isLetOut = true
+      isLeaving = /^(?:_self|_parent|_top)?$/.test(from?.target ?? '')
+      // Whoever has let it out is answered first.
+      setTimeout(() => (data ? submit.call(copyOf(from, url, data)) : location.assign(url)), 50)
+    }
+    scales.weigh(unpack('page', data ? 'POST' : 'GET', url, data ? formText(data) : ''), {
+      async letOut(out) {
+        if (isNow) isFree = true
+        else go(out)
+        return true
+      },
+      drop: () => undefined,
+    })
+    isNow = false
+    return isFree
+  }
+  const { submit } = HTMLFormElement.prototype
+  HTMLFormElement.prototype.submit = function () {
+    // Into another frame, where no navigation of this one tells of it.
+    const isElsewhere = this.target && this.method === 'post'
+    if (!isElsewhere || mayGo(this, this.action, new FormData(this))) submit.call(this)
+  }
+  globalThis.navigation?.addEventListener('navigate', (event) => {
+    const isStaying = event.hashChange || event.destination.sameDocument || event.navigationType === 'reload'
+    if (isLetOut || isStaying || !event.cancelable) return
+    const from = event.formData ? form : null
+    if (!mayGo(from, event.destination.url, event.formData)) event.preventDefault()
+  })
+
+  const noteUser = ({ isTrusted }: Event) => {
+    if (!isTrusted) return
+    scales.leave()
+    shutPage(false)
+  }
+  addEventListener('pointerdown', noteUser, true)
+  addEventListener('keydown', noteUser, true)
+
+  return {
+    held: scales.held,
+    sent: scales.sent,
+    begin(press, habits) {
+      scales.learn(habits)
+      scales.begin(press)
+      shutPage(true)
+    },
+    async answer(id, say) {
+      const came = await scales.answer(id, say)
+      return { came, isLeaving }
+    },
+  }
+}
+
+async function textOf(body: unknown): Promise<string> {
+  if (body instanceof FormData) return formText(body)
+  if (body instanceof Blob) return body.text()
+  if (body instanceof ArrayBuffer || ArrayBuffer.isView(body)) return new TextDecoder().decode(body)
+  return String(body ?? '')
+}
+
+const formText = (data: FormData) =>
+  new URLSearchParams(
+    [...data].map(([name, value]) => [name, typeof value === 'string' ? value : value.name]),
+  ).toString()
+
+/** The form as it was when it was sent: the page may have emptied its fields since then. */
+function copyOf(from: HTMLFormElement | null, url: string, data: FormData): HTMLFormElement {
+  const copy = document.createElement('form')
+  const { target = '', enctype = '' } = from ?? {}
+  Object.assign(copy, { method: 'post', action: url, target, hidden: true, ...(enctype && { enctype }) })
+  for (const [name, value] of data) {
+    const field = Object.assign(document.createElement('input'), { name })
+    if (typeof value === 'string') field.value = value
+    else {
+      const files = new DataTransfer()
+      files.items.add(value)
+      Object.assign(field, { type: 'file', files: files.files })
+    }
+    copy.append(field)
+  }
+  document.body.append(copy)
+  return copy
+}
