@@ -12,11 +12,11 @@ import {
 } from '#agents/self-chat-place'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { wholeChat } from '#core/whole-chats'
 import { blobRegistry, fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { inLines } from '#rules/in-line'
 import { folderTitle, refusedInNames } from '#rules/media/file-titles'
 import { cut, safely } from '#rules/text'
@@ -95,7 +95,7 @@ function note(writtenTo: Place, id: string, { error, artifacts, skipped = 0 }: K
     isTold: Boolean(error),
     unfinished: error || changed.has(id) ? unfinished : unfinished.filter((one) => one !== id),
   }))
-  paintScreen('selfChat160')
+  repaint()
 }
 
 /** A chat keeps the name that its folder has got first, whatever is said later. No other chat has one of these. */

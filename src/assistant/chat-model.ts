@@ -4,10 +4,10 @@ import { providerOf } from '#assistant/routes/config'
 import { upcomingChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customDisplayName85, unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76, wishedModel } from '#models/picked-model'
@@ -59,7 +59,7 @@ export function syncModelChip76(): void {
   }
   // Below a picture stands whether the model can see it.
   late.renderPreview?.()
-  paintScreen('settings-models')
+  repaint()
 }
 
 /** What answers in a chat, in a word, and why it can't. */

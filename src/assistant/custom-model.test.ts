@@ -4,6 +4,7 @@ import { closed } from '#assistant/custom-model'
 import { lvVaultId5 } from '#browser/logins/identity'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
 import { lvPost5 } from '#relay/live-view'
@@ -22,6 +23,7 @@ async function save(endpoint: string, key: string, name = ''): Promise<void> {
   field('customKey85').value = key
   field('customModelName85').value = name
   byId('customSave85').click()
+  paintNow()
   await vi.waitFor(() => expect(byId<HTMLButtonElement>('customSave85').disabled).toBe(false))
 }
 
@@ -71,7 +73,8 @@ test('a failure keeps the typed key and the model of before, and a removal takes
   Object.assign(state, { currentChatId: 'a', preferredModel76: 'custom' })
   vi.mocked(lvPost5).mockRejectedValueOnce(Object.assign(new Error('no'), { code: 'CUSTOM_KEY_NO_ENCRYPTION' }))
   await save('https://two.example/v1', 'second')
-  expect(status()).toBe('Key storage is not set up on the server yet — the key was not saved.')
+  const problem = 'Key storage is not set up on the server yet — the key was not saved.'
+  await vi.waitFor(() => expect(status()).toBe(problem))
   expect([field('customKey85').value, state.customModelName85]).toEqual(['second', 'One'])
   byId('customClear85').click()
   byId('confirmOk132').click()

@@ -1,11 +1,11 @@
 import { stopTelling } from '#assistant/missing-model'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/custom'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 
@@ -115,7 +115,7 @@ async function remove(): Promise<void> {
 /** True, or why it went wrong. */
 async function tellVault(status: string, path: string, more: { key?: string } = {}): Promise<true | LiveViewFailure> {
   Object.assign(view, { isBusy: true, isProblem: false, status })
-  paintScreen('settings-custom-model')
+  repaint()
   try {
     await lvPost5(path, { vaultId: late.lvVaultId5(), ...more, ...(await late.vaultAuth76()) }, keyMs)
     return true
@@ -136,7 +136,6 @@ function useModel({ endpoint, name, savedAt }: { endpoint: string; name: string;
   state.customKeySaved85 = savedAt > 0
   state.customKeySavedAt85 = savedAt
   save()
-  late.syncSettingsHome76?.()
   late.syncModelChip76?.()
 }
 

@@ -4,16 +4,15 @@ import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
 import { hasProviders } from '#assistant/providers-pane'
 import { answeringRoute, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
 import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/wire/relay-routes'
 
-const screen = 'settings-models'
 const noServer = 'Vexora’s own server gave no answer. Try again.'
 
 const view = {
@@ -141,7 +140,7 @@ export async function opened(): Promise<void> {
   const model = await askAboutModel<ConnectedModel>('GET')
   view.problem = model ? '' : noServer
   if (model) await show(model)
-  else paintScreen(screen)
+  else repaint()
 }
 
 export function closed(): void {
@@ -155,18 +154,18 @@ async function show(model: ConnectedModel): Promise<void> {
   // Only the list tells whether something answers at an address that nobody has set.
   if (model.from !== 'nowhere') {
     view.model = model
-    paintScreen(screen)
+    repaint()
   }
   const reply = model.isThere === false ? null : await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered')
   Object.assign(view, { model, offered: reply?.models ?? [] })
-  paintScreen(screen)
+  repaint()
 }
 
 /** The server tries the model first, so a success means that it answers. */
 async function connect(wanted: ModelToConnect): Promise<void> {
   if (view.isTrying) return
   Object.assign(view, { isTrying: true, problem: '' })
-  paintScreen(screen)
+  repaint()
   const reply = await askAboutModel('POST', wanted)
   view.isTrying = false
   if (!reply?.ok) {

@@ -6,15 +6,14 @@ import {
   refreshProviderHealth20,
   relayKeys,
 } from '#assistant/routes/config'
+import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { pickRow, settingGroup } from '#kit/setting-rows'
 import { isAble } from '#models/abilities'
 import { resolveCatalog } from '#rules/wire/catalogue'
 import { DS_EFFORTS, type Effort, type ProviderRoute } from '#rules/wire/provider-routes'
 
-const screen = 'settings-providers'
 const million = 1_000_000
 
 /** Whether the server holds the key of a provider that can be asked here. */
@@ -142,7 +141,7 @@ function keyLine([label, key, use]: (typeof inventory)[number]): string {
 
 export async function opened(): Promise<void> {
   await refreshProviderHealth20()
-  paintScreen(screen)
+  repaint()
 }
 
 /** Every choice holds from the next question on. */

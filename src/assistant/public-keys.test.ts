@@ -4,6 +4,7 @@ import { examples } from '#assistant/api-examples'
 import { forgetKnownModels } from '#assistant/known-models'
 import { closed } from '#assistant/public-keys'
 import { writeDevice } from '#core/device-store'
+import { paintNow } from '#core/shows'
 import { byId, findId } from '#kit/page'
 import { useDeployment } from '#relay/deployment'
 import { pubApiKeysCreate162, pubApiKeysList162, pubApiKeysRevoke162 } from '#relay/public-keys'
@@ -26,6 +27,7 @@ async function open(answer: Awaited<ReturnType<typeof pubApiKeysList162>>): Prom
   vi.mocked(pubApiKeysList162).mockResolvedValue(answer)
   openSettingsScreen76('settings-apipublic162')
   await vi.waitFor(() => expect(listed()).not.toMatch(/^(Looking.*)?$/))
+  paintNow()
 }
 
 beforeEach(() => {
@@ -63,14 +65,14 @@ test('a key shows what is known of it, and two taps take it back', async () => {
   )
   vi.useFakeTimers()
   press('revoke').click()
-  await vi.advanceTimersByTimeAsync(10)
+  await vi.advanceTimersByTimeAsync(20)
   expect(press('revoke').textContent).toBe('Tap again to revoke')
-  await vi.advanceTimersByTimeAsync(4000)
+  await vi.advanceTimersByTimeAsync(4020)
   expect([press('revoke').textContent, vi.mocked(pubApiKeysRevoke162).mock.calls]).toEqual(['Revoke', []])
   vi.mocked(pubApiKeysRevoke162).mockResolvedValue({ revoked: true })
   press('revoke').click()
   press('revoke').click()
-  await vi.advanceTimersByTimeAsync(10)
+  await vi.advanceTimersByTimeAsync(20)
   expect(pubApiKeysRevoke162).toHaveBeenCalledWith('a')
   expect(byId('notify20').textContent).toContain('Key revoked.')
 })

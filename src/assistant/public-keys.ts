@@ -1,3 +1,4 @@
+import { paintNow, repaint } from '#core/shows'
 import './public-keys.late.css'
 import { examples, pubApiBase162 } from '#assistant/api-examples'
 import { askForModels } from '#assistant/known-models'
@@ -5,7 +6,6 @@ import { copyText } from '#kit/clipboard'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import {
   type KeyList,
@@ -15,7 +15,6 @@ import {
   pubApiKeysRevoke162,
 } from '#relay/public-keys'
 
-const screen = 'settings-apipublic162'
 const longestName = 60
 const armedMs = 4000
 const copiedMs = 1500
@@ -131,14 +130,14 @@ function dateOf(time: number | null | undefined, what: string): string | null {
 }
 
 export async function opened(): Promise<void> {
-  void askForModels(() => paintScreen(screen))
+  void askForModels(repaint)
   await refresh()
 }
 
 /** A key that is said to be shown once is gone with the screen. */
 export function closed(): void {
   Object.assign(view, { once: '', armed: '' })
-  paintScreen(screen)
+  paintNow()
 }
 
 /** Only the latest question may be answered. */
@@ -150,7 +149,7 @@ async function refresh(): Promise<void> {
   const list = await pubApiKeysList162()
   if (turn !== asked) return
   view.list = list
-  paintScreen(screen)
+  repaint()
 }
 
 async function make(_: string, element: HTMLElement): Promise<void> {
@@ -163,14 +162,14 @@ async function make(_: string, element: HTMLElement): Promise<void> {
     return field.focus()
   }
   view.isMaking = true
-  paintScreen(screen)
+  repaint()
   const made = await pubApiKeysCreate162(name)
   view.isMaking = false
   if (!made) return void notify20('action', 'Could not make a key right now.')
   view.once = made.key
   field.value = ''
   notify20('action', 'Key made. Copy it now — it will not be shown again.')
-  paintScreen(screen)
+  paintNow()
   findId('apiKeyOnce162')?.scrollIntoView?.({ block: 'nearest' })
   await refresh()
 }
@@ -183,12 +182,12 @@ async function revoke(id: string): Promise<void> {
     view.armed = id
     disarm = setTimeout(() => {
       view.armed = ''
-      paintScreen(screen)
+      repaint()
     }, armedMs)
     return
   }
   Object.assign(view, { armed: '', revoking: id })
-  paintScreen(screen)
+  repaint()
   const isRevoked = await pubApiKeysRevoke162(id)
   view.revoking = ''
   notify20('action', isRevoked ? 'Key revoked.' : 'Could not revoke that key right now.')

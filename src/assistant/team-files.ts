@@ -4,12 +4,12 @@ import { chooseMode, drawNewAgent, dropAgent, nextStep, saveAgent, startAgent, s
 import { applyTeamFile, exportedSetup, teamTarget, teamTargets } from '#assistant/team-setup'
 import { repaintLists } from '#chats/chat'
 import type { TeamAgent } from '#core/records'
+import { paintNow, repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { chooseFile } from '#kit/choose-file'
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { choiceRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { shortModel76 } from '#models/catalogue'
 import {
@@ -19,8 +19,6 @@ import {
   teamFileReview76,
   teamFileValidate76,
 } from '#rules/builds/team-files'
-
-const screen = 'settings-teamfiles'
 
 /** A larger one is something else, and would only hold up the page. */
 const longestFile = 1_000_000
@@ -116,7 +114,7 @@ export const changes = {
 
 /** An agent can name one of the models that are there now. */
 export function opened(): void {
-  void askForModels(() => paintScreen(screen))
+  void askForModels(repaint)
 }
 
 export function closed(): void {
@@ -127,7 +125,7 @@ export function closed(): void {
 /** Whoever works with the keys goes on in the step that has just come. */
 function showStep(message: string): void {
   say(message)
-  paintScreen(screen)
+  paintNow()
   findId('newAgentBox129')?.querySelector<HTMLElement>('input, button, select')?.focus()
 }
 

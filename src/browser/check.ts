@@ -1,10 +1,10 @@
 import { getConnectionState, isConfigured, statusLine } from '#browser/chrome/transport'
 import type { Limits } from '#browser/live/budget'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { TIMED_OUT } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { messageOf } from '#rules/text'
@@ -77,7 +77,7 @@ const sentence = (line: string) => line.replace(/\.?$/, '.')
 
 function show(state: SideState | 'checking', ...lines: string[]): void {
   Object.assign(view, { state, lines })
-  paintScreen('settings-browser')
+  repaint()
 }
 
 /** The row that starts it, with what it has found. */

@@ -1,10 +1,10 @@
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { extensionId } from '#rules/pages/chrome-extension'
 
@@ -41,9 +41,9 @@ const view = { line: '', problem: '' }
 export async function askOwnChrome(meanwhile: string = 'Checking the connection…'): Promise<void> {
   if (!state.myChromeExtId19 || !isDesktop19()) return
   view.line = meanwhile
-  paintScreen('settings-browser')
+  repaint()
   view.line = await late.myChromeLine19().catch(() => 'Extension not responding.')
-  paintScreen('settings-browser')
+  repaint()
 }
 
 export const ownChromePresses = {

@@ -2,6 +2,7 @@ import { checkRow, runBrowserCheck22 } from '#browser/check'
 import { lvProfile77 } from '#browser/live/view'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -11,7 +12,6 @@ import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { actionRow, choiceRow, pickRow, settingGroup } from '#kit/setting-rows'
 import {
   type BrowserAction,
@@ -26,8 +26,6 @@ import {
 } from '#rules/pages/browser-permissions'
 import { profileLabel107, profileList107, SHARED } from '#rules/pages/browser-profiles'
 import { changePermissions, permsLoad6 } from '#tools/permission-store'
-
-const screen = 'settings-browser'
 
 export function draw(): Markup {
   return html`
@@ -122,7 +120,7 @@ export const presses = {
       'data-do': async (what) => {
         closeMenu()
         await (what === 'rename' ? renameProfile : removeProfile)(name)
-        paintScreen(screen)
+        repaint()
       },
     })
   },

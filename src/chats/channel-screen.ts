@@ -2,12 +2,12 @@ import { createChat, switchChat } from '#chats/chat'
 import { channelName } from '#chats/projects'
 import { late } from '#core/late'
 import type { ChannelId } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -42,7 +42,7 @@ export function openChannelSheet76(id: string): void {
 function show(id: string): void {
   shown = id === 'work' ? 'work' : 'personal'
   style = null
-  paintScreen('custom')
+  repaint()
 }
 
 export function draw(): Markup {

@@ -1,10 +1,11 @@
 import { connStatus74 } from '#connectors/accounts'
 import { connectOAuth } from '#connectors/call'
 import { markConnected } from '#connectors/connected'
-import { connectorView, connFind76, noteConnectors, renderConnectors76 } from '#connectors/lookup'
+import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
 import { changeConnector, connectorRecord, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { onPress } from '#kit/page'
@@ -45,12 +46,12 @@ async function signIn(id: string, level: Level): Promise<void> {
   const attempt = nextAttempt(id)
   const started = await connectOAuth(way.provider, way.service, level, connFind76(id)?.name)
   connectorView.needsSetUp = !started.ok && started.error.endsWith('_not_configured')
-  if (connectorView.needsSetUp) renderConnectors76()
+  if (connectorView.needsSetUp) repaint()
   if (!started.ok || connectorView.attempts.get(id) !== attempt) return
   const { state, addingAccount74 } = connectorRecord(id) ?? {}
   const isSecond = state === 'connected' || addingAccount74 === true
   changeConnector(id, { state: 'pending', addingAccount74: isSecond || undefined })
-  renderConnectors76()
+  repaint()
 }
 
 /** An answer to an earlier attempt changes nothing any more. */
@@ -65,7 +66,7 @@ export function cancelSignIn(id: string): void {
   nextAttempt(id)
   if (connectorRecord(id)?.addingAccount74) changeConnector(id, { state: 'connected', addingAccount74: undefined })
   else forgetConnector(id)
-  renderConnectors76()
+  repaint()
 }
 
 /** Tasks are of little use when they can't be ticked off, so the user chooses before anything opens. */

@@ -1,17 +1,17 @@
 import { asJson, askServer } from '#connectors/call'
-import { connectorView, renderConnectors76 } from '#connectors/lookup'
+import { connectorView } from '#connectors/lookup'
 import { type CustomConnector, customConnectors, keepCustomConnectors } from '#connectors/records'
 import { connRow76 } from '#connectors/screen'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
-import { isScreenShown, paintScreen } from '#kit/screen'
+import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
 import type { OwnServerAnswer } from '#rules/wire/relay-routes'
 
-const screen = 'customConn'
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
 type SignInMode = keyof typeof signIns
 
@@ -64,7 +64,7 @@ export function connAddCustom76(): boolean {
   for (const id of ['customConnName76', 'customConnUrl76', 'customConnKey76']) field(id).value = ''
   Object.assign(view, { message: '', mode: 'none' })
   connectorView.note = ''
-  renderConnectors76()
+  repaint()
   notify20('done', `Connector "${name}" added.`)
   return true
 }
@@ -87,7 +87,7 @@ export async function testCustomConn190(): Promise<void> {
     view.message = 'Paste the API key to test with Bearer sign-in — it is only used for this test and is not saved.'
   } else {
     Object.assign(view, { message: 'Testing…', isTesting: true })
-    paintScreen(screen)
+    repaint()
     const { mode } = view
     const { body } = await askServer('/api/connectors/own-server', asJson({ url, ...(key && { key }) }))
     Object.assign(view, {

@@ -1,7 +1,8 @@
 import { connSignout64 } from '#connectors/grants'
-import { connectorView, connFind76, noteConnectors, renderConnectors76 } from '#connectors/lookup'
+import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
 import { changeConnector, connectorRecord, customConnectors, keepCustomConnectors } from '#connectors/records'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
 import { choiceRow } from '#kit/setting-rows'
 import { isSendClassPerm125 } from '#vault/reads/scopes'
@@ -67,7 +68,7 @@ export const dangerPresses = {
   deleteCustom(id: string): void {
     asked = ''
     keepCustomConnectors(customConnectors().filter((connector) => connector.id !== id))
-    renderConnectors76()
+    repaint()
     late.openSettingsScreen76?.('connectors')
   },
   async disconnect(id: string, button: HTMLElement): Promise<void> {

@@ -32,6 +32,7 @@ export function detailScreen(answers: Record<string, Answer> = {}) {
   onTestFinished(() => {
     vi.unstubAllGlobals()
     leaveScreen('connDetail76')
+    document.body.replaceChildren()
   })
 
   const seen = <Found extends HTMLElement>(selector: string) =>

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { detailScreen } from '#connectors/detail-screen.fixture'
-import { renderConnectors76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, keepCustomConnectors } from '#connectors/records'
 import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 
 const key = 'ghp_the-key-of-ann-1234'
@@ -226,9 +226,9 @@ test('a sign-in that ends in another window shows here, and is asked about once'
   await screen.open('gmail')
   expect(screen.buttons()).toContain('Connect')
   changeConnector('gmail', { state: 'connected', email: 'ann@here.example' })
-  renderConnectors76()
+  paintNow()
   await expect.poll(screen.buttons).toContain('Add account')
-  renderConnectors76()
+  paintNow()
   expect(screen.sent('accounts')).toHaveLength(1)
 })
 

@@ -1,3 +1,4 @@
+import { repaint } from '#core/shows'
 import './detail.late.css'
 import { type SignedInAccount, signedInAccounts } from '#connectors/accounts'
 import { connConnect76 } from '#connectors/connect'
@@ -5,7 +6,7 @@ import { permissionCards, standingChanges, standingPresses } from '#connectors/d
 import { connDetailDanger64, dangerPresses, whyNotSignedOut } from '#connectors/detail-rows'
 import { canBeRevalidated, connRevalidate64, connSignout64 } from '#connectors/grants'
 import { forgetKeyWork, keyCard, keyPresses } from '#connectors/key-cards'
-import { connectorView, connFind76, connLogo76, noteConnectors, renderConnectors76 } from '#connectors/lookup'
+import { connectorView, connFind76, connLogo76, noteConnectors } from '#connectors/lookup'
 import { forgetOperations, operationCards, operationPresses, takePreparedCall } from '#connectors/operation-cards'
 import { connectorRecord, forgetConnector } from '#connectors/records'
 import { connHasLegs112, signInOf } from '#connectors/sign-in'
@@ -13,7 +14,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { session } from '#core/state'
 import { html, type Markup } from '#kit/markup'
-import { isScreenShown, paintScreen } from '#kit/screen'
+import { isScreenShown } from '#kit/screen'
 import { rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 
 const screen = 'connDetail76'
@@ -193,7 +194,7 @@ async function readAccounts(): Promise<readonly SignedInAccount[] | null> {
   const told = await signedInAccounts(id)
   if (told && connectorView.detail === id && isScreenShown(screen)) {
     accounts = told
-    paintScreen(screen)
+    repaint()
   }
   return told
 }
@@ -238,7 +239,7 @@ export const presses = {
     const left = await readAccounts()
     if (left?.length !== 0) return
     forgetConnector(id)
-    renderConnectors76()
+    repaint()
     if (connectorView.detail === id && isScreenShown(screen)) late.openSettingsScreen76?.('connectors')
   },
 }

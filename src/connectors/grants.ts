@@ -2,10 +2,11 @@ import { connStatus74 } from '#connectors/accounts'
 import { asJson, askServer, connectOAuth } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
-import { connectorView, connFind76, renderConnectors76 } from '#connectors/lookup'
+import { connectorView, connFind76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { text } from '#core/readers'
+import { repaint } from '#core/shows'
 
 export type SignedOut = { ok: true } | { ok: false; error: string }
 
@@ -24,18 +25,18 @@ export async function connRevalidate64(id: string): Promise<{ ok: boolean; reaso
     // A sign-out that could not be confirmed has not come about.
     if (revocationPending || needs_reauth !== Boolean(needsReauth)) {
       changeConnector(id, { revocationPending: undefined, needsReauth: needs_reauth || undefined })
-      renderConnectors76()
+      repaint()
     }
     return { ok: true, reason: '' }
   }
   if (revocationPending) {
     forgetConnector(id)
-    renderConnectors76()
+    repaint()
     return { ok: true, reason: '' }
   }
   connectorView.attentionReasons.set(id, reason)
   if (state === 'connected') changeConnector(id, { state: 'attention' })
-  renderConnectors76()
+  repaint()
   return { ok: false, reason }
 }
 
@@ -66,7 +67,7 @@ export async function connSignout64(id: string, email?: string): Promise<SignedO
   if (valid === false) forgetConnector(id)
   else if (valid) changeConnector(id, { state: 'attention', revocationPending: undefined })
   else changeConnector(id, { state: 'attention' })
-  renderConnectors76()
+  repaint()
   if (valid === false) return { ok: true }
   return { ok: false, error: valid ? 'revoke_failed' : 'status_unavailable' }
 }
@@ -104,6 +105,6 @@ export async function connRequestWrite64(id: string): Promise<void> {
     await connectOAuth(way.provider, way.service, 'write', connFind76(id)?.name)
   } else if (way.by !== 'nothing') {
     changeConnector(id, { keyClass: 'write', pendingWrite: undefined })
-    renderConnectors76()
+    repaint()
   }
 }

@@ -3,9 +3,9 @@ import { keyProofNote152, saveKey, tryKey } from '#connectors/keys'
 import { legsOfTile, VexoraConnectors112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
+import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 
 /** What goes on in the card of one connector. The key itself stands in its field alone, and only until it is sent. */
 interface KeyWork {
@@ -110,8 +110,6 @@ function credentials(id: string): string {
   return `{"clientId": "…", "clientSecret": "…"${account}}`
 }
 
-const paint = () => paintScreen('connDetail76')
-
 function typedIn(form: HTMLElement): { key: string; extras: Extras | undefined } {
   const entries = Array.from(new FormData(form as HTMLFormElement), ([name, value]) => [name, String(value).trim()])
   const key = entries.find(([name]) => name === 'key')?.[1] ?? ''
@@ -131,7 +129,7 @@ async function keep(id: string, { key, extras }: ReturnType<typeof typedIn>, min
   const answer = await saveKey(id, key, extras, () => {
     emptyField()
     mine.busy = 'Checking…'
-    paint()
+    repaint()
   })
   if (work !== mine) return
   emptyField()
@@ -144,13 +142,13 @@ export const keyPresses = {
     const typed = typedIn(form)
     if (!typed.key || work.busy) return
     work = { busy: 'Adding…' }
-    paint()
+    repaint()
     await keep(id, typed, work)
   },
   replaceKey(_: string, button: HTMLElement): void {
     const isOpen = button.getAttribute('aria-expanded') === 'true'
     work = { isReplacing: !isOpen }
-    paint()
+    repaint()
     if (!isOpen) findId(keyFieldId)?.focus()
   },
   async checkKey(id: string, form: HTMLElement): Promise<void> {
@@ -158,7 +156,7 @@ export const keyPresses = {
     if (!typed.key || work.busy) return
     const mine: KeyWork = { isReplacing: true, busy: 'Checking…' }
     work = mine
-    paint()
+    repaint()
     const { verdict, line } = await tryKey(id, typed.key, typed.extras)
     if (work !== mine) return
     if (verdict === 'good') return replace(id, typed)
@@ -175,7 +173,7 @@ export const keyPresses = {
     if (work.removal !== 'asked') return askToRemove()
     const mine: KeyWork = { removal: 'running' }
     work = mine
-    paint()
+    repaint()
     const { ok } = await removeKey(id)
     if (ok) {
       const none = { keyFingerprint: undefined, keyClass: undefined, keyProof: undefined, keyProofMissing: undefined }
@@ -188,7 +186,7 @@ export const keyPresses = {
 
 async function replace(id: string, typed: ReturnType<typeof typedIn>): Promise<void> {
   work = { isReplacing: true, busy: 'Replacing…' }
-  paint()
+  repaint()
   await keep(id, typed, work)
 }
 
@@ -201,6 +199,6 @@ function askToRemove(): void {
     if (work !== mine) return
     const { removal: _, ...rest } = work
     work = rest
-    paint()
+    repaint()
   }, thinkingTime)
 }

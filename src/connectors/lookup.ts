@@ -1,7 +1,6 @@
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { type CustomConnector, customConnectors } from '#connectors/records'
-import { late } from '#core/late'
-import { paintScreen } from '#kit/screen'
+import { repaint } from '#core/shows'
 
 /** What the screens of connectors remember until the page is closed. */
 export const connectorView = {
@@ -21,16 +20,9 @@ export const connectorView = {
   needsSetUp: false,
 }
 
-/** Whatever shows connectors, as far as it is open. */
-export function renderConnectors76(): void {
-  paintScreen('connectors')
-  paintScreen('connDetail76')
-  late.syncSettingsHome76?.()
-}
-
 export function noteConnectors(note: string): void {
   connectorView.note = note
-  renderConnectors76()
+  repaint()
 }
 
 /** Their keys can't be proven: no read of theirs is harmless, or none needs the key. */
@@ -50,7 +42,7 @@ const withoutLogo = ['ifttt', 'postiz']
 
 export function connTabSwitch76(tab: string): void {
   connectorView.tab = tab === 'connected' ? 'connected' : 'available'
-  renderConnectors76()
+  repaint()
 }
 
 /** Only for how permissions are grouped: what is granted, the sign-in says. */

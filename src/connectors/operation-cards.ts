@@ -4,10 +4,10 @@ import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { fileFrom } from '#files/blobs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { safely, textOf } from '#rules/text'
 import { saveAnswered } from '#vault/writes/downloads'
 
@@ -167,15 +167,13 @@ function labelOf(service: string, { name: op }: OperationSpec, name: string): st
   return moduleWith(service, op)!.paramLabel(name)
 }
 
-const paint = () => paintScreen('connDetail76')
-
 export const operationPresses = {
   /** Whoever goes by the keyboard goes on where the list did. */
   showAll(key: string, button: HTMLElement): void {
     const { parentElement: shown } = button
     const place = shown!.childElementCount - 1
     unfolded.add(key)
-    paint()
+    repaint()
     shown!.children[place]?.querySelector<HTMLElement>('button, select')?.focus({ preventScroll: true })
   },
   fold(key: string): void {
@@ -215,7 +213,7 @@ async function run(key: string, row: OpenRow, form: HTMLFormElement): Promise<vo
     return
   }
   Object.assign(row, { line: 'Running…', isRunning: true })
-  paint()
+  repaint()
   try {
     const answer = file
       ? await module.connectorUpload(service, op, typed, file)

@@ -1,10 +1,10 @@
 import { whyOf } from '#browser/live/worker'
 import { askVault, fetchVaultEntries20, type SavedLogin, vaultProof76 } from '#browser/logins/identity'
 import { late } from '#core/late'
+import { paintNow, repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 
 /** Nothing of it is kept on the device. */
@@ -108,7 +108,7 @@ export const presses = {
   add(): void {
     show('form')
     tell('')
-    paintScreen('settings-credentials')
+    paintNow()
     byId('loginSite').focus()
   },
   open(host: string): void {
@@ -160,7 +160,7 @@ async function change(path: string, what: object, failure: string): Promise<bool
   if (view.isBusy) return false
   view.isBusy = true
   tell('')
-  paintScreen('settings-credentials')
+  repaint()
   try {
     await askVault(path, what)
     show('list')
@@ -183,7 +183,7 @@ async function refresh(hasChanged = false): Promise<void> {
   do {
     reading = 'yes'
     tell('Loading…')
-    paintScreen('settings-credentials')
+    repaint()
     try {
       view.entries = await fetchVaultEntries20()
       tell('')
@@ -192,5 +192,5 @@ async function refresh(hasChanged = false): Promise<void> {
     }
   } while ((reading as string) === 'and once more')
   reading = 'no'
-  paintScreen('settings-credentials')
+  repaint()
 }

@@ -1,5 +1,6 @@
 import type { DeviceKey, deviceKeys } from '#core/device-keys'
 import { idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { repaint } from '#core/shows'
 
 /** Names in the table of keys that end with a colon: each record has a key of its own behind it. */
 type ListName = Extract<keyof typeof deviceKeys, `${string}:`>
@@ -35,10 +36,14 @@ export function deviceList<Entry extends { id: string }>(
         .filter((entry) => entry !== null)
         .sort(before),
     get,
-    put: (entry) => writeDevice(keyOf(entry.id), entry),
+    put(entry) {
+      repaint()
+      return writeDevice(keyOf(entry.id), entry)
+    },
     remove(id) {
       const found = get(id) !== null
       removeDevice(keyOf(id))
+      if (found) repaint()
       return found
     },
   }

@@ -1,4 +1,5 @@
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { session } from '#core/state'
 
 /** Why nothing is saved: the stored state must not be overwritten before the user has chosen what to do. */
@@ -25,17 +26,18 @@ export function beginAnew(): void {
 }
 
 /** By the ids of the chats and the names of the fields that another tab has changed. */
-type Repaint = (changed: ReadonlySet<string>) => void
+type Taker = (changed: ReadonlySet<string>) => void
 
-const repaints: Repaint[] = []
+const takers: Taker[] = []
 
-/** Rooms that show saved records paint them anew when another tab has changed them. */
-export function whenTakenOver(repaint: Repaint): void {
-  repaints.push(repaint)
+/** For whoever does more about a change of another tab than show it. */
+export function whenTakenOver(take: Taker): void {
+  takers.push(take)
 }
 
 export function tellTakenOver(changed: ReadonlySet<string>): void {
   if (changed.size === 0) return
-  for (const repaint of repaints) repaint(changed)
+  for (const take of takers) take(changed)
+  repaint()
   late.scheduleSync76?.()
 }

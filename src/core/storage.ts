@@ -37,6 +37,7 @@ import {
   writeNow,
 } from '#core/record-store'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { firstState, session, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
@@ -71,10 +72,11 @@ let askedToPersist = false
 let willLookAround = false
 
 /**
- * Stores what has changed, soon and without holding up the caller: `stored` tells when it is done. Whoever knows that
+ * Stores what has changed, soon and without holding up the caller, and shows it: `stored` tells when it is stored. Whoever knows that
  * one chat alone has changed names it. False when nothing is being saved.
  */
 export function save(chat?: Chat): boolean {
+  repaint()
   if (session.resetting76 || hasLeft || savingHeld()) return false
   if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
   if (!about) return afterWrite(guard('Saving', saveText, false))

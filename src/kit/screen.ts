@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { shows } from '#core/shows'
 import { icon } from '#kit/icons'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -8,12 +9,23 @@ import { type ScreenRow, type ScreenView, settingNamed } from '#kit/settings-tab
 /** The files of the screens that have been opened. */
 const views = new Map<string, ScreenView>()
 
-/** Draws a screen again, if it is in view. */
-export function paintScreen(id: string): void {
+/** What each was last drawn from. */
+const drawn = new WeakMap<Element, string>()
+
+// Whatever has changed, somebody may be looking at it.
+shows(() => {
+  for (const id of views.keys()) draw(id)
+})
+
+/** With `anew`, also what a press has changed by hand becomes what is drawn. */
+function draw(id: string, { anew = false } = {}): void {
   const view = views.get(id)
   const body = bodyOf(id)
   if (!view || !body || !isScreenShown(id)) return
-  renew(body, view.draw())
+  const content = [view.draw()].flat()
+  const text = content.join('')
+  if (anew || drawn.get(body) !== text) renew(body, content)
+  drawn.set(body, text)
   if (view.title) nameScreen(body.parentElement!, view.title())
 }
 
@@ -61,7 +73,7 @@ export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
     )
   listen(id, body, view)
   views.set(id, view)
-  paintScreen(id)
+  draw(id)
   if (isScreenShown(id)) await view.opened?.(body)
 }
 
@@ -107,5 +119,5 @@ function listen(id: string, body: HTMLElement, { presses = {}, changes = {}, inp
 
 async function thenPaint(id: string, act: () => unknown): Promise<void> {
   await guard(`An action of "${settingNamed(id)?.title}"`, async () => void (await act()), undefined)
-  paintScreen(id)
+  draw(id, { anew: true })
 }

@@ -29,8 +29,8 @@ import type { Markup } from '#kit/markup'
  *   export const presses = { forget: (fact: string) => forgetFact(fact) }
  *   export const changes = { learns: (value: string) => setLearning(value === 'on') }
  *
- * After a press or a change the screen is drawn again by itself, and only what is different is touched. Whoever else
- * changes what it shows calls `paintScreen('settings-memory')` of `#kit/screen`, which does nothing while it is closed.
+ * The screen is drawn again by itself after each press, after each `save()`, and after `repaint()` (`#core/shows`), which
+ * tells of what isn't saved. Only what is different is touched.
  * `late.openSettingsScreen76?.('settings-memory')` opens it from anywhere. The pieces to draw with are in
  * `#kit/setting-rows`; `settings/appearance-screen.ts` is a short screen to look at.
  */

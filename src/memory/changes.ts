@@ -3,22 +3,7 @@ import { copyOf } from '#core/same'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { offerUndo } from '#kit/undo'
-
-/** Those that show records of the user. Each is drawn again when one changes, if it is in view. */
-export const recordScreens: readonly string[] = [
-  'settings-memory',
-  'settings-goals104',
-  'settings-tasks104',
-  'settings-ideas105',
-  'settings-feed104',
-  'settings-meetings',
-  'settings-glossary',
-  'settings-study76',
-  'settings-identity',
-  'settings-library105',
-]
 
 type Name = keyof State
 
@@ -34,7 +19,6 @@ export function revertible(names: readonly Name[], work: () => unknown): () => v
   return () => {
     join(state as unknown as Record<string, unknown>, after, before)
     save()
-    repaintRecords()
   }
 }
 
@@ -47,12 +31,7 @@ export function change(names: readonly Name[], words: string | (() => string), w
   const said = typeof words === 'string' ? words : words()
   if (!said) return true
   const isKept = save()
-  repaintRecords()
   if (isKept) offerUndo(said, goBack)
   else notify20('fail', 'Could not save this on this device.')
   return isKept
-}
-
-export function repaintRecords(): void {
-  for (const id of recordScreens) paintScreen(id)
 }

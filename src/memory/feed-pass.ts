@@ -7,7 +7,6 @@ import { isAnyTurnRunning } from '#core/running'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { VexoraActivity102 } from '#memory/activity'
-import { repaintRecords } from '#memory/changes'
 import { dayInWords } from '#memory/days'
 import { recheckDraft149 } from '#memory/delivery'
 import { isWriting, regenerateFeed104 } from '#memory/feed-writing'
@@ -65,7 +64,6 @@ export function findSuggestions(): void {
   feed.queue = feed.queue.map((draft) => (draft.status === 'pending' && waiting.get(same(draft))) || draft)
   if (feed.queue.length === former.length && feed.queue.every((draft) => former.includes(draft))) return
   save()
-  repaintRecords()
 }
 
 function context(): ScaffoldContext {

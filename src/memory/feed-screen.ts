@@ -1,3 +1,4 @@
+import { repaint } from '#core/shows'
 import './feed.late.css'
 import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
@@ -7,7 +8,7 @@ import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { type Options, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
-import { change, repaintRecords } from '#memory/changes'
+import { change } from '#memory/changes'
 import { dayInWords } from '#memory/days'
 import {
   dismissPost,
@@ -287,7 +288,7 @@ function takeOrder(): void {
 export function opened(): void {
   if (seedIntroPosts104(state.feed104, Date.now())) save()
   takeOrder()
-  repaintRecords()
+  repaint()
 }
 
 /** What stood there has been read. */

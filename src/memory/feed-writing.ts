@@ -2,9 +2,9 @@ import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { FeedPost } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { repaintRecords } from '#memory/changes'
 import { createPost104, type NewPost } from '#memory/feed'
 import { allKnown } from '#memory/known'
 import {
@@ -49,12 +49,12 @@ export async function regenerateFeed104(): Promise<void> {
   const isWanted = () => current === own
   current = own
   lack = undefined
-  repaintRecords()
+  repaint()
   const outcome = await guard('Writing notes', () => inQuiet('Writing notes for your Feed', write, isWanted), null)
   if (!isWanted()) return
   current = null
   if (outcome) keepNotes(outcome)
-  repaintRecords()
+  repaint()
 }
 
 export function stopWriting(): void {
@@ -70,14 +70,13 @@ export function turnFeed(isOn: boolean): void {
   }
   feed.isOff = !isOn
   save()
-  repaintRecords()
 }
 
 /** For a turn in which the user waits for them. */
 export async function writeNow(stop: AbortSignal): Promise<FeedPost[]> {
   const attempt = await write(stop)
   const posts = stop.aborted ? [] : keepNotes(attempt)
-  repaintRecords()
+  repaint()
   return posts
 }
 

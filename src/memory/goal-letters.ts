@@ -2,7 +2,6 @@ import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { repaintRecords } from '#memory/changes'
 import { addBriefing104, briefingPrompt104, reflectionPrompt104, updateGoal104 } from '#memory/goals'
 import type { Letter } from '#rules/records/life-records'
 
@@ -22,7 +21,6 @@ export async function writeBriefing104(id: string): Promise<Letter | null> {
   const now = goalOf(id)
   const letter = now && text ? addBriefing104(now, text, Date.now()) : null
   if (letter) save()
-  repaintRecords()
   return letter
 }
 
@@ -39,5 +37,4 @@ export async function writeReflection104(id: string): Promise<void> {
   if (!goal || !reflection || !isWanted()) return
   updateGoal104(goal, { reflection }, Date.now())
   save()
-  repaintRecords()
 }

@@ -3,6 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { whenOf } from '#core/when'
 import { fileStore20, type ListedFile } from '#files/store'
@@ -10,7 +11,6 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { dayInWords } from '#memory/days'
@@ -62,7 +62,7 @@ const goalOf = (id: string) => state.goals104.list.find((goal) => goal.id === id
 export function openGoal104(id: string): void {
   open = id
   late.openSettingsScreen76?.('settings-goals104')
-  paintScreen('settings-goals104')
+  repaint()
 }
 
 export function draw(): Markup {
@@ -296,7 +296,7 @@ export const presses = {
   async writeBriefing(id: string) {
     if (isWriting) return
     isWriting = true
-    paintScreen('settings-goals104')
+    repaint()
     const letter = await writeBriefing104(id).catch(() => null)
     isWriting = false
     if (!letter) notify20('action', 'The briefing could not be written just now — try again.')

@@ -2,7 +2,6 @@ import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { shareAddress, shareText76, takeBackShare } from '#files/share'
-import { repaintRecords } from '#memory/changes'
 import { publishCheck105 } from '#memory/publish-scan'
 import { DAY_MS } from '#rules/time/calendar'
 
@@ -20,7 +19,6 @@ const ideaOf = (id: string) => state.ideas105.list.find((idea) => idea.id === id
 function become(idea: Idea, change: Partial<Idea>): void {
   Object.assign(idea, change)
   save()
-  repaintRecords()
 }
 
 /** Why it isn't public, in words for the user; empty when it is. */

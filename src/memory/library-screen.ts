@@ -1,5 +1,6 @@
 import { switchChat } from '#chats/chat'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { downloadBlob } from '#files/downloads'
@@ -7,7 +8,6 @@ import { fileStore20, type ListedFile } from '#files/store'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, type Options, settingGroup } from '#kit/setting-rows'
 import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
@@ -165,7 +165,7 @@ const ways: Readonly<Record<Kind, (id: string) => unknown>> = {
 function show(place: string, id: string, showOne: (id: string) => void): void {
   late.openSettingsScreen76?.(place)
   showOne(id)
-  paintScreen(place)
+  repaint()
 }
 
 const setPins = (next: readonly string[]) => {
@@ -181,7 +181,7 @@ function move(id: string, step: 1 | -1): void {
 
 async function look(): Promise<void> {
   files = await fileStore20.listAll()
-  paintScreen(screen)
+  repaint()
 }
 
 export const presses = {

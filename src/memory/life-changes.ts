@@ -1,6 +1,6 @@
+import { repaint } from '#core/shows'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { offerUndo } from '#kit/undo'
 import {
   type Candidate,
@@ -15,8 +15,6 @@ import { entryText } from '#memory/life-sums'
 import { currencyOf, regionOf } from '#rules/language/region'
 
 /** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
-
-const repaint = () => paintScreen('settings-life98')
 
 /** All of them or none. */
 export function logEntries(given: readonly Candidate[]): { entries: LifeEntry[]; error: string } {

@@ -1,7 +1,7 @@
+import { repaint } from '#core/shows'
 import { downloadBlob } from '#files/downloads'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, type Options, settingGroup, textRow } from '#kit/setting-rows'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
@@ -43,10 +43,7 @@ const weightUnits: Options = [
 ]
 
 // Another tab has written: what is known here has been forgotten by now.
-window.addEventListener(
-  'storage',
-  ({ key }) => key?.startsWith('vexora_life_notes_v1') && paintScreen('settings-life98'),
-)
+window.addEventListener('storage', ({ key }) => key?.startsWith('vexora_life_notes_v1') && repaint())
 
 let kind = 'budget'
 let open: string | null = null

@@ -2,10 +2,10 @@ import { switchChat } from '#chats/chat'
 import { openMessageById103 } from '#chats/open-message'
 import { findInChat103 } from '#chats/search'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { allChats } from '#core/whole-chats'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import type { ScreenView } from '#kit/settings-table'
 import { dayInWords } from '#memory/days'
@@ -37,7 +37,7 @@ export function showMemoryTab(tab: MemoryTab): void {
   saveOpenNote()
   current = tab
   startAnew()
-  paintScreen('settings-memory')
+  repaint()
 }
 
 /** Thousands of facts are looked through at each letter. */
@@ -172,7 +172,7 @@ async function searchChats(text: string): Promise<void> {
     if (count === mostChats) break
   }
   found = hits
-  paintScreen('settings-memory')
+  repaint()
 }
 
 function drawConversations(): Markup | null {

@@ -2,10 +2,10 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { save, stored } from '#core/storage'
 import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
-import { paintScreen } from '#kit/screen'
 import { pickFormat149 } from '#memory/delivery'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -51,7 +51,7 @@ async function report(firing: Firing): Promise<void> {
   const { id, firedAt, kind } = firing
   const entry = reminderNamed(firing.entry?.localId)
   if (entry) schedulerMirrorUpdate20(entry.localId, { ...nextOf(entry, firedAt), ...toldFields(entry, kind) })
-  paintScreen('settings-reminders')
+  repaint()
   // What isn't confirmed stays due there, and is reported again.
   if (!entry || entry.workerId) await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
 }

@@ -6,12 +6,12 @@ import { late } from '#core/late'
 import { pairCode150, pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { sendDeviceCommand150, syncPullShared150 } from '#core/reconcile'
 import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { listOf, recordOf } from '#rules/record'
 import { type Device, normDevices150 } from '#rules/records/devices'
 import { DAY_MS } from '#rules/time/calendar'
@@ -38,7 +38,6 @@ export function ensureExtRow150(): void {
 function keep(list: readonly Device[], deliverTo: string): void {
   state.devices150 = normDevices150({ list, deliverTo }, Date.now())
   save()
-  paintScreen(screen)
 }
 
 /** Each device calls itself "This phone" until somebody names it, which would mean the wrong one elsewhere. */
@@ -110,7 +109,7 @@ export async function newCode150(): Promise<void> {
     ))
   if (!isSure || !pairNewCode150()) return
   notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
-  paintScreen(screen)
+  repaint()
   void renewNotifications()
 }
 
@@ -131,11 +130,11 @@ export async function pairWith150(code: string): Promise<boolean> {
   }
   ensureThisDevice150()
   notify20('action', 'Paired — this device now shares one backup key with your other device.')
-  paintScreen(screen)
+  repaint()
   void renewNotifications()
   await guard('Telling the paired devices', announceDevices150, undefined)
   await guard('Bringing the paired devices in step', syncPullShared150, undefined)
-  paintScreen(screen)
+  repaint()
   // From now on the server knows whose reminders these are too.
   void late.schedulerPoll20?.(openChat())
   return true
@@ -155,7 +154,7 @@ export async function refreshDeviceData150(): Promise<void> {
   if (isPaired150())
     await guard('Sharing contacts and calendar', () => sharedBlobPut150('__devicedata150', blob), false)
   notify20('action', 'Saved the contacts and calendar on this device.')
-  paintScreen(screen)
+  repaint()
 }
 
 async function fetchData(
@@ -172,5 +171,4 @@ export async function deleteDeviceData150(): Promise<void> {
   if (!(await confirmDlg132(question, 'Your Google account and your other device are untouched.'))) return
   state.deviceData150 = { contacts: [], calendar: [], updatedAt: 0, source: '', deletedAt: Date.now() }
   save()
-  paintScreen(screen)
 }

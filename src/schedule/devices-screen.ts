@@ -1,3 +1,4 @@
+import { repaint } from '#core/shows'
 import './devices.late.css'
 import { connState76 } from '#connectors/records'
 import { readDeviceText } from '#core/device-store'
@@ -6,7 +7,6 @@ import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
 import { type Device, lastSeenText150 } from '#rules/records/devices'
@@ -21,7 +21,6 @@ import {
   pingDevice150,
   refreshDeviceData150,
   renameDevice150,
-  screen,
   setDeliverTo150,
   shownName,
   unpairDevice150,
@@ -147,7 +146,7 @@ export function opened(): void {
 
 async function lookForOthers(): Promise<void> {
   await syncPullShared150().catch(() => undefined)
-  paintScreen(screen)
+  repaint()
 }
 
 export function closed(): void {

@@ -1,10 +1,10 @@
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { actionRow, type Options, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
 import { emptyLine, recordButton, selectField, takeLine } from '#memory/record-list'
@@ -18,7 +18,6 @@ import { runsOf, runText, troubleOf } from '#settings/status/tasks'
 
 /** Everything that is planned, with all that can be done about it. */
 
-const screen = 'settings-reminders'
 /** The one that stands open. */
 let open = ''
 /** Of paired devices: what this one has no copy of. */
@@ -208,7 +207,7 @@ async function deleteReminder(id: string): Promise<void> {
   if (!(await dropTask(task))) {
     return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
   }
-  paintScreen(screen)
+  repaint()
   if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, undefined, `“${task.title}” is there again.`)
 }
 
@@ -225,19 +224,19 @@ export const plannedPresses = {
     if (typeof rule === 'string') return void notify20('action', rule)
     if (!(await changeTask(task, text, rule))) return void notify20('fail', away)
     notify20('done', 'Saved')
-    paintScreen(screen)
+    repaint()
   },
   async runReminder(id: string) {
     const { ok, error, found } = await schedulerRunNow20(id)
     if (ok) notify20('done', found ?? 'It runs now. The answer comes in its chat.')
     else notify20('action', error)
-    paintScreen(screen)
+    repaint()
   },
   /** One of several times. */
   async leaveOutTime(id: string) {
     const task = taskOfCopy(id)
     if (task && !(await dropTask({ ...task, others: [] }))) notify20('fail', away)
-    paintScreen(screen)
+    repaint()
   },
   pauseReminder: (id: string) => enable(taskOfCopy(id), false),
   resumeReminder: (id: string) => enable(taskOfCopy(id), true),
@@ -258,7 +257,7 @@ export const plannedPresses = {
 
 async function findOthers(): Promise<void> {
   others = (await openTasks()).tasks.filter(({ copy }) => !copy)
-  paintScreen(screen)
+  repaint()
 }
 
 /** Another device may have told, added or deleted some of them. */

@@ -1,9 +1,8 @@
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { isPushOn, pushObstacle, pushSubscribe153, pushUnsubscribe153 } from '#schedule/push'
 
-const screen = 'settings-reminders'
 const working = 'Working…'
 
 /** What the button says instead of its name: that it's at work, or that it didn't work. */
@@ -26,10 +25,10 @@ export function drawPush(): Markup {
 async function togglePush(): Promise<void> {
   const wasOn = isPushOn()
   word = working
-  paintScreen(screen)
+  repaint()
   const { ok } = wasOn ? await pushUnsubscribe153() : await pushSubscribe153()
   word = ok ? '' : `Could not turn ${wasOn ? 'off' : 'on'} push notifications — try again.`
-  paintScreen(screen)
+  repaint()
 }
 
 export const pushPresses = { togglePush }

@@ -1,10 +1,10 @@
+import { repaint } from '#core/shows'
 import './reminders.late.css'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { paintScreen } from '#kit/screen'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/media/blob'
@@ -15,8 +15,6 @@ import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#sche
 import { isPushOn } from '#schedule/push'
 import { closedPush, drawPush, openedPush, pushPresses } from '#schedule/push-block'
 import { keepReminder } from '#schedule/reminders'
-
-const screen = 'settings-reminders'
 
 /** From top to bottom. What else can fire, or tells of it, has its part here. */
 const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned, drawPush, drawHooks, drawEvents]
@@ -77,7 +75,7 @@ function drawZone(): Markup | null {
 
 function answer(text: string): void {
   message = text
-  paintScreen(screen)
+  repaint()
 }
 
 async function addReminder(_: string, element: HTMLElement): Promise<void> {

@@ -1,9 +1,9 @@
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
-import { paintScreen } from '#kit/screen'
 import { textOf, withoutAccents } from '#rules/text'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import type { FullTask } from '#rules/wire/relay-routes'
@@ -65,7 +65,7 @@ export async function keepReminder(given: NewReminder, serverKind: string = give
   const localId = schedulerMirrorAdd20(given)
   const isKept = reminderNamed(localId) !== undefined
   const isOnServer = await sendToRelay(localId, serverKind)
-  paintScreen('settings-reminders')
+  repaint()
   return { localId, isKept, isOnServer }
 }
 

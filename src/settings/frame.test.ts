@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
+import { paintNow, repaint } from '#core/shows'
 import { html } from '#kit/markup'
 import { byId, findId, setText } from '#kit/page'
-import { isScreenShown, paintScreen } from '#kit/screen'
+import { isScreenShown } from '#kit/screen'
 import { addSettings, type ScreenView } from '#kit/settings-table'
 import {
   closeSettingsScreen76,
@@ -109,7 +110,8 @@ test('the window of a desk holds the same screen, and an unknown panel is "Gener
     1,
   ])
   goals = []
-  paintScreen('settings-goals104')
+  repaint()
+  paintNow()
   expect(texts()).toHaveLength(3)
 })
 

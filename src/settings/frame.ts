@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { whenTakenOver } from '#core/storage'
+import { shows } from '#core/shows'
 import { walkByArrows } from '#kit/arrows'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
@@ -8,7 +8,7 @@ import { html, type Markup, paint } from '#kit/markup'
 import { isWide } from '#kit/media'
 import { closeModal177 } from '#kit/modals'
 import { byId, onPress } from '#kit/page'
-import { fillScreen, isScreenShown, leaveScreen, paintScreen, screenElement } from '#kit/screen'
+import { fillScreen, isScreenShown, leaveScreen, screenElement } from '#kit/screen'
 import {
   allScreens,
   isScreen,
@@ -254,10 +254,7 @@ export function wireSettings(): void {
   })
   for (const id of ['settingsHomeFilter189', 'settingsDesktopFilter189']) wireSearch(byId<HTMLInputElement>(id))
   walkByArrows(byId('settingsNav').parentElement!)
-  whenTakenOver(() => {
-    syncSettingsHome76()
-    for (const { id } of allScreens()) paintScreen(id)
-  })
+  shows(syncSettingsHome76)
   let timer: ReturnType<typeof setTimeout> | undefined
   window.addEventListener('resize', () => {
     clearTimeout(timer)
@@ -271,5 +268,3 @@ function followWidth(): void {
   closeSettings76()
   openSettings76()
 }
-
-export { syncSettingsHome76 }

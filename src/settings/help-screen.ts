@@ -1,9 +1,9 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { copyText } from '#kit/clipboard'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
-import { paintScreen } from '#kit/screen'
 import { deadline } from '#relay/deadline'
 import { APP_ORIGIN } from '#relay/deployment'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
@@ -87,10 +87,10 @@ export const changes = usageChanges
 
 async function checkService(): Promise<void> {
   shown.status = 'Checking…'
-  paintScreen('settings-help76')
+  repaint()
   shown.status = await guard('Checking the service', findService, 'Vexora service is unavailable right now.')
   shown.lastChecked = `Last checked ${new Date().toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })}`
-  paintScreen('settings-help76')
+  repaint()
 }
 
 /** A relay that is silent and a site that is down are two things: without the relay, what is on the device still works. */

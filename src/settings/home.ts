@@ -1,9 +1,10 @@
 import { guard } from '#core/guard'
+import { paintNow } from '#core/shows'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
-import { renew } from '#kit/renew'
-import { isScreenShown, paintScreen } from '#kit/screen'
+import { renew, settleField } from '#kit/renew'
+import { isScreenShown } from '#kit/screen'
 import { choiceField, rowText, settingGroup } from '#kit/setting-rows'
 import { isScreen, type Setting, settingGroups, settingNamed, settingsIn } from '#kit/settings-table'
 import { answers } from '#settings/answers'
@@ -11,13 +12,11 @@ import { filterSettingsHome189 } from '#settings/search'
 
 const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { phone: string }][]
 
-/** Every row in view shows what is set now. Whoever changes something that a row shows calls this. */
+/** Every row in view shows what is set now. */
 export function syncSettingsHome76(): void {
-  if (isScreenShown('settings')) {
-    drawHome()
-    filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
-  }
-  paintScreen('settings-general')
+  if (!isScreenShown('settings')) return
+  drawHome()
+  filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
 }
 
 /** As many as the window of a phone has room for. */
@@ -101,11 +100,13 @@ export function listenToRows(root: HTMLElement, open: (id: string) => void): voi
     const row = rowAt(target)
     if (!row || isScreen(row)) return
     const field = target as HTMLInputElement
-    void act(row, () => (row.toggle ? row.toggle.set(field.checked) : row.choice?.set(field.value)))
+    void act(row, () => (row.toggle ? row.toggle.set(field.checked) : row.choice?.set(field.value)), field)
   })
 }
 
-async function act({ title }: Setting, work: () => unknown): Promise<void> {
+async function act({ title }: Setting, work: () => unknown, field?: Element): Promise<void> {
   await guard(`"${title}" in Settings`, async () => void (await work()), undefined)
-  syncSettingsHome76()
+  paintNow()
+  // What was refused doesn't stay in its field.
+  if (field) settleField(field)
 }

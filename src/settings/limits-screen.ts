@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
+import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
@@ -49,21 +49,21 @@ export function acceptUsage163(answer: unknown): void {
   const { totals } = recordOf(answer)
   if (!isRecord(totals)) return
   known.usage = totals
-  paintScreen('settings-limits163')
+  repaint()
 }
 
 export function acceptBudgets163(answer: unknown): void {
   const budgets = recordOf(answer).budgets ?? answer
   if (!isRecord(budgets)) return
   known.budgets = budgets
-  paintScreen('settings-limits163')
+  repaint()
 }
 
 async function refreshBrowser163(): Promise<void> {
   const answer = recordOf(await askAt(`${LV_BASE102}/limits`, () => fetch(`${LV_BASE102}/limits`, request())))
   const { usedBrowserTimeSeconds: seconds } = recordOf(answer.limits)
   known.browser = Number.isFinite(seconds) ? (seconds as number) : null
-  paintScreen('settings-limits163')
+  repaint()
 }
 
 const request = () => ({ headers: relayHeaders65(), signal: AbortSignal.timeout(patience) })

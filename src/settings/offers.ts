@@ -1,5 +1,4 @@
 import { offer } from '#core/late'
-import { paintScreen } from '#kit/screen'
 import { applyVexoraLayout } from '#settings/appearance'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
 
@@ -29,8 +28,6 @@ const settings = {
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
   openSettings76: () => void load().then(({ openSettings76 }) => openSettings76()),
   openSettingsScreen76: (id: string) => void load().then(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
-  syncPrivacyHistory189: () => paintScreen('settings-privacy161'),
-  syncSettingsHome76: () => frame?.syncSettingsHome76(),
   wireSettingsRows76: () => void setTimeout(() => load().catch(() => undefined), quietAfter),
 }
 type Settings = typeof settings

@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -49,7 +50,7 @@ export async function refreshServiceStatus76(): Promise<void> {
   const health = relay.health[RELAY65]
   const isUp = health?.ok === true
   answers.services = isChecked ? (relay.live.length > 0 || isUp ? 'Online' : 'Check') : 'Unknown'
-  late.syncSettingsHome76?.()
+  repaint()
   if (!body) return
   paint(
     body,

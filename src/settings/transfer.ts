@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
 import { allChats } from '#core/whole-chats'
@@ -97,11 +98,11 @@ async function take(data: Record<string, unknown>, chats: Record<string, Chat>):
   const isSaved = await stored()
   if (!isSaved) {
     Object.assign(state, before)
+    repaint()
     await files.undo()
   }
   late.renderChatList?.()
   late.renderMessages?.()
-  late.syncSettingsHome76?.()
   const known = Object.keys(chats).length - Object.keys(fresh).length
   if (isSaved) notify20(summary(merged, known, files.restored, files.lost))
   else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')

@@ -1,7 +1,7 @@
 import { updatesEnabledGet131 } from '#agents/settings-file'
 import { postMainChatSystem78 } from '#chats/main-chat'
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
-import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { showBanner } from '#kit/banners'
 import { notify20 } from '#kit/notices'
 import { APP_ORIGIN } from '#relay/deployment'
@@ -35,7 +35,7 @@ export async function checkAppUpdates76(quiet: boolean): Promise<GateResult | nu
       answers.notice = said
       notify20('action', said)
     }
-    late.syncSettingsHome76?.()
+    repaint()
   }
   if (!updatesEnabledGet131()) {
     tell({ said: 'Update checks are off — turn on "Check for updates" to check for updates.', row: '' })

@@ -1,7 +1,7 @@
+import { repaint } from '#core/shows'
 import './usage.late.css'
 import { guard } from '#core/guard'
 import { html, type Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { lvPost5 } from '#relay/live-view'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
@@ -110,12 +110,12 @@ async function answerWith(loading: string, failed: string, work: () => Promise<S
   // What is chosen stays in view while new figures come.
   if (loading !== 'Loading usage…') detail = null
   line = loading
-  paintScreen('settings-help76')
+  repaint()
   const shown = await guard(loading, () => work().catch(() => failed), failed)
   if (own !== asked) return
   line = typeof shown === 'string' ? shown : shown.line
   detail = typeof shown === 'string' ? null : shown.detail
-  paintScreen('settings-help76')
+  repaint()
 }
 
 async function ask(path: string): Promise<Record<string, unknown> | null> {

@@ -16,7 +16,6 @@ import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
-import { repaintRecords } from '#memory/changes'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
@@ -120,7 +119,6 @@ function isFresh(): boolean {
 function redrawAfterOtherTabs(): void {
   whenTakenOver((changed) => {
     renderChatList()
-    repaintRecords()
     syncTextSize76()
     const open = openChat()
     // It would close the menus of a conversation that is as it was.

@@ -1,10 +1,10 @@
 import { scheduleSync76, syncPush76 } from '#core/backup'
 import { announceDevices150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { scheduleSharedPull150 } from '#core/reconcile'
 import { isUnanswered, pullHistory76 } from '#core/restore'
+import { repaint } from '#core/shows'
 import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
@@ -38,7 +38,7 @@ function bringUp(fresh: boolean): Promise<void> {
 
 async function findNodes(fresh: boolean): Promise<void> {
   await loadNodes76()
-  late.syncPrivacyHistory189?.()
+  repaint()
   if (fleet.live.length === 0) return
   if (hasJoined) return scheduleSync76()
   hasJoined = true

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { findId } from '#kit/page'
 
 /** The browser's own banner is held back until the user asks for it. */
@@ -42,7 +42,7 @@ export function whenInstallable(look: () => void): void {
 export function revealInstallButtons93(): void {
   for (const look of listeners) look()
   findId(button)?.toggleAttribute('hidden', !held)
-  late.syncSettingsHome76?.()
+  repaint()
 }
 
 /** A prompt can be shown once; the browser offers another when it sees fit. False when there is none. */

@@ -1,5 +1,5 @@
+import { repaint } from '#core/shows'
 import type { Markup } from '#kit/markup'
-import { paintScreen } from '#kit/screen'
 import { rowWithButton, textRow } from '#kit/setting-rows'
 import { isUpToUser, PERMS_KEY6, permsLoad6, setRule } from '#tools/permission-store'
 import { sharingTarget } from '#tools/sharing-targets'
@@ -31,11 +31,7 @@ export function askAgain(key: string): void {
   setRule(key, null)
 }
 
-/** Whoever looks at the permissions sees what a popup or another tab has just changed. */
-export function paintPermissions(): void {
-  for (const id of ['settings-perms105', 'settings-sharing', 'settings-shared-with']) paintScreen(id)
-}
-
+// Another tab may have changed them.
 window.addEventListener('storage', ({ key }) => {
-  if (key === PERMS_KEY6) paintPermissions()
+  if (key === PERMS_KEY6) repaint()
 })

@@ -1,13 +1,13 @@
 import { addToComposer, typedText } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
-import { paintPermissions } from '#tools/permission-rows'
 import { asksAlways, changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
 import { sharingTarget } from '#tools/sharing-targets'
 import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
@@ -95,7 +95,7 @@ async function ask(
   if (answer.rule) setRule(key, answer.rule)
   if (answer.note) handOn(service, answer.note, chatId)
   const isAllowed = answer.isAllowed && allow(answer.rule === 'always' ? 'always' : 'once')
-  paintPermissions()
+  repaint()
   return isAllowed
 }
 

@@ -3,6 +3,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 
 // Browsers have them, jsdom does not.
 for (const [name, stream] of Object.entries(streams))
@@ -12,6 +13,8 @@ for (const [name, stream] of Object.entries(streams))
 Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() })
 
 beforeEach(() => {
+  // A frame that the last test has asked for never comes when its timers were no real ones.
+  paintNow()
   localStorage.clear()
   sessionStorage.clear()
 })

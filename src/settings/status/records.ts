@@ -1,7 +1,7 @@
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { ListOf } from '#core/records'
-import { paintScreen } from '#kit/screen'
+import { repaint } from '#core/shows'
 import {
   type Approval,
   normApproval105,
@@ -34,14 +34,8 @@ const most = { approvals: 200, runs: 200, watches: 100 }
 export function recordApproval105(store: ListOf<Approval>, raw: unknown, resolve?: Resolver): Approval {
   const approval = add(store, normApproval105(raw, Date.now()), 'ap105-', most.approvals)
   if (resolve) resolvers.set(approval.id, resolve)
-  showNews()
+  repaint()
   return approval
-}
-
-/** A question that comes or is answered in its chat while somebody looks at the list of them. */
-function showNews(): void {
-  paintScreen('settings-status105')
-  late.syncSettingsHome76?.()
 }
 
 /** Only a question that waits can be decided, and only once. */
@@ -59,7 +53,7 @@ export function decideApproval105(store: ListOf<Approval>, id: string, decision:
 
 export function dropResolver105(id: string): void {
   resolvers.delete(id)
-  showNews()
+  repaint()
 }
 
 export function pendingApprovals105({ list }: ListOf<Approval>): Approval[] {
