@@ -77,7 +77,7 @@ function drawPairing(): Markup {
       <button type="button" id="devicesCodeShow150" class="button" data-press="showCode" aria-label="${name}">${word}</button>
       <button type="button" id="devicesNewCode150" class="button" data-press="newCode">New code</button>
     </div>
-    <p id="devicesCodeMeta150" class="setting-note">${code && `${made}This code stays valid until you make a new one.`}</p>
+    <p id="devicesCodeMeta150" class="setting-note">${code && `${made}This code stays valid until you make a new one. Write it down: on any device, it also brings back chats that this one has lost.`}</p>
     <form class="key-field" data-submit="pair">
       <input id="devicesEnterCode150" class="input" name="code" maxlength="12" placeholder="Code from your other device" aria-label="Code from your other device" autocomplete="off" autocapitalize="characters" spellcheck="false" />
       <button id="devicesPairBtn150" class="button primary">Pair</button>

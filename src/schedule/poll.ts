@@ -51,8 +51,8 @@ async function look(open: Chat | null): Promise<void> {
   // First, so that nothing tells that one of them was missed.
   if (due) await deleteDropped()
   const chat = open ?? placeFor(tasks)
-  if (!chat) return
   const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
+  if (!chat) return void (await following)
   for (const task of tasks) await deliverSafely(firingOfTask(task), chat)
   const listed = await following
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
@@ -91,7 +91,7 @@ let followed: unknown
  */
 async function follow(
   { tasks: due, version }: { tasks: DueTask[]; version: unknown },
-  chat: Chat,
+  chat: Chat | null,
 ): Promise<TaskRow[] | null> {
   const unsent = schedulerMirrorRead20().filter(isUnsent)
   for (const { localId } of unsent) await sendToRelay(localId)
@@ -134,7 +134,7 @@ async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTas
 }
 
 /** False when there is still something to tell. */
-async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Promise<boolean> {
+async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat | null): Promise<boolean> {
   const { id, localId, nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const copies = schedulerMirrorRead20()
   const entry = copies.find((one) => one.workerId === id) ?? copies.find((one) => localId && one.localId === localId)
@@ -156,9 +156,9 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat): Pr
 }
 
 /** True once the relay knows that it's told. */
-async function tellMissed(firing: Firing, why: string, open: Chat): Promise<boolean> {
+async function tellMissed(firing: Firing, why: string, open: Chat | null): Promise<boolean> {
   const { id, entry, firedAt, text } = firing
-  const chat = (await wholeChat(firing.chatId)) ?? open
+  const chat = (await wholeChat(firing.chatId)) ?? open ?? state.chats[createChat('Reminders')]!
   if (!isTold(firing, chat)) {
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false

@@ -22,8 +22,8 @@ export function offerRestore76(offered: Envelopes): void {
 
 /** The browser has lost its data, and the server on the same machine still has it. */
 export function offerLostBrowser(count: number): void {
-  const chats = count === 1 ? 'a chat' : `${count} chats`
-  const question = `Your server still has ${chats} from before on this computer. Restore them here, with their reminders?`
+  const kept = `${count} ${count === 1 ? 'chat' : 'chats'}, with notes, goals and reminders`
+  const question = `Your server still has what was on this computer before: ${kept}. Restore it here?`
   showOffer(question, async () => {
     const isRestored = await restoreLostBrowser()
     if (isRestored) setTimeout(lookForMore)
