@@ -1,6 +1,7 @@
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { extractUrls } from '#rules/pages/urls'
-import { isFrontPage, isOneOf, plainAddress, sitesIn } from '#rules/safety/reach'
+import { isFrontPage, isOneOf, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
 
 /** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
 export interface KnownAddresses {
@@ -26,6 +27,13 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     return pages.has(address) || isFrontPage(address) || isOneOf(address.split(/[/?:]/, 1)[0]!, sites)
   }
   return { sites, pages, links, isKnown }
+}
+
+/** For programs that a model has written. Undefined where nobody can have told it what they should carry away. */
+export function reachIn(chat: Chat | undefined): Reach | undefined {
+  if (!chat || !holdsOthersWords(chat)) return undefined
+  const { sites, pages } = knownAddresses(chat.messages)
+  return { hosts: sites, addresses: [...pages] }
 }
 
 /** Written by the user, and not by a model in the user's name. */

@@ -4,6 +4,7 @@ import { newJobId20 } from '#builder/job'
 import { emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run'
+import { reachIn } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { pause } from '#relay/deadline'
@@ -125,7 +126,9 @@ function runnersOf(chat: Chat): Runners {
       return checkpointSave116(jobId20 ?? '', { files, manifest, at: Date.now() })
     },
     shell: ({ command = '' }) =>
-      command.trim() ? runInSandbox(command) : { ok: false, error: 'The shell step has no command.' },
+      command.trim()
+        ? runInSandbox(command, null, { reach: reachIn(chat) })
+        : { ok: false, error: 'The shell step has no command.' },
     wait: async ({ ms }) => {
       await pause(Math.min(longestWait, Math.max(0, Number(ms) || 0)))
       return { ok: true }

@@ -1,4 +1,6 @@
 import type { BuildJob } from '#builder/job-record'
+import { reachIn } from '#chats/known-addresses'
+import { state } from '#core/state'
 import { sessionNode84 } from '#relay/nodes'
 import { textOf } from '#rules/text'
 import { isSandboxed } from '#tools/exec/place'
@@ -43,7 +45,8 @@ export async function openGateShell(
   // A page that was closed meanwhile has left its own, with files from then.
   if (sessionGet84(key)) await forgetShell(key)
   // The user has said yes to the build, and nothing of it leaves the sandbox. Who forbids shells has none here either.
-  const started = await sessionStart84(key, { agreed: true })
+  const chat = Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === jobId20)
+  const started = await sessionStart84(key, { agreed: true, reach: reachIn(chat) })
   if (!started.ok) return 'No code runner was available.'
   const { sessionId, node: place } = started.session
   if (!isSandboxed(place)) {
