@@ -36,8 +36,8 @@ export function reachIn(chat: Chat | undefined): Reach | undefined {
   return { hosts: sites, addresses: [...pages] }
 }
 
-/** Written by the user, and not by a model in the user's name. */
-const isSaid = ({ role, origin107 = 'user' }: Message) => role === 'user' && origin107 === 'user'
+/** Written by the user, if only for a routine, and not by a model in the user's name. */
+const isSaid = ({ role, origin107 }: Message) => role === 'user' && origin107 !== 'proactive'
 
 /** What was pasted among them may be a stranger's. */
 const ownWords = ({ content, pasted = [] }: Message) => pasted.reduce((text, part) => text.replace(part, ' '), content)

@@ -17,6 +17,8 @@ export interface Delivery {
   options?: readonly ReplyOption[]
   /** For "widget": a page to open. */
   link?: string
+  /** It may quote what others have written. */
+  quotes?: true
 }
 
 const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
@@ -28,6 +30,7 @@ const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label:
 export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
+  if (delivery.quotes) chat.othersRead = true
   const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' })
   return guard('Posting into a chat', post, null)
 }
