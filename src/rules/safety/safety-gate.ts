@@ -2,6 +2,7 @@ import { type Cases, firstMatch } from '#rules/first-match'
 import { checkUrl } from '#rules/pages/addresses'
 import { isRecord } from '#rules/record'
 import { secretName129 } from '#rules/safety/redact'
+import { asRead, type Started, startedBy } from '#rules/safety/started'
 import { textOf } from '#rules/text'
 
 export interface CommandVerdict {
@@ -46,19 +47,6 @@ export function isSecretPath(target: unknown): boolean {
  * times: none has two open-ended parts that could share the same signs.
  */
 
-const blank = '[^\\S\\n\\r]'
-/** What may stand before the name of a program and still leaves it the one that runs: "A=1 env /usr/bin/" */
-const beforeProgram = `(?:(?:\\w+=[^\\s|;&(\`]*|env|exec|command|nohup|time|xargs|then|do|else|[!{])${blank}+)*(?:[\\w.~-]*/)*`
-/** Where the shell expects the name of a program. */
-const commandStart = `(?:^|[|;&(\`\\n\\r])${blank}*${beforeProgram}`
-const wordEnd = '(?=[\\s|;&<>()`]|$)'
-const forcedDelete = /\brm\s+-(?=[a-z]*r)(?=[a-z]*f)[a-z]+/i
-
-const intoShell = new RegExp(`\\|&?\\s*${beforeProgram}(?:sh|bash|zsh|dash|fish)\\b`, 'i')
-const escalation = new RegExp(`${commandStart}su(?:do)?${wordEnd}`, 'i')
-/** Enough for what stands in quotes, which is mostly prose: "a shell in the shell (sudo)" */
-const writtenEscalation = /(?:^|[|;&])\s*su(?:do)?(?!\S)/i
-const permissionChange = new RegExp(`${commandStart}ch(?:mod|own)\\b`)
 /** What is written to these three is thrown away or shown. A name that goes on behind them is another file. */
 const intoSystem = />[|&]?\s*\/(?!dev\/(?:null|stdout|stderr)(?:[\s|;&)]|$))[./]*(?:dev|etc|usr|bin|sbin|boot)\b/
 /** "/", "~", "$HOME", "." and "..", also with "/" or "/*" behind them, and "*". */
@@ -75,34 +63,42 @@ interface Command {
   written: string
   /** As the shell reads it, see `asRead`. */
   read: string
+  started: Started[]
 }
 
 type Test = (command: Command) => boolean
 
-const either =
-  (test: (text: string) => boolean): Test =>
-  ({ written, read }) =>
-    test(written) || test(read)
-const has = (pattern: RegExp): Test => either((text) => pattern.test(text))
+const has =
+  (pattern: RegExp): Test =>
+  ({ read }) =>
+    pattern.test(read)
+const starts =
+  (name: RegExp, test: (words: string[], isPiped: boolean) => boolean = () => true): Test =>
+  ({ started }) =>
+    started.some(({ name: own, words, isPiped }) => name.test(own) && test(words, isPiped))
 
 const block = (reason: string): CommandVerdict => ({ verdict: 'block', reason })
 const ask = (reason: string): CommandVerdict => ({ verdict: 'ask', reason })
 
+/** Whether `rm` is to delete such a place with all that is in it, however its options are written. */
+const deletesWhole = (place: RegExp) => (words: string[]) =>
+  [/^-(?:[a-z]*r|-r)/i, /^-(?:[a-z]*f|-f)/i].every((option) => words.some((word) => option.test(word))) &&
+  words.some((word) => place.test(word) && !isOwnPlace(word))
+
+const permissions = /^ch(?:mod|own)$/
+const isOutside = (word: string) => word.startsWith('/') && !isOwnPlace(word)
+
 const forbidden: Cases<Command, CommandVerdict> = [
-  [namesSecret, block('target looks like a secret path')],
-  [has(intoShell), block('piped into a shell')],
-  [
-    ({ written, read }) => writtenEscalation.test(written) || escalation.test(read),
-    block('privilege escalation is never run'),
-  ],
-  [either(deletesWhole(systemPlace)), block('recursive delete of a system location')],
-  [either(deletesWhole(/^\//)), block('recursive delete under /')],
-  [has(/\b(?:mkfs|shutdown|reboot|poweroff|halt)\b/i), block('destructive system command')],
-  [either(writesToDevice), block('raw write to a device')],
-  [either(isForkBomb), block('fork bomb')],
+  [showsSecret, block('target looks like a secret path')],
+  [starts(/^(?:ba|z|da|fi|k)?sh$/, (_, isPiped) => isPiped), block('piped into a shell')],
+  [starts(/^(?:su|sudo|doas)$/), block('privilege escalation is never run')],
+  [starts(/^rm$/, deletesWhole(systemPlace)), block('recursive delete of a system location')],
+  [starts(/^rm$/, deletesWhole(/^\//)), block('recursive delete under /')],
+  [starts(/^(?:mkfs[\w.]*|shutdown|reboot|poweroff|halt)$/), block('destructive system command')],
+  [starts(/^dd$/, (words) => words.some((word) => /^of=\/[./]*dev\//i.test(word))), block('raw write to a device')],
+  [({ written, read }) => isForkBomb(written) || isForkBomb(read), block('fork bomb')],
   [has(intoSystem), block('redirect into a system directory')],
-  [has(/\bch(?:mod|own)\b\s+(?:-R\s+)?\//), block('ownership or permission change under /')],
-  [either(changesAbsolutePath), block('ownership or permission change of an absolute path')],
+  [starts(permissions, (words) => words.some(isOutside)), block('ownership or permission change of an absolute path')],
 ]
 
 const allowed: Cases<Command, CommandVerdict> = [
@@ -111,47 +107,37 @@ const allowed: Cases<Command, CommandVerdict> = [
     ask('a read-only command with a redirect, pipe or chain needs approval'),
   ],
   [(command) => readOnly.test(command.written) && !doesMore(command), { verdict: 'safe', reason: 'read-only command' }],
-  [has(forcedDelete), ask('a broad delete needs the exact files named')],
-  [has(/\brm\b/i), ask('a delete needs approval')],
+  [starts(/^rm$/), ask('a delete needs approval')],
 ]
 
 /** Whether a shell command may run unasked, after a yes, or never. */
 export function classifyCommand(command: string): CommandVerdict {
   const text = textOf(command).trim()
   if (!text) return block('empty command')
-  const read = { written: text, read: asRead(text) }
+  const read = { written: text, read: asRead(text), started: startedBy(text) }
   return { ...(firstMatch(forbidden, read) ?? firstMatch(allowed, read) ?? ask('command needs approval')) }
 }
 
-const quoted = /\\(.)|\$?'([^']*)'|\$?"((?:[^"\\]|\\.)*)"|\$?["']|\\$/gs
-/** What follows the line that begins a here-document. */
-const document = /(?<!<)<<-?[ \t]*["'\\]?\w[^\n]*\n(.*)/s
+/** These show what stands in a file, to a model as well, or send it away. */
+const showers =
+  /^(?:cat|tac|nl|head|tail|less|more|bat|view|cut|paste|sort|uniq|strings|xxd|od|hexdump|base64|diff|scp|sftp|rsync|nc)$/
+/** The first word behind these is what they look for. */
+const searchers = /^(?:[ef]?grep|rg|ag|sed|g?awk|jq|yq)$/
+/** Made to be read by everybody, or code that only speaks of keys. */
+const openFiles =
+  /\.(?:pub|example|sample|template|dist|[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|c|h|cpp|cs|php|sh|vue|svelte|css|html?|md|lock)$/i
 
-/**
- * The shell drops quotes and backslashes anywhere in a word, and joins two lines where a backslash ends the first:
- * `s"u"do` is sudo. What it takes for plain text there, and in a here-document, starts nothing.
- */
-function asRead(command: string): string {
-  const [found, text = ''] = document.exec(command) ?? []
-  const commands = found ? command.slice(0, command.length - text.length) : command
-  const read = commands.replace(quoted, (_, escaped?: string, single?: string, double?: string) => {
-    if (escaped !== undefined) return escaped === '\n' ? '' : asText(escaped)
-    if (single !== undefined) return asText(single)
-    if (double === undefined) return ''
-    const inside = double.replace(/\\\n/g, '')
-    const runsInside = /`|\$\(/.test(inside.replace(/\\./gs, ''))
-    return (runsInside ? inside : asText(inside)).replaceAll('\\', '')
+function showsSecret({ started }: Command): boolean {
+  const isFile = (word: string) => /[./]|^id_/.test(word) && !openFiles.test(word) && isSecretPath(word)
+  return started.some(({ name, words }) => {
+    const files = searchers.test(name) ? words.filter((word) => !word.startsWith('-')).slice(1) : words
+    return (showers.test(name) || searchers.test(name)) && files.some(isFile)
   })
-  return read + asText(text)
 }
 
-function asText(quotedText: string): string {
-  return quotedText.replace(/[|;&<>()`*?[{]/g, '\0').replace(/[\n\r]/g, ' ')
-}
-
-function namesSecret({ written, read }: Command): boolean {
-  const tokens = written.split(/\s+/).map((token) => token.replace(/^["']|["']$/g, ''))
-  return [...tokens, ...read.split(/[\s|;&<>()`]+/)].some(isSecretPath)
+/** The folder of the chat and what lies there for a while, by their whole names. */
+function isOwnPlace(path: string): boolean {
+  return /^\/(?:tmp|home\/chat)\/[^/*]/.test(normPath(path))
 }
 
 /** In "${x@P}" and "$[x]" bash runs what x holds, and some files of its own are connections. */
@@ -201,36 +187,12 @@ function holdsInOrder(name: string, parts: readonly string[]): boolean {
   return name.startsWith(parts[0]!) && name.endsWith(parts.at(-1)!)
 }
 
-/** Whether `rm` is to delete such a place unasked and with all that is in it, however its options are written. */
-function deletesWhole(place: RegExp): (command: string) => boolean {
-  return (command) =>
-    command.split(/[|;&()`\n\r]/).some((part) => {
-      const words = /(?<![\w-])rm\s(.*)/is.exec(part)?.[1]?.split(/[\s<>]+/) ?? []
-      const says = (option: RegExp) => words.some((word) => option.test(word))
-      return says(/^-(?:[a-z]*r|-r)/i) && says(/^-(?:[a-z]*f|-f)/i) && words.some((word) => word && place.test(word))
-    })
-}
-
-function writesToDevice(command: string): boolean {
-  return command.split(/[|;]/).some((part) => {
-    const start = part.search(/\bdd\b/i)
-    return start >= 0 && /\bof=\/[./]*dev\//i.test(part.slice(start))
-  })
-}
-
 /** A function ":" that calls itself twice, and its first call: `:(){ :|:& };:`. */
 function isForkBomb(command: string): boolean {
   const bodies = command.replace(/\s+/g, '').split('}')
   return bodies.some(
     (body, index) => body.includes(':(){') && /\|:&?$/.test(body) && /^;?:/.test(bodies[index + 1] ?? ''),
   )
-}
-
-function changesAbsolutePath(command: string): boolean {
-  return command.split(/[|;&]/).some((part) => {
-    const start = part.search(permissionChange)
-    return start >= 0 && /\s\//.test(part.slice(start).trimStart())
-  })
 }
 
 /** Folds "." and ".." out of a path, never above its start. Links are not followed: no disk is looked at. */

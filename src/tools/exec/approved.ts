@@ -51,7 +51,7 @@ export async function runApprovedTerminal20(
   generation?: Generation,
 ): Promise<void> {
   const { command, target } = approved
-  const { refusal } = checkCommand(command, { gateOnly: true })
+  const { refusal } = checkCommand(command)
   if (refusal) return void (await postAssistant20(chat, `I won't run that command - ${refusal}.`))
   if (!(await execNodeFresh24())) return void (await postAssistant20(chat, noServer))
   const off = whyNoCommands()

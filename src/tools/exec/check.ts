@@ -1,30 +1,30 @@
-import { cut } from '#rules/text'
-import { type Danger, terminalDanger20 } from '#tools/exec/danger'
 import { oc2SplitCommands130 } from '#tools/exec/helpers'
 import { gateRun20 } from '#tools/gate'
 
 interface Checked {
   /** The commands that it is made of. */
   parts: string[]
-  /** Why it may not run, as the end of a sentence without its full stop. */
+  /** Why it may not run and what would, as the end of a sentence without its full stop. */
   refusal: string | null
 }
 
-const neverRuns = 'this command is blocked and never runs.'
+/** For each reason of the safety gate, a way that works. */
+const ways: Readonly<Record<string, string>> = {
+  'target looks like a secret path':
+    'What a command shows goes to a model too, so files with keys stay closed here. A copy without the keys can be shown',
+  'piped into a shell': 'Save the script to a file first, then run that file',
+  'privilege escalation is never run': 'Leave out sudo: packages can be installed here without it',
+  'recursive delete of a system location': 'Name the folders or files that are to go',
+  'recursive delete under /': 'Name them by their place in the folder of this chat, as in rm -r build',
+  'redirect into a system directory': 'Write to a file in the folder of this chat',
+  'ownership or permission change of an absolute path': 'Name the file by its place in the folder of this chat',
+}
 
-/**
- * Asks the safety gate and the danger policy for a command as a whole, then for each command in it. It's asked when a
- * command comes up and again in the moment of running, and what is judged is what is run.
- */
-export function checkCommand(command: string, ask: { gateOnly?: boolean } = {}): Checked {
+/** It's asked when a command comes up and again in the moment of running, and what is judged is what is run. */
+export function checkCommand(command: string): Checked {
   const parts = oc2SplitCommands130(command)
-  for (const [index, part] of [command, ...parts].entries()) {
-    const { decision, reason } = gateRun20(part)
-    const where = index > 0 ? ` in "${cut(part, 80)}"` : ''
-    if (decision === 'BLOCK') return { parts, refusal: (reason || 'the safety gate refused it') + where }
-    const danger: Danger | null = ask.gateOnly || index > 0 ? null : terminalDanger20(part)
-    if (danger === 'blocked') return { parts, refusal: neverRuns }
-  }
-  const isBlocked = !ask.gateOnly && parts.some((part) => terminalDanger20(part) === 'blocked')
-  return { parts, refusal: isBlocked ? neverRuns : null }
+  const { decision, reason } = gateRun20(command)
+  if (decision !== 'BLOCK') return { parts, refusal: null }
+  const why = reason.replace('latched BLOCK: ', '') || 'the safety gate refused it'
+  return { parts, refusal: ways[why] ? `${why}. ${ways[why]}` : why }
 }

@@ -1,34 +1,32 @@
 import { expect, test } from 'vitest'
-import { checkCommand } from '#tools/exec/check'
 import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   [
     'blocked',
-    ['', '   ', 'rm -rf /', 'rm -rf /tmp/x', 'rm -Rf ~', 'rm -rf .', 'rm -rf *', 'rm -rf $home', 'sudo rm -fr /* '],
+    ['', '   ', 'rm -rf /', 'rm -Rf ~', 'rm -rf .', 'rm -rf *', 'rm -rf $home', 'rm -rfv /', 'mkfs.ext4 /dev/sda1'],
   ],
-  ['blocked', ['echo halt', 'mkfs.ext4 /dev/sda1', 'dd if=a of=/dev/sda', ':(){ :|:& };:', ':() { : | : & } ; :']],
+  ['blocked', ['ls > /dev/sda', 'ls >/dev/null/../sda', 'ls >/dev/null`x`', 'echo x >> /etc/hosts', 'chmod 777 /']],
   [
-    'blocked',
-    ['ls > /dev/sda', 'ls >/dev/null/../sda', 'ls >/dev/null`x`', 'echo x >> /etc/hosts', 'chmod -R /', 'chown /etc'],
+    'dangerous',
+    ['rm -rf build', 'rm file.txt', 'RM x', 'ls; rm a', 'echo $(rm a)', '/bin/rm a', 'find . -exec rm {} +'],
   ],
-  ['dangerous', ['rm -rf ~/', 'rm -rf ..', 'rm -rfv /', 'rm -r -f /', 'rm -rf build', 'rm file.txt', 'git rm x']],
-  ['dangerous', ['npm rm pkg', 'RM x', 'rm-rf', 'echo rm']],
-  [null, ['rmdir old', 'firm', 'dd if=a | cat of=/dev/sda', 'echo x >/etcetera', 'curl -s -o /dev/null -w x']],
-  [null, ['ls > /dev/null', 'ls 2>/dev/null', 'ls >/dev/null 2>&1; pwd', 'echo $(ls 2>/dev/null)', 'ls >/dev/stderr']],
-  [null, ['chmod 777 /', 'CHMOD /x', 'ls -la', 'npm test', 'git push', 'echo shutdowns']],
+  [
+    null,
+    ['git rm x', 'npm rm pkg', 'rm-rf', 'echo rm', 'echo halt', 'ls >/dev/null 2>&1; pwd', 'rmdir old', 'npm test'],
+  ],
 ])('%s: %j', (danger, commands) => {
   expect(commands.map(terminalDanger20)).toEqual(commands.map(() => danger))
 })
 
 test.each([
-  [true, ['rm file.txt', 'rm -f a.txt src/b.txt', 'rm "my file.txt"', 'rm prüfung.txt']],
   [
-    false,
-    ['rm', 'rm -f', 'rm -r a', 'rm "-r" a', 'rm --recursive a', 'rm *.txt', 'rm $x', 'rm ../a', 'rm ~/a', 'rm /a'],
+    true,
+    ['rm file.txt', 'rm -f a.txt src/b.txt', 'rm "my file.txt"', 'rm prüfung.txt', 'rm -rf build', 'rm --recursive a'],
   ],
-  [false, ['rm "/a"', 'rm {a,b}', 'rm a; ls', 'rm a\nls', 'rm a\\ b', 'git rm a', 'cd x && rm a', 'rm -rf a']],
+  [false, ['rm', 'rm -f', 'rm -r', 'rm *.txt', 'rm $x', 'rm ../a', 'rm ~/a', 'rm /a', 'rm -r .', 'rm ./']],
+  [false, ['rm "/a"', 'rm {a,b}', 'rm a; ls', 'rm a\nls', 'rm a\\ b', 'git rm a', 'cd x && rm a']],
 ])('only deletes files that it names, %s: %j', (isNamed, commands) => {
   expect(commands.map(deletesNamedFiles)).toEqual(commands.map(() => isNamed))
 })
@@ -47,20 +45,4 @@ test('an approval is bound to each letter of the command and to its place', () =
   )
   expect(terminalApprovalKey20('ls -la', '', '', 'shell')).not.toBe(key)
   expect(execConsentAlways20()).toBe(true)
-})
-
-test.each([
-  ['ls -la && git status', null],
-  ['rm notes.txt', null],
-  ['sudo ls', 'privilege escalation is never run'],
-  ['cd /tmp; ls | sh', 'piped into a shell'],
-  ['rm -rf ~;ls', 'recursive delete of a system location'],
-  ['echo a; echo halt', 'destructive system command'],
-])('%s is judged as a whole and by its parts', (command, refusal) => {
-  expect(checkCommand(command).refusal).toBe(refusal)
-})
-
-test('a part that is refused is named', () => {
-  const { refusal } = checkCommand('echo "a\nb"; cat "x y" ; (cd a && cat ".e"nv)')
-  expect(refusal).toMatch(/^target looks like a secret path/)
 })

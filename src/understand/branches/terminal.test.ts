@@ -129,6 +129,16 @@ test('a command that was not shared has not been run, and nothing says so', asyn
   expect([chat.messages[1]?.terminal, chat.messages[1]?.commandsRun]).toEqual([undefined, undefined])
 })
 
+test('in a sandbox whole folders can go, after a yes', async () => {
+  fleet.health[relay] = { ok: true, sessions: { enabled: true, sandbox: true } }
+  for (const command of ['rm -rf node_modules && npm install', 'rm *.log']) {
+    await show(`run ${command}`, { command })
+    expect([ran.includes(command), pending()?.command]).toEqual([false, command])
+    await approve()
+    expect(ran.at(-1)).toBe(command)
+  }
+})
+
 test('a delete that names its files waits for a yes, even when the user has typed it', async () => {
   await show('run rm notes.txt', { command: 'rm notes.txt' })
   expect([ran, chat.messages[0]?.commandAsk]).toEqual([[], { hash: pending()!.hash }])

@@ -4,7 +4,7 @@ import { readableCommand } from '#chats/terminal-card'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
-import { sessionNode84 } from '#relay/nodes'
+import { execBase76, sessionNode84 } from '#relay/nodes'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { jobEvent } from '#rules/builds/jobs'
 import { isRecord } from '#rules/record'
@@ -15,22 +15,19 @@ import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
 import { runApprovedTerminal20 } from '#tools/exec/approved'
+import { checkCommand } from '#tools/exec/check'
 import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
-import { whyNoCommands } from '#tools/exec/place'
+import { isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
-import { gateRun20 } from '#tools/gate'
 import { skillKey } from '#tools/skill-names'
 import { quotedCommand, sentScript } from '#understand/commands'
 
 const validMs = 90_000
 
-const dangers = {
-  blocked:
-    "I won't run that command - it would destroy data or shut the machine down, and no approval can authorise it.",
-  dangerous:
-    "I won't run a broad delete as-is. Please name the exact files or folder to remove, and I will show the command back before running it.",
-}
+/** Where a command is the user's own, it could reach more than it shows. */
+const broadDelete =
+  "I won't run a broad delete as-is. Please name the exact files or folder to remove, as in rm -r build, and I will show the command back before running it."
 
 /** Shows the command and where it would run. It runs at once when the user has typed it, and otherwise after a yes. */
 export async function showCommand(asked: Asked): Promise<Outcome> {
@@ -39,17 +36,18 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
   if (!command) {
     return say(chat, 'I need the exact command to run - I never guess or suggest one. Please type the command itself.')
   }
-  const { decision, reason } = gateRun20(command)
-  if (decision === 'BLOCK') return say(chat, `I won't run that command - ${reason || 'the safety gate refused it'}.`)
-  const danger = terminalDanger20(command)
-  if (danger && !deletesNamedFiles(command)) return say(chat, dangers[danger])
+  const { refusal } = checkCommand(command)
+  if (refusal) return say(chat, `I won't run that command - ${refusal}.`)
+  const deletes = terminalDanger20(command) === 'dangerous'
+  const place = sessionNode84() ?? execBase76()
+  if (deletes && !isSandboxed(place) && !deletesNamedFiles(command)) return say(chat, broadDelete)
   const off = whyNoCommands()
   if (off) return say(chat, off)
 
   const pending = pendingOf(chat, command, understanding.terminal ?? {})
   const shown = shownText(pending)
   note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
-  if (!danger && fromUser && execConsentAlways20() && isTyped(asked, command)) {
+  if (!deletes && fromUser && execConsentAlways20() && isTyped(asked, command)) {
     settle(chat)
     await postAssistant20(chat, shown)
     return run(asked, pending)
