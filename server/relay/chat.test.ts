@@ -60,6 +60,8 @@ describe('a whole reply', () => {
     const local = await models()
     local.loaded = 4096
     const { ask } = localApp({ MODEL_URL: local.url })
+    // Before that it takes what it takes of every model.
+    expect(await (await ask('/relay/sight')).json()).toMatchObject({ context: 4096 })
     const context = async () => (await (await ask('/relay/chat', { body: { messages } })).json())._vexora.context
     expect(await context()).toBeUndefined()
     await vi.waitFor(async () => expect(await context()).toBe(4096))

@@ -2,7 +2,7 @@ import { isRecord, recordOf } from '#rules/record'
 import type { Sight } from '#rules/wire/relay-routes'
 import { taskFor } from './chat-request'
 import { type Leg, LOCAL } from './legs'
-import { watchOver } from './model-server'
+import { offeredModels, watchOver } from './model-server'
 import type { Capability } from './routes'
 
 const patienceMs = 3000
@@ -22,8 +22,18 @@ export const sight: Capability = (relay, { models }) => {
     const isFresh = before !== undefined && before.until > Date.now()
     const sees = isFresh ? before.sees : answering && (await seesPictures(answering.leg, answering.model, signal))
     if (sees !== null && !isFresh) known.set(key, { sees, until: Date.now() + knownMs })
-    return context.json({ ok: true, model: answering?.model ?? '', sees } satisfies Sight)
+    const room = answering?.leg.id === LOCAL ? await roomOf(answering.leg, answering.model, signal) : undefined
+    return context.json({ ok: true, model: answering?.model ?? '', sees, context: room } satisfies Sight)
   })
+}
+
+/** What Ollama loads of a model unless it is told otherwise. */
+const usualRoom = 4096
+
+async function roomOf(leg: Leg, model: string, signal: AbortSignal): Promise<number | undefined> {
+  const offered = await offeredModels(leg, signal).catch(() => [])
+  const found = offered.find(({ id }) => id === model)
+  return found?.isAsleep ? usualRoom : found?.context
 }
 
 /** Each kind of server has its own word for it. Null where none is heard. */

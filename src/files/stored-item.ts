@@ -28,7 +28,7 @@ export async function fileToStoredItem(given: File): Promise<Attachment> {
     return Object.assign(item, { status: 'error', error })
   }
   const file = withType(given)
-  item.name = safeFilename(file.name)
+  Object.assign(item, { name: safeFilename(file.name), type: file.type || item.type })
   const kind = await attachmentRoute65(file, await sniffFileKind65(file))
   const read = () => readAs(kind, { file, name: item.name, signal: new AbortController().signal, tell: () => {} })
   const found = await guard<Found>('Reading a file that was added to a message', read, {})

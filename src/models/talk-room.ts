@@ -37,6 +37,10 @@ export function roomForFiles(model: string): number {
   return tokens ? Math.min(mostOfFiles, Math.max(least, Math.floor(tokens * lettersPerToken))) : mostOfFiles
 }
 
+export function isRoomKnown(model: string): boolean {
+  return (modelMeta156(model).ctx ?? known()[model]) !== undefined
+}
+
 /** The talk makes room for the files of a question: what a server can't take in, many cut off without a word. */
 export function roomBesideFiles(model: string, length: number): number {
   return Math.max(least, roomForTalk(model) - length)

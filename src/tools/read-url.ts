@@ -193,8 +193,14 @@ function offerOf({ offer, text, title }: PageRead): string {
 const notSoldOut =
   'A page that could not be read says nothing about whether the product is in stock: never say it is out of stock.'
 
-function notRead(url: string, { state, error }: PageRead): string {
-  const why = error === 'dns resolution failed' ? 'has an address that does not exist' : pageStateLabel(state)
+function notRead(url: string, { state, error, via }: PageRead): string {
+  const why =
+    error === 'dns resolution failed'
+      ? 'has an address that does not exist'
+      : // It was never asked.
+        via === 'gate'
+        ? 'has an address that this app does not read, such as one in a private network'
+        : pageStateLabel(state)
   return `[The page at ${url} could not be read just now: it ${why}. Say that plainly first. Never guess what it says, and never take its address for its content; suggest to check the address or to paste the text here.]`
 }
 

@@ -4,6 +4,7 @@ import type { Attachment } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { fileStore20 } from '#files/store'
 import { zipWorkspaces } from '#files/zip'
+import { noteContext } from '#models/talk-room'
 import type { AnsweringTurn } from '#talk/context'
 import { fileContext } from '#turn/file-context'
 import { keepFiles } from '#turn/sent-files'
@@ -12,6 +13,7 @@ import { freshState } from '../../tests/support/fresh-state'
 beforeEach(() => {
   freshState()
   zipWorkspaces.clear()
+  noteContext('', 40_000)
 })
 
 /** A message whose files have been read and stored. */

@@ -13,6 +13,7 @@ import { ingestAck40, inspectSummary73 } from '#files/inspect'
 import { stepsForFiles45 } from '#files/upload-steps'
 import { latestZipWorkspace } from '#files/zip-in-chat'
 import { pinnedModel76 } from '#models/catalogue'
+import { learnRoom } from '#models/learn-room'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
 import { sharesOf } from '#rules/answers/shares'
@@ -31,6 +32,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (listArchive(turn) === 'ended') return 'ended'
+  if (readable.length > 0 || chat.fileTainted) await learnRoom(chat)
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
   const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
   // Pictures that the model sees need no words.

@@ -33,7 +33,7 @@ function note(file: Attachment): FileNote {
     name: file.name || 'unnamed file',
     type: file.type ?? '',
     status: vxFileRead20(file) ? 'read' : 'unread',
-    reason: file.readError20 ?? file.audioError117 ?? null,
+    reason: file.readError20 ?? file.audioError117 ?? (file.pdfPassword65 ? 'locked' : null),
     truncated: Boolean(file.truncated),
     attachmentId20: file.attachmentId20 ?? null,
     storageStatus20: file.storageStatus20 ?? null,

@@ -4,6 +4,8 @@ import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
+import type { FileNote } from '#files/attachment'
+import { fileStore20 } from '#files/store'
 import { nowDoes } from '#models/abilities'
 import { understandTurn20 } from '#understand/call'
 import type { Services } from '#understand/failover'
@@ -60,6 +62,17 @@ test.each([
 ])('“%s” goes to the one that it is for', async (text, intent) => {
   const { reading, prompts } = await understand(text)
   expect([reading.understanding?.intent, prompts]).toEqual([intent, []])
+})
+
+test('what an attached file answers is not looked up, unless the user orders it', async () => {
+  await fileStore20.put('att_1', { text: 'Handwerker GmbH: Der Stundenlohn beträgt 62 Euro.' })
+  const note = { name: 'angebot.pdf', attachmentId20: 'att_1', contentLength20: 50 } as FileNote
+  chat.messages.push({ role: 'user', content: 'Hier', ts: 1, fileManifest20: [note] })
+  chat.fileTainted = true
+  const searchOf = async (text: string) => (await understand(text)).reading.understanding?.search?.query
+  expect(await searchOf('Wie hoch ist der aktuelle Stundenlohn?')).toBeUndefined()
+  expect(await searchOf('Such im Netz nach Stundenlohn heute')).toContain('Stundenlohn')
+  expect(await searchOf('What is the weather in Graz today?')).toContain('weather')
 })
 
 test('another name for a browser task is that, whatever the old one says', async () => {

@@ -5,10 +5,11 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
 import { itemMeant, searchOn, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
-import { webQuery } from '#rules/asks/fresh-asks'
+import { ordersSearch, webQuery } from '#rules/asks/fresh-asks'
 import { asksAboutTown, goingOn, type LiveAsk, liveFollowUp } from '#rules/asks/live-asks'
 import { loginAsk } from '#rules/asks/login-asks'
 import { serviceAsks } from '#rules/asks/look-up-asks'
@@ -60,7 +61,10 @@ export async function understandTurn20(
   services?: Services,
 ): Promise<Reading> {
   const startedAt = Date.now()
-  const now = { text, chat, files, messageId: ensureMessageIds20(chat).at(-1)?.id20 ?? '' }
+  const messageId = ensureMessageIds20(chat).at(-1)?.id20 ?? ''
+  const now: Situation = { text, chat, files, messageId }
+  if (chat.fileTainted)
+    now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
   const conversation = ensureConversationState20(chat)
   conversation.buildAuthTurn34 = null
   generation.trace35 = newTrace()
@@ -158,7 +162,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const url = mayLookUp && (pageToRead(own) ?? sourceIn(own, now.chat))
   if (url) return as('url_read', { url, ...(productAsk(own) && { browser: { productCheck: true } }) })
   if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
-  const maySearch = mayLookUp && !refusesWeb(own)
+  const maySearch = mayLookUp && !refusesWeb(own) && (!now.isAboutFiles || ordersSearch(own))
   const meant = maySearch ? respelled(own) : ''
   const live = maySearch ? liveAsksIn(meant, now.chat) : []
   if (live.length > 0) return as('question', { search: { query: meant }, live })

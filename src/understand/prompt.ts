@@ -22,6 +22,8 @@ export interface Situation {
   chat: Chat
   files: Attachment[]
   messageId: string
+  /** A file of an earlier message holds what it asks about. */
+  isAboutFiles?: boolean
 }
 
 interface Section {

@@ -123,6 +123,11 @@ const noSearch = [
   /^[\s¿¡]*(?:what(?:'s| is)(?: there)? (?:for (?:dinner|lunch|breakfast)|to eat)|was gibt(?:'s| es) (?:\S+ )?(?:zu essen|zum \S+essen)|qué hay (?:de|para) (?:cena|comer|cenar))(?!\p{L})|[吃煮]什么|做什么[菜饭]/iu,
 ]
 
+/** "Search the web for …" */
+export function ordersSearch(text: string): boolean {
+  return order.test(text.trim())
+}
+
 const longest = 240
 const longestQuery = 200
 

@@ -68,6 +68,8 @@ export interface Sight {
   /** Empty when none can be asked. */
   model: string
   sees: boolean | null
+  /** How many tokens it takes at once, where that is known. */
+  context?: number
 }
 
 export interface ModelRefused extends Refused {

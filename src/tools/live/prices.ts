@@ -18,13 +18,14 @@ const coins: Readonly<Record<string, string>> = {
 const shown = (value: number) => value.toLocaleString('en-US', { maximumFractionDigits: 3 })
 const isUsedUp = (misses: readonly Miss[]) => misses.some(({ why }) => why === 'used up')
 
-/** In dollars, and in the money of the user. */
+/** In dollars, in euros, and in the money of the user. */
 export async function crypto(coin: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const id = coins[coin.toLowerCase()]
   const own = currencyOf(regionOf(userZone(), navigator.languages)).toLowerCase()
+  const others = [...new Set([own, 'eur'])].filter((money) => money !== 'usd')
   const query = {
     ids: id ?? '',
-    vs_currencies: own === 'usd' ? 'usd' : `usd,${own}`,
+    vs_currencies: ['usd', ...others].join(','),
     include_24hr_change: true,
     include_last_updated_at: true,
   }
@@ -45,8 +46,11 @@ export async function crypto(coin: string, signal?: AbortSignal): Promise<ToolAn
           const entry = recordOf(recordOf(said)[id!])
           const { usd, usd_24h_change: change, last_updated_at: at } = entry
           if (typeof usd !== 'number') return null
-          const local =
-            typeof entry[own] === 'number' && own !== 'usd' ? ` = ${shown(entry[own])} ${own.toUpperCase()}` : ''
+          const local = others
+            .map((money) =>
+              typeof entry[money] === 'number' ? ` = ${shown(entry[money])} ${money.toUpperCase()}` : '',
+            )
+            .join('')
           const moved = typeof change === 'number' ? ` (24h: ${change >= 0 ? '+' : ''}${change.toFixed(2)}%)` : ''
           const time = typeof at === 'number' ? ` Price of ${timeText(at)}.` : ''
           return {
