@@ -66,7 +66,7 @@ test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([
   [
     'a permission',
     {},
-    ({ localId }) => setPerm105(state.perms105, localId, 'read', 'deny'),
+    ({ localId }) => setPerm105(state.perms105, localId, 'deny'),
     'skipped: blocked by a permission you set',
   ],
 ])('%s holds it back, and the history says so once', async (_, more, before, run) => {
@@ -84,7 +84,7 @@ test('nobody is reminded of a goal that is muted', async () => {
 
 test('a task that wants a yes is asked about once, and runs with it', async () => {
   late.schedulerRunNow20 = vi.fn(async () => ({ ok: true, error: '' }))
-  const { localId } = await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'read', 'ask'))
+  const { localId } = await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
   expect(state.approvals105.list).toMatchObject([{ title: 'Run scheduled task "Tea"', status: 'pending' }])
   decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
   expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
@@ -102,7 +102,7 @@ test('a task that wants a yes is asked about once, and runs with it', async () =
 })
 
 test('a device whose clock is behind asks once as well', async () => {
-  setPerm105(state.perms105, 't1', 'read', 'ask')
+  setPerm105(state.perms105, 't1', 'ask')
   const firing = {
     id: 't1',
     kind: 'say',

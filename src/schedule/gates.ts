@@ -72,7 +72,7 @@ export const gates: readonly Gate[] = [
   },
   {
     name: 'permission',
-    stops: (firing, chat) => permissions[permFor105(state.perms105, firing.id, 'read')](firing, chat),
+    stops: (firing, chat) => permissions[permFor105(state.perms105, firing.id)](firing, chat),
   },
   {
     name: 'another device',

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
@@ -59,20 +60,21 @@ test('a service tells how often it was used, and its rule can be changed unless 
   )
 })
 
-test('defaults, rules of tasks and websites are kept', () => {
-  setPerm105(state.perms105, 'water plants', 'read', 'allow')
-  state.perms105.websites = [{ origin: 'https://a.example', grantedAt: 0, via: 'chat' }]
-  expect(shown(screen).join()).toContain('https://a.example chat,Revoke')
-  const field = document.querySelector<HTMLSelectElement>('[data-key="water plants"] [name="write"]')!
+test('defaults and rules of tasks are kept, and what is denied stops on the server too', async () => {
+  const patch = vi.fn(async () => ({ ok: true as const }))
+  late.schedulerPatch20 = patch
+  setPerm105(state.perms105, 'water plants', 'ask')
+  shown(screen)
+  const field = document.querySelector<HTMLSelectElement>('[data-key="water plants"] [name="run"]')!
   expect(field.value).toBe('ask')
-  screen.changes.write('deny', field)
-  screen.changes.training('on')
-  screen.presses.revoke('https://a.example')
+  await screen.changes.run('deny', field)
+  expect(state.perms105.items).toEqual({ 'water plants': { read: 'deny' } })
+  await screen.changes.run('allow', field)
+  await screen.changes.run('ask', field)
+  expect(patch.mock.calls).toEqual([
+    ['water plants', { enabled: false }],
+    ['water plants', { enabled: true }],
+  ])
   screen.presses.connectors('always')
-  expect(state.perms105).toEqual({
-    items: { 'water plants': { read: 'allow', write: 'deny' } },
-    websites: [],
-    trainingOptOut: true,
-  })
   expect(permsLoad6().defaults).toEqual({ connectors: 'always', web: 'some' })
 })

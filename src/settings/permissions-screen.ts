@@ -1,12 +1,10 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
-import { actionRow, choiceRow, pickRow, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
-import { permFor105, revokeWebsite105, setPerm105, type WebsiteGrant } from '#rules/records/item-rules'
+import { actionRow, pickRow, settingGroup, textRow } from '#kit/setting-rows'
 import { idOf } from '#schedule/mirror'
-import { dateAndTime } from '#settings/status/entries'
 import { handOverAgentData } from '#settings/status/export'
+import { permissionRow, permitTask } from '#settings/status/task-permission'
 import { systemOwned105, titleOf } from '#settings/status/tasks'
 import { askAgain, decisionRows } from '#tools/permission-rows'
 import { changePermissions, permsLoad6, type Strictness } from '#tools/permission-store'
@@ -27,7 +25,7 @@ export function draw(): Markup {
           forward: true,
         }),
       ],
-      "When Vexora wants to share something with a service, it asks first: Allow once, Always allow, or Don't allow. Always-allow choices are remembered and can be taken back. Web searches go out without asking.",
+      'Before Vexora uses your shell or a saved login, or a connector that is set to Ask, it asks first. What you allow for good stands here and can be taken back. Your models, the code runner and web searches are used without asking.',
     )}
     ${settingGroup('Connector defaults', [
       levelRow('connectors', 'some', 'Before actions that may share your information or make important changes'),
@@ -42,22 +40,10 @@ export function draw(): Markup {
     }
     ${items.map(itemGroup)}
     ${items.length > 0 && html`<p class="setting-note">A permission set to Ask waits for your go-ahead in Status; Deny stops it outright. System rules — the ones that keep Vexora itself running — cannot be changed.</p>`}
-    ${settingGroup('Websites', state.perms105.websites.map(websiteRow))}
-    ${settingGroup(
-      'Training',
-      [
-        switchRow({
-          title: 'Do not use my chats to train models',
-          name: 'training',
-          on: state.perms105.trainingOptOut,
-        }),
-      ],
-      'A preference recorded here. Vexora does not train on your chats — there is no training pipeline — so this is a statement of your choice, kept on this device.',
-    )}
     ${settingGroup(
       'Your data',
       [actionRow({ title: 'Download your agent data', icon: 'download', press: 'download' })],
-      'Download everything Vexora holds about your work — chats, notes, files, active tasks, goals, tracked items, Feed, ideas and permissions. Your saved logins never travel.',
+      'Download everything Vexora holds about your work — chats, notes, the list of your files, active tasks, goals, tracked items, Feed, ideas and permissions. Your saved logins never travel.',
     )}`
 
   function levelRow(kind: keyof typeof defaults, level: Strictness, about: string): Markup {
@@ -66,32 +52,12 @@ export function draw(): Markup {
   }
 }
 
-const sides = { read: 'Read', write: 'Write' } as const
-const levels = [
-  ['allow', 'Allow'],
-  ['ask', 'Ask'],
-  ['deny', 'Deny'],
-] as const
-
 /** Something of the assistant's own work, such as a scheduled task, which has a rule of its own. */
 function itemGroup(id: string): Markup {
   const task = late.schedulerMirrorRead20?.().find((one) => idOf(one) === id)
-  const rows = systemOwned105(task ?? { origin: id })
-    ? [textRow({ title: 'Set by the app — cannot be changed.' })]
-    : (['read', 'write'] as const).map((side) =>
-        choiceRow({ title: sides[side], name: side, chosen: permFor105(state.perms105, id, side), options: levels }),
-      )
-  return html`<div data-key="${id}">${settingGroup(task ? titleOf(task) : id, rows)}</div>`
-}
-
-function websiteRow({ origin, grantedAt, via }: WebsiteGrant): Markup {
-  const about = [grantedAt && `Granted ${dateAndTime(grantedAt)}`, via].filter(Boolean).join(' · ')
-  return rowWithButton(textRow({ title: origin, about }), {
-    label: 'Revoke',
-    about: origin,
-    press: 'revoke',
-    id: origin,
-  })
+  const isOfApp = systemOwned105(task ?? { origin: id })
+  const row = isOfApp ? textRow({ title: 'Set by the app — cannot be changed.' }) : permissionRow(id)
+  return html`<div data-key="${id}">${settingGroup(task ? titleOf(task) : id, [row])}</div>`
 }
 
 const chooseDefault = (kind: 'connectors' | 'web') => (level: string) =>
@@ -104,23 +70,9 @@ export const presses = {
   openServices: () => late.openSettingsScreen76?.('settings-sharing'),
   connectors: chooseDefault('connectors'),
   web: chooseDefault('web'),
-  revoke(origin: string) {
-    revokeWebsite105(state.perms105, origin)
-    save()
-  },
   download: handOverAgentData,
 }
 
-const permit = (side: 'read' | 'write') => (level: string, field: HTMLElement) => {
-  setPerm105(state.perms105, field.closest<HTMLElement>('[data-key]')?.dataset.key, side, level)
-  save()
-}
-
 export const changes = {
-  read: permit('read'),
-  write: permit('write'),
-  training(value: string) {
-    state.perms105.trainingOptOut = value === 'on'
-    save()
-  },
+  run: (level: string, field: HTMLElement) => permitTask(field.closest<HTMLElement>('[data-key]')!.dataset.key!, level),
 }

@@ -16,7 +16,7 @@ declare module '#core/state' {
 }
 
 export const fields: Fields<Saved> = {
-  perms105: { first: () => normPerms105(null, 0), read: (value) => normPerms105(value, Date.now()) },
+  perms105: { first: () => normPerms105(null), read: (value) => normPerms105(value) },
   textSize76: { first: () => 45, read: readTextSize, reset: true },
   layout76: choice('auto', 'desktop', 'mobile'),
   displayName176: emptyText,

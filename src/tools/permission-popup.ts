@@ -18,6 +18,8 @@ interface Question {
   detail: string
   /** It is about one site, and any answer but "Allow once" holds there from now on. */
   isForSite: boolean
+  /** The user wants to be asked each time, so a yes can't be for good. */
+  isEachTime: boolean
   /** What a rule says by now: the same question may stand in another tab, and be answered there. */
   decided(): boolean | undefined
   /** What wanted to know has been stopped. */
@@ -28,7 +30,14 @@ interface Question {
 const unready = 400
 
 /** Shows the question over everything else until it is answered. */
-export function showPermissionPopup({ title, detail, isForSite, decided, signal }: Question): Promise<Answer> {
+export function showPermissionPopup({
+  title,
+  detail,
+  isForSite,
+  isEachTime,
+  decided,
+  signal,
+}: Question): Promise<Answer> {
   const popup = findId('permPop6') ?? makePopup()
   // Above all that is open already. A menu would hang over the answers.
   closeMenu()
@@ -37,6 +46,7 @@ export function showPermissionPopup({ title, detail, isForSite, decided, signal 
   byId('permTitle6').textContent = title
   byId('permDetail6').textContent = detail
   byId('permAlways6').textContent = isForSite ? 'Always for this site' : 'Always allow'
+  byId('permAlways6').classList.toggle('hidden', isEachTime)
   byId('permNever6').textContent = isForSite ? 'Never for this site' : "Don't allow"
   note.value = ''
   popup.classList.remove('hidden')

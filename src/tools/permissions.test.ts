@@ -55,6 +55,8 @@ test('a yes that was given elsewhere is not asked for again, and lifts no refusa
 test('who always wants to be asked is asked whatever was allowed', async () => {
   localStorage.setItem(PERMS_KEY6, '{"rules":{"session84":"always"},"defaults":{"connectors":"always"}}')
   expect(await answered('permNever6', 'session84')).toBe(false)
+  // A yes for good would not hold, and is not offered.
+  expect(byId('permAlways6').classList).toContain('hidden')
 })
 
 test('a secret never leaves, not even to a service that needs no leave', async () => {

@@ -64,13 +64,13 @@ async function ask(
   if (PERM_LOCKED6.includes(service)) return allow('always')
 
   const key = site ?? service
+  const isAskedAlways = () => asksAlways(kind === 'web' ? 'web' : 'connectors')
   /** Of what the user has decided for good; undefined leaves the question open. */
   const decided = () => {
-    const isAskedAlways = asksAlways(kind === 'web' ? 'web' : 'connectors')
     // A site's refusal holds, however often the user wants to be asked.
-    const rule = isAskedAlways && !site ? undefined : permsLoad6().rules[key]
+    const rule = isAskedAlways() && !site ? undefined : permsLoad6().rules[key]
     if (rule === 'never') return false
-    return rule === 'always' && !forceAsk && !isAskedAlways ? true : undefined
+    return rule === 'always' && !forceAsk && !isAskedAlways() ? true : undefined
   }
   const ruled = decided()
   if (ruled !== undefined) return ruled && allow('always')
@@ -90,7 +90,10 @@ async function ask(
       undefined,
     )
   note()
-  const answer = await showPermissionPopup({ title: question, detail, isForSite: site !== null, decided, signal })
+  const isEachTime = forceAsk || isAskedAlways()
+  const answer = await showPermissionPopup({
+    ...{ title: question, detail, isForSite: site !== null, isEachTime, decided, signal },
+  })
   note(outcomeOf(answer))
   if (answer.rule) setRule(key, answer.rule)
   if (answer.note) handOn(service, answer.note, chatId)

@@ -45,13 +45,13 @@ test.each<[string, Partial<BrowserTask>, RegExp]>([
 test('the settings decide whether the user is asked, and each time', async () => {
   const message = atWall()
   await lvVaultLogin5(message)
-  expect(vi.mocked(permAsk6).mock.lastCall?.[4]).toMatchObject({ forceAsk: true })
+  expect(vi.mocked(permAsk6).mock.lastCall?.[4]).toMatchObject({ agreed: false })
   expect(lastLine(message)).toBe(
     "The saved login couldn't be used (no login is saved). You can take over and sign in yourself.",
   )
   changePermissions((store) => setBrowserPerm107(store, 'credentials', 'allow'))
   await lvVaultLogin5(message)
-  expect(vi.mocked(permAsk6).mock.lastCall?.[4]).toMatchObject({ forceAsk: false })
+  expect(vi.mocked(permAsk6).mock.lastCall?.[4]).toMatchObject({ agreed: true })
   changePermissions((store) => setBrowserPerm107(store, 'credentials', 'deny'))
   await lvVaultLogin5(message)
   expect(permAsk6).toHaveBeenCalledTimes(2)

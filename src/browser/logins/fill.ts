@@ -17,7 +17,7 @@ import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { SHARED } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import type { PageSnapshot, SignedIn } from '#rules/wire/live-view-routes'
-import { permsLoad6 } from '#tools/permission-store'
+import { asksAlways, permsLoad6 } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
 
 const signingInMs = 60_000
@@ -51,7 +51,8 @@ async function signIn(message: Message): Promise<void> {
   const isOver = () => task.ended || task.gen32 !== gen32 || run?.stopped || task.status !== 'needs-you'
   const scope = normalizeVaultHost20(host)
   const isAllowed = await permAsk6('vault', `Share your saved login with ${host}?`, detailFor(task), scope, {
-    forceAsk: rule === 'ask',
+    // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
+    agreed: rule === 'allow' && !asksAlways('web'),
     chatId: vexoChatOfMsg70(message) ?? undefined,
     signal: run?.stop.signal,
   })

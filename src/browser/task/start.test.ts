@@ -84,17 +84,14 @@ test.each([
   expect(opened()).toBeUndefined()
 })
 
-test.each(['ask', 'deny'] as const)(
-  'where routines may not use the browser (%s), theirs ends before a page opens',
-  async (rule) => {
-    changePermissions((store) => {
-      setBrowserPerm107(store, 'sync', rule)
-      setBrowserPerm107(store, 'visit', 'ask')
-    })
-    await lvStartTask5('https://shop.example/', message, 'Find the price', { chat, origin: 'scheduled' })
-    await vi.waitUntil(() => message.lvTask!.endedAt14)
-    expect(message.lvTask).toMatchObject({ status: 'failed', failReason: 'background-sync-off' })
-    expect(message.lvTask!.lines!.at(-1)).toMatch(/^Background sync is off for the browser/)
-    expect([isAsking(chat.id), opened()]).toEqual([false, undefined])
-  },
-)
+test('where routines may not use the browser, theirs ends before a page opens', async () => {
+  changePermissions((store) => {
+    setBrowserPerm107(store, 'sync', 'deny')
+    setBrowserPerm107(store, 'visit', 'ask')
+  })
+  await lvStartTask5('https://shop.example/', message, 'Find the price', { chat, origin: 'scheduled' })
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  expect(message.lvTask).toMatchObject({ status: 'failed', failReason: 'background-sync-off' })
+  expect(message.lvTask!.lines!.at(-1)).toMatch(/^Background sync is off for the browser/)
+  expect([isAsking(chat.id), opened()]).toEqual([false, undefined])
+})

@@ -31,6 +31,7 @@ test.each<[string, BrowserRules, BrowserAction, string | null, string]>([
     'shop.example',
     'ask',
   ],
+  ['who would be asked while away is not there', rules({ 'browser:sync': 'ask' }), 'sync', null, 'deny'],
   ['the older form', { browser: { devices: 'Deny' } }, 'devices', null, 'deny'],
 ])('what the browser may do: %s', (_, store, action, host, value) => {
   expect(browserPermValue107(store, action, host)).toBe(value)

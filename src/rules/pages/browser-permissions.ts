@@ -28,7 +28,7 @@ const actions: (Permission & { usual: BrowserRule })[] = [
   {
     id: 'credentials',
     name: 'Use saved logins',
-    blurb: 'Fill a sign-in with a login you saved — the master switch over the vault fill',
+    blurb: 'Sign in with a login you saved. Ask remembers what you choose for a site',
     usual: 'ask',
   },
   {
@@ -56,9 +56,12 @@ export function browserPermsList107(): Permission[] {
   return actions.map(({ id, name, blurb }) => ({ id, name, blurb }))
 }
 
-/** A file never leaves the device silently, so nobody can allow that for good. */
+const levels: readonly BrowserRule[] = ['allow', 'ask', 'deny']
+
+/** A file never leaves the device silently, and while nobody is there nobody can be asked. */
 export function optionsFor107(action: BrowserAction): BrowserRule[] {
-  return action === 'upload' ? ['ask', 'deny'] : ['allow', 'ask', 'deny']
+  if (action === 'upload') return ['ask', 'deny']
+  return action === 'sync' ? ['allow', 'deny'] : [...levels]
 }
 
 export function validValue107(action: BrowserAction, value: unknown): BrowserRule | null {
@@ -74,7 +77,13 @@ export function browserPermValue107(store: BrowserRules, action: BrowserAction, 
   const site = host ? browserScopeKey107(host) : null
   const older = isRecord(store.browser) ? store.browser[action] : undefined
   const value = (site && rules[`${site}:${action}`]) || rules[`browser:${action}`] || older
-  return validValue107(action, value) ?? row.usual
+  return stricter(action, value) ?? row.usual
+}
+
+/** A value that the action no longer offers counts as the next stricter one. */
+function stricter(action: BrowserAction, value: unknown): BrowserRule | undefined {
+  const from = levels.indexOf(textOf(value).toLowerCase() as BrowserRule)
+  return from < 0 ? undefined : levels.slice(from).find((level) => optionsFor107(action).includes(level))
 }
 
 export function hasSiteRules107(store: BrowserRules, action: BrowserAction): boolean {

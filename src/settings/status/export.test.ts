@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { downloadBlob } from '#files/downloads'
 import { putReminder } from '#schedule/mirror'
 import { downloadAgentData105 } from '#settings/status/export'
+import { setRule } from '#tools/permission-store'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock('#files/downloads')
@@ -22,6 +23,7 @@ test('the file holds what the assistant keeps, without temporary chats, contents
   const file = { id: 'f', name: 'a.txt', type: 'text/plain', size: 3, text: 'all of it' }
   late.fileStore20 = { get: async () => null, listAll: async () => [file] }
   vi.mocked(downloadBlob).mockResolvedValue({ ok: true })
+  setRule('session84', 'always')
   expect(await downloadAgentData105()).toBe(true)
 
   const [blob, name] = vi.mocked(downloadBlob).mock.lastCall as [Blob, string]
@@ -36,6 +38,7 @@ test('the file holds what the assistant keeps, without temporary chats, contents
   expect(Object.keys(data).join()).toBe(
     'exportedAt,version,chats,notes,files,tasks,goals,tracked,feed,ideas,meetings,courses,permissions',
   )
+  expect(data.permissions.rules).toEqual({ session84: 'always' })
   expect(data.chats).toMatchObject([{ id: kept.id, messages: [{ content: 'Here' }] }])
   expect([data.files, data.tasks]).toEqual([
     [{ id: 'f', name: 'a.txt', type: 'text/plain', size: 3 }],

@@ -6,6 +6,7 @@ import { downloadBlob } from '#files/downloads'
 import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { permsLoad6 } from '#tools/permission-store'
 
 /**
  * Everything that the assistant holds of the user's work, to be read and kept: no saved login and no key is part of it.
@@ -13,6 +14,7 @@ import { schedulerMirrorRead20 } from '#schedule/mirror'
  */
 export function exportAgentData105(): Record<string, unknown> {
   const read = <T>(name: string, source: () => T, otherwise: T) => guard(`Exporting ${name}`, source, otherwise)
+  const { rules, defaults } = permsLoad6()
   const tasks = () => schedulerMirrorRead20().filter(({ done }) => !done)
   return {
     exportedAt: new Date().toISOString(),
@@ -27,7 +29,7 @@ export function exportAgentData105(): Record<string, unknown> {
     ideas: state.ideas105,
     meetings: state.meetings105,
     courses: state.studyShelf91.courses,
-    permissions: state.perms105,
+    permissions: { ...state.perms105, rules, defaults },
   }
 }
 

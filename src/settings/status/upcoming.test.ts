@@ -63,13 +63,17 @@ test('what comes next stands first, and what is over only when it was missed', (
   expect(rows().map((row) => row.split(' ')[0])).toEqual(['Soon', 'Later', 'Missed'])
 })
 
-test('a permission that was never set is "Allow", and changing one keeps the other as it was shown', () => {
+test('a task that is denied is paused, and goes on when it is resumed', async () => {
   taskPresses.openTask('w2')
   expect(rows()).toContain('Statuspaused — the site was gone')
   expect(names()).toEqual(['Edit', 'Run now', 'Resume', 'Remove'])
-  taskChanges.taskWrite('deny')
-  expect(state.perms105.items.w2).toEqual({ read: 'allow', write: 'deny' })
+  expect(document.querySelector<HTMLSelectElement>('[name=run]')!.value).toBe('allow')
+  late.schedulerPatch20 = vi.fn(async () => ({ ok: true as const }))
+  await taskChanges.run('deny')
+  expect(late.schedulerPatch20).toHaveBeenLastCalledWith('w2', { enabled: false })
   expect(rows()).toContain('Blocked by a permission you set (Deny).')
+  await taskPresses.resumeTask('w2')
+  expect(rows()).not.toContain('Blocked by a permission you set (Deny).')
 })
 
 test('a task runs again only when the relay says so', async () => {

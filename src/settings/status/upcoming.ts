@@ -7,13 +7,14 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import { settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
 import { idOf, isPaused } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
+import { permissionRow, permitTask } from '#settings/status/task-permission'
 import { runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'
 
 const mostTasks = 50
@@ -62,19 +63,12 @@ function taskRow(task: ScheduledTask): Markup {
   })
 }
 
-const levels = [
-  ['allow', 'Allow'],
-  ['ask', 'Ask'],
-  ['deny', 'Deny'],
-] as const
-
 function drawSheet(task: ScheduledTask | undefined): Markup {
   const back = html`<button type="button" id="taskDetailBack105" class="button quiet" data-press="closeTask">${icon('back')} Upcoming</button>`
   if (!task) return html`<div>${back}</div>${emptyLine('That task is no longer there.')}`
   const id = idOf(task)
   const { nextTs } = task
-  const [read, write] = (['read', 'write'] as const).map((side) => permFor105(state.perms105, id, side))
-  const isBlocked = [read, write].includes('deny')
+  const isBlocked = permFor105(state.perms105, id) === 'deny'
   const notes = [isBlocked && 'Blocked by a permission you set (Deny).', systemOwned105(task)].filter(Boolean).join(' ')
   const runs = runsOf(task).slice(0, mostRuns)
   return html`
@@ -88,10 +82,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
       ],
       notes,
     )}
-    ${settingGroup('Permissions', [
-      choiceRow({ title: 'Read', name: 'taskRead', chosen: read!, options: levels }),
-      choiceRow({ title: 'Write', name: 'taskWrite', chosen: write!, options: levels }),
-    ])}
+    ${settingGroup('Permission', [permissionRow(id)])}
     <div class="setting-buttons">
       ${entryButton('Edit', 'editTask', id)}
       ${entryButton('Run now', 'runTask', id)}
@@ -135,6 +126,9 @@ export const taskPresses = {
     if (tellFailure(await late.schedulerPatch20?.(id, { enabled: true }))) return
     const resumed = tasks().map((task) => (idOf(task) === id ? { ...task, serverStatus147: null } : task))
     late.schedulerMirrorWrite20?.(resumed)
+    if (permFor105(state.perms105, id) !== 'deny') return
+    setPerm105(state.perms105, id, 'allow')
+    save()
   },
   async removeTask(id: string) {
     const task = taskNamed(id)
@@ -150,18 +144,7 @@ export const taskPresses = {
 }
 
 export const taskChanges = {
-  taskRead: (level: string) => permit('read', level),
-  taskWrite: (level: string) => permit('write', level),
-}
-
-/** What the other list shows becomes the rule too: it would begin as "Ask" otherwise, unseen. */
-function permit(side: 'read' | 'write', level: string): void {
-  if (open === null) return
-  const other = side === 'read' ? 'write' : 'read'
-  const shown = permFor105(state.perms105, open, other)
-  setPerm105(state.perms105, open, side, level)
-  setPerm105(state.perms105, open, other, shown)
-  save()
+  run: (level: string) => permitTask(open!, level),
 }
 
 export function openTaskDetail105(id: string): void {
