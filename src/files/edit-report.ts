@@ -1,4 +1,5 @@
 import { stretchesBetween } from '#files/line-edits'
+import { lettersOf } from '#files/office/letters'
 
 /** So many lines are shown as they were and as they are. */
 const mostShown = 12
@@ -14,22 +15,57 @@ export interface Report {
 
 export function reportOf(before: readonly string[], after: readonly string[]): Report {
   const said: string[] = []
-  let [gone, put] = [0, 0]
   for (const { old, now } of stretchesBetween(before, after)) {
     const [was, is] = [before.slice(...old), after.slice(...now)]
     for (let place = 0; place < Math.max(was.length, is.length); place += 1) {
       const [one, other] = [was[place], is[place]]
       if (one === other || !(one?.trim() || other?.trim())) continue
       const from = one !== undefined && other !== undefined ? differenceOf(one, other) : 0
-      if (one?.trim()) gone += said.push(`- ${around(one, from)}`) && 1
-      if (other?.trim()) put += said.push(`+ ${around(other, from)}`) && 1
+      if (one?.trim()) said.push(`- ${around(one, from)}`)
+      if (other?.trim()) said.push(`+ ${around(other, from)}`)
     }
   }
   const full = before.filter((line) => line.trim()).length
+  const gone = said.filter((line) => line.startsWith('-')).length
   const isRewritten = full > 2 && gone > full / 2
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
   const count = (lines: number) => `${lines.toLocaleString('en-US')} line${lines === 1 ? '' : 's'}`
-  return { isRewritten, text: `${count(gone)} of ${full.toLocaleString('en-US')} gave way to ${count(put)}.` }
+  return {
+    isRewritten,
+    text: `${count(gone)} of ${full.toLocaleString('en-US')} gave way to ${count(said.length - gone)}.`,
+  }
+}
+
+/** The same for a workbook, cell by cell: one more column changes no row. */
+export function reportOfCells(before: string, after: string): Report {
+  const [old, now] = [cellsOf(before), cellsOf(after)]
+  const changed = [...new Set([...old.keys(), ...now.keys()])].filter((cell) => old.get(cell) !== now.get(cell))
+  const isRewritten = changed.filter((cell) => old.has(cell)).length > old.size / 2
+  const said = changed.flatMap((cell) => {
+    const line = (sign: string, value?: string) => (value ? `${sign} ${cell}: ${around(value, 0)}` : [])
+    return [line('-', old.get(cell)), line('+', now.get(cell))].flat()
+  })
+  if (said.length <= mostShown) return { isRewritten, text: block(said) }
+  const count = changed.length.toLocaleString('en-US')
+  return { isRewritten, text: `${count} cells have changed, from ${changed[0]} to ${changed.at(-1)}.` }
+}
+
+/** The filled ones by their names, with that of their sheet where there are several. */
+function cellsOf(shown: string): Map<string, string> {
+  const cells = new Map<string, string>()
+  const sheets = shown.split(/^(?=\[Sheet )/m)
+  for (const sheet of sheets) {
+    const [title = '', ...rows] = sheet.split('\n')
+    const place = sheets.length > 1 ? `${title.slice('[Sheet '.length, -1)}!` : ''
+    for (const row of rows) {
+      const [, number, values = ''] = /^(\d+) \| ?(.*)$/.exec(row) ?? []
+      if (!number) continue
+      for (const [column, value] of values.split(' | ').entries()) {
+        if (value.trim()) cells.set(`${place}${lettersOf(column)}${number}`, value)
+      }
+    }
+  }
+  return cells
 }
 
 function differenceOf(one: string, other: string): number {

@@ -7,7 +7,7 @@ import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
-import { reportOf } from '#files/edit-report'
+import { type Report, reportOf, reportOfCells } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
 import { writePdf } from '#files/pdf-out'
@@ -104,9 +104,8 @@ async function keep(blob: Blob, name: string): Promise<FileNote | undefined> {
   }
 }
 
-function whole(name: string, before: readonly string[], after: readonly string[]): string {
-  const { isRewritten, text } = reportOf(before, after)
-  const rest = isRewritten ? 'most of its lines are new' : 'everything else exactly as it was'
+function whole(name: string, { isRewritten, text }: Report): string {
+  const rest = isRewritten ? 'most of it is new' : 'everything else exactly as it was'
   return `Here is **${name}** with your edit — the full file, ${rest}. ${tap}\n\n${text}`
 }
 
@@ -183,7 +182,8 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
   if (edits.length === 0) throw unchanged(name)
   const blob = await atDesk('changeText', [original, edits], stopOf(order))
-  return remade(name, blob, lines, async (now) => (await atDesk('listParagraphs', [now], stopOf(order))).lines)
+  const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
+  return remade(name, blob, now && reportOf(lines, now))
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
@@ -197,20 +197,14 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   if (!edited.ok) throw new Refusal(edited.error)
   const { cells, exchanges } = edited.edits
   const blob = await atDesk('changeWorkbook', [original, cells, exchanges], stopOf(order))
-  return remade(name, blob, shown.split('\n'), async (now) => (await list(now)).split('\n'))
+  return remade(name, blob, blob && reportOfCells(shown, await list(blob)))
 }
 
-/** What is said of the change is read from the new file itself. */
-async function remade(
-  name: string,
-  blob: Blob | null,
-  before: readonly string[],
-  read: (blob: Blob) => Promise<string[]>,
-): Promise<Made> {
-  if (!blob) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
-  const after = await read(blob)
-  if (after.join('\n') === before.join('\n')) throw unchanged(name)
-  return { blob, name, line: whole(name, before, after) }
+/** What is said of the change was read from the new file itself. */
+function remade(name: string, blob: Blob | null, report: Report | null): Made {
+  if (!blob || !report) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
+  if (!report.text) throw unchanged(name)
+  return { blob, name, line: whole(name, report) }
 }
 
 /** What is read of these is not what stands in them. */
@@ -242,7 +236,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
   const start = isMarked || wasOther ? '\uFEFF' : ''
   const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
-  return { blob, name, line: whole(name, before, lines) }
+  return { blob, name, line: whole(name, reportOf(before, lines)) }
 }
 
 async function textOf(file?: File): Promise<string> {

@@ -35,7 +35,7 @@ test.each([
 })
 
 const told =
-  'Where Region is "East": 812 rows; Amount: sum 1,433,794.05\nAll rows: 3,000 rows; Amount: sum 4,030,435.05\n2024-03-12 | Acme | 412.50'
+  'Where Region is "East": 812 rows; Amount: sum 1,433,794.05\nAll rows: 3,000 rows; Amount: sum 4,030,435.05\n2024-03-12 | Acme | 512.30'
 
 test.each([
   ['East sold 1,433,794.05.', match],

@@ -84,20 +84,26 @@ const exactDigits = 5
 /** A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. */
 function checkSources(answer: string, told: string, found: FigureCheck): void {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
-  const values = [...new Set([...known].flatMap((written) => notations.map((read) => read(written))))]
+  const values = [...new Set([...known].flatMap(readingsOf))]
   const exact = new Set(Array.from(answer.matchAll(anyNumber), ([written]) => written)).values()
   for (const written of exact) {
     if (written.replace(/\D/g, '').replace(/^0+|0+$/g, '').length < exactDigits) continue
     found.checked += 1
-    if (known.has(written) || notations.some((read) => isFrom(read(written), written, values))) continue
+    if (known.has(written) || readingsOf(written).some((stated) => isFrom(stated, written, values))) continue
     found.bad.push(`${written} stands neither in the file nor among its sums`)
   }
+}
+
+/** Each notation has its own form: "512,300.10" is no number with a comma before its cents. */
+const forms = [/^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/, /^(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/]
+
+function readingsOf(written: string): number[] {
+  return notations.flatMap((read, place) => (forms[place]!.test(written) ? read(written) : []))
 }
 
 const mostPairs = 400
 
 function isFrom(stated: number, written: string, values: readonly number[]): boolean {
-  if (Number.isNaN(stated)) return false
   const decimals = /[.,](\d{1,2})$/.exec(written)?.[1]?.length ?? 0
   const isSame = (value: number) => Math.abs(value - stated) <= 0.51 / 10 ** decimals
   if (values.some(isSame)) return true

@@ -33,6 +33,7 @@ export function enhanceCodeBlocks(root: HTMLElement, message: Message): void {
 
 /** Those whose names aren't written like other words, by what answers call them. */
 const ownNames: Record<string, string> = {
+  diff: 'Changes',
   ...{ js: 'JavaScript', javascript: 'JavaScript', jsx: 'JSX', ts: 'TypeScript', typescript: 'TypeScript', tsx: 'TSX' },
   ...{ py: 'Python', rb: 'Ruby', rs: 'Rust', kt: 'Kotlin', md: 'Markdown', sh: 'Shell', zsh: 'Shell', yml: 'YAML' },
   ...{ cpp: 'C++', 'c++': 'C++', cs: 'C#', csharp: 'C#', 'c#': 'C#', objectivec: 'Objective-C', golang: 'Go' },

@@ -15,6 +15,7 @@ test.each([
   'Can you please rename the heading to "Costs 2027"?',
   'Replace Bob with Alice in contract.docx',
   'Ändere die zweite Spalte: alles 5 % mehr',
+  'Raise all prices in the third column by 5 %',
   'Bitte lösche die letzte Zeile',
   'Cambia la segunda columna a euros',
   '把第二列改成欧元',
@@ -35,6 +36,8 @@ test.each([
   'Summarise the document',
   'Warum ist die zweite Spalte leer?',
   'Replace the battery in my car',
+  'Lower back pain since Monday, what helps?',
+  'Increase in rent: what is allowed?',
 ])('"%s" is none', (text) => {
   expect(orders(text)).toBe(false)
 })

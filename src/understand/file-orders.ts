@@ -7,7 +7,8 @@ const polite = String.raw`^\s*(?:(?:please|now|then|and|can you|could you|would 
 
 /** What orders a change by its first word. "Add" and "update" mean too many other things. */
 const changes = anyOf(
-  `change, edit, replace, rename, correct, fix, insert, remove, delete, swap, modify, ändere, ändre, ersetze, korrigiere,
+  `change, edit, replace, rename, correct, fix, insert, remove, delete, swap, modify, raise, lower, increase, decrease, erhöhe,
+  senke, verringere, aumenta, sube, baja, augmente, baisse, diminue, ändere, ändre, ersetze, korrigiere,
   berichtige, entferne, lösche, streiche, benenne, tausche, cambia, cambie, reemplaza, corrige, elimina, quita, borra, modifica,
   remplace, corrigez, supprime, enlève, modifie, renomme, sostituisci, correggi, rimuovi, mude, altere, substitua, corrija, remova,
   verander, vervang, verwijder, zmień, zamień, popraw, usuń, değiştir, düzelt, sil, измени, замени, исправь, удали, переименуй`,

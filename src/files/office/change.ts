@@ -154,7 +154,9 @@ export async function listCells(file: Blob): Promise<string> {
     for (const [number, cells] of rowsIn(opened.text(path))) {
       const values: string[] = []
       for (const [column, cell] of cells) {
-        const value = read(cell).replace(/\s*[\r\n]+\s*/g, ' ')
+        const value = read(cell)
+          .replace(/\s*[\r\n]+\s*/g, ' ')
+          .replaceAll(' | ', ' / ')
         if (value) values[column] = value
       }
       if (values.length === 0 || values.length > 1000) continue

@@ -32,12 +32,12 @@ function linesThatFit(lines: Iterable<string>, room: number): string {
 const most = { measures: 4, groups: 40, few: 12, months: 36, rows: 5 }
 
 function* linesOf(table: Table, question: string, today: Day): Generator<string> {
-  const { title, columns, rows } = table
+  const { title, hasNames, columns, rows } = table
   const asked = columnsAsked(table, question)
   const measures = measuresOf(table, asked)
   const all = rows.map((_, row) => row)
   const name = title ? `"${title}": ` : ''
-  yield `${name}${counted(rows.length)} below the names of the columns. Columns: ${columns.map((one, place) => columnLine(table, one, place)).join('; ')}.`
+  yield `${name}${counted(rows.length)}${hasNames ? ' below the names of the columns' : ''}. Columns: ${columns.map((one, place) => columnLine(table, one, place)).join('; ')}.`
   const selections = selectionsAsked(table, question, today, measures)
   const common = inAll(selections)
   for (const { name, rows } of [...common, ...selections]) {

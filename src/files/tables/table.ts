@@ -17,6 +17,8 @@ export interface Column {
 /** A table that stands in the text of a file, without the row of its names and without its own totals. */
 export interface Table {
   title: string
+  /** Its first row says what its columns are. */
+  hasNames: boolean
   columns: readonly Column[]
   rows: readonly (readonly string[])[]
 }
@@ -99,7 +101,7 @@ function tableOf(title: string, all: readonly string[][]): Table {
   // Numbers such as 1.234 say nothing by themselves: the other columns do.
   const usual = notationOf(sheet.flatMap((cells) => cells.slice(0, sample))) ?? 'point'
   const columns = sheet.map((cells, column) => columnOf(names[column] || `Column ${column + 1}`, cells, usual))
-  return { title, columns, rows }
+  return { title, hasNames: head >= 0, columns, rows }
 }
 
 function share(rows: readonly (readonly string[])[], column: number, fits: (cell: string) => boolean): number {
