@@ -158,7 +158,10 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       const [first] = triesFor(request, legs, rests)
       return first ? { leg: first.leg, model: await modelFor(first, request, signal) } : null
     },
-    isQuick: ({ leg, model }) => !isAtHome(leg) || quick.has(`${leg.url} ${model}`),
+    isQuick: ({ leg, model }) => {
+      const takesIt = (contexts.get(leg.id)?.get(model) ?? Number.POSITIVE_INFINITY) > leastContext
+      return !isAtHome(leg) || (takesIt && quick.has(`${leg.url} ${model}`))
+    },
     async whole(request, signal) {
       return walk(request, signal, async (order) => {
         const ends = begins(order)
@@ -173,6 +176,8 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   }
 }
 
+/** In tokens. The long question takes half of it. */
+const leastContext = 8000
 /** In letters a second, measured over an answer of some length. */
 const quickPace = 400
 const leastMeasured = 400

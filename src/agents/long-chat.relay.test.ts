@@ -3,7 +3,7 @@ import '#agents/offers'
 import { openChat } from '#core/state'
 import { isSummaryDue } from '#models/old-messages'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import type { Asked } from '../../tests/support/model-server'
+import { type Asked, isRouting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -34,7 +34,7 @@ test('a small model at home knows at each moment of a long talk what was said fi
     expect(content).toMatch(/^A /)
     const chat = openChat()!
     id = chat.id
-    const asked = models.asked.find((one) => one.question === question)!
+    const asked = models.asked.find((one) => one.question === question && !isRouting(one))!
     expect(doorsIn(JSON.stringify(asked.messages))).toHaveLength(turn + 1)
     await vi.waitFor(() => expect(isSummaryDue(chat, 6144)).toBe(false), 5000)
   }

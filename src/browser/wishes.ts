@@ -1,3 +1,4 @@
+import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
 export const wishes: Wish[] = [
@@ -7,6 +8,8 @@ export const wishes: Wish[] = [
     isCommon: true,
     signs: ['open site', 'site'],
     sure: ['open site'],
+    isMeant: ({ site = '' }, message) => said(site).marks.has('site') || said(message).marks.has('open'),
+    reads: () => true,
     order: ({ site }) => ({ intent: 'browser_lifecycle', lifecycle: { action: 'open', url: site } }),
   },
 ]

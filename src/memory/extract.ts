@@ -8,14 +8,14 @@ import { addFact, drop } from '#memory/facts'
 import { untilCleared } from '#memory/forget'
 import { allKnown, type Known } from '#memory/known'
 import { isTemporary, saidOutright, withoutPreference } from '#memory/learn'
-import { mayTell, saidBefore } from '#memory/may-tell'
 import { nameOf, saysName, withName } from '#memory/names'
 import { exampleFact, type Learnt, provenIn } from '#memory/proof'
 import { offerBack } from '#memory/way-back'
-import { factTokens, shared } from '#memory/words'
+import { factTokens, ownWords, plain, shared } from '#memory/words'
 import { docPaste85 } from '#models/reply-guards'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
+import { said } from '#wishes/said'
 
 const longestText = 2000
 const mostOwed = 10
@@ -177,6 +177,33 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
     if (answer) return answer
   }
   return ''
+}
+
+/**
+ * Each message that is looked at costs a call, so those are passed over that plainly tell nothing of the user. What the
+ * user wants kept between the two of you is never looked at.
+ */
+function mayTell(message: string, before: string): boolean {
+  const text = ownWords(message)
+  const { marks, known } = said(text)
+  if (said(message).marks.has('hush')) return false
+  const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
+  const isOfKnown = shared(factTokens(text), factTokens(state.facts.join(' '))) > 0
+  if (isOfUser || isOfKnown) return true
+  if (/[?？]\s*$/.test(text)) return false
+  // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
+  return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.5 && text.length >= 12)
+}
+
+/** The exchange before a message of a chat, which a short answer needs to be understood. */
+function saidBefore(text: string, chatId: string | null): string {
+  const messages = (chatId && state.chats[chatId]?.messages) || []
+  const place = messages.findLastIndex(({ role, content }) => role === 'user' && content?.trim() === text.trim())
+  if (place < 1 || text.length > 200) return ''
+  return messages
+    .slice(Math.max(0, place - 2), place)
+    .map(({ role, content }) => `${role === 'user' ? 'USER' : 'ASSISTANT'}: ${cut(plain(content ?? ''), 200)}`)
+    .join('\n')
 }
 
 function isWorthAsking(text: string, chatId: string | null): boolean {

@@ -2,7 +2,6 @@ import { offer, onFirstCall } from '#core/late'
 import { activeGoals } from '#memory/active-goals'
 import { addFact } from '#memory/facts'
 import { unlearn } from '#memory/forget'
-import { forgetOutright } from '#memory/forget-outright'
 import { maybeLearn } from '#memory/learn'
 import { coreMemory } from '#memory/memory'
 import { formerForQuestion85, recallFacts } from '#memory/recall'
@@ -12,7 +11,6 @@ const memory = {
   activeGoals,
   addFact,
   coreMemory,
-  forgetOutright,
   formerForQuestion85,
   maybeLearn,
   recallFacts,

@@ -1,57 +1,197 @@
-import { logOrder } from '#memory/log-words'
-import { amountsIn } from '#rules/records/amounts'
-import { begunLarge } from '#rules/text'
-import { bareThing, thingsIn } from '#wishes/things'
-import type { Wish } from '#wishes/wish'
+import { state } from '#core/state'
+import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
+import { knownAs } from '#memory/known-as'
+import { logOrder, logQuestion } from '#memory/log-words'
+import { liveNotes } from '#memory/notes'
+import { courseNamed } from '#memory/study'
+import { pointsBack } from '#rules/asks/pointing'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { metricNamed } from '#rules/records/measures'
+import { begunLarge, oneLine, textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { type Mark, said } from '#wishes/said'
+import { bareThing, nameIn, thingsIn } from '#wishes/things'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+const says = (text: string, ...marks: readonly Mark[]) => marks.some((mark) => said(text).marks.has(mark))
+/** "My goals" are kept, and "the goal of the game" is not. */
+const isOwn = (text: string) => says(text, 'own')
+
+/** Without "my" and "the". */
+function titleOf(name: string): string {
+  const first = said(name).pieces.find(({ marks }) => !marks.has('little') || marks.has('list') || marks.has('task'))
+  return begunLarge(name.slice(first?.start ?? 0))
+}
+
+function noteNamed(name: string) {
+  const found = name ? findRecords(liveNotes(state.notes74), titleOf(name)) : []
+  return found.length === 1 ? found[0] : undefined
+}
+
+/** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
+function listOrder({ name = '', list = '', way = '', what, put, take, show, asks }: Found): Order | null {
+  const given = name || list
+  const note = noteNamed(given)
+  const isTaking = take !== undefined || way === 'remove'
+  const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
+  if (!note && says(given, 'task')) {
+    if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
+    return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
+  }
+  const title = note?.id ?? (titleOf(given) || 'Shopping list')
+  if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
+  const things = thingsIn(what)
+  if (!isTaking) {
+    const text = things.map((thing) => `- ${thing}`).join('\n')
+    return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
+  }
+  const gone = things.map((thing) => thing.toLowerCase())
+  const left = note?.text.split('\n').filter((line) => !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
+  const text = left?.join('\n').trim()
+  return text === undefined || text === note!.text.trim()
+    ? { intent: 'note_action', note105: { action: 'read', note: title } }
+    : { intent: 'note_action', note105: { action: 'update', note: title, text } }
+}
+
+const beforeDay =
+  /\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
+
+/** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
+function dated(task: string): { item: string; due?: string } {
+  const time = timeIn(task)
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
+  // "Today" alone is no time for a reminder, but a day for a task.
+  const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
+  const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
+  return due && rest ? { item: bareThing(rest), due } : { item: bareThing(task) }
+}
+
+const kinds: readonly [
+  mark: Mark,
+  records: () => readonly { id: string; title: string }[],
+  wish: (id: string) => Order,
+][] = [
+  ['goal', () => state.goals104.list, (goal) => ({ intent: 'goal_action', goal104: { action: 'delete', goal } })],
+  [
+    'task',
+    () => state.tracked104.list,
+    (item) => ({ intent: 'tracked_action', tracked104: { action: 'delete', item } }),
+  ],
+  ['notes', () => liveNotes(state.notes74), (note) => ({ intent: 'note_action', note105: { action: 'trash', note } })],
+  ['idea', () => state.ideas105.list, (idea) => ({ intent: 'idea_action', idea105: { action: 'delete', idea } })],
+]
+
+/** "Delete the note about the boiler", where one record alone can be meant. */
+function removal(what: string): Order | null {
+  if (says(what, 'remind')) return null
+  const { pieces } = said(what)
+  for (const [mark, records, wish] of kinds) {
+    const kind = pieces.find(({ marks }) => marks.has(mark))
+    if (!kind) continue
+    const topic = pieces.flatMap((piece) => (piece === kind || piece.marks.has('little') ? [] : piece.text)).join(' ')
+    const [found, ...others] = findRecords(records(), topic)
+    return found && others.length === 0 ? wish(found.id) : null
+  }
+  return null
+}
+
+/** Ten kilometres may be progress of a goal too: then a model finds out which one. */
+function isOfGoal(text: string): boolean {
+  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || says(title, 'did'))
+}
+
+const own: readonly [mark: Mark, Order][] = [
+  ['goal', { intent: 'goal_action', goal104: { action: 'list' } }],
+  ['task', { intent: 'tracked_action', tracked104: { action: 'list' } }],
+  ['notes', { intent: 'note_action', note105: { action: 'list' } }],
+  ['idea', { intent: 'idea_action', idea105: { action: 'list' } }],
+  ['meeting', { intent: 'meeting_action', meeting105: { action: 'list' } }],
+]
+const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
+
+/** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
+const isOnItsWay = (what: string) =>
+  timeIn(what) !== null || /paket|parcel|package|delivery|flight|flug|colis|paquete/i.test(what)
 
 export const wishes: Wish[] = [
   {
     name: 'list',
     told: { list: 'name of the list', way: 'add, remove or show', what: 'things' },
     isCommon: true,
+    offer: 'Put it on the list',
     signs: ['list', 'list put', 'list take', 'list show'],
     sure: [
-      'put what onto list!',
-      'what onto list! put',
-      '把 what onto list!',
-      'list : what',
-      'take what off list!',
-      'show list!',
+      ...[
+        'put what onto name',
+        'what onto name put',
+        'what put name',
+        'take what off name',
+        'name : what',
+        'show name',
+        'task : what',
+      ],
     ],
-    order({ list = '', what }) {
-      const text = thingsIn(what)
-        .map((thing) => `- ${thing}`)
-        .join('\n')
-      const note = begunLarge(list) || 'Shopping list'
-      return { intent: 'note_action', note105: text ? { action: 'create', note, text } : { action: 'read', note } }
+    isSure(found) {
+      const { name = '', list, what = '', task } = found
+      const { pieces } = said(name)
+      const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
+      const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
+      return isList && pieces.length <= 8 && !pointsBack(what) && listOrder(found) !== null
     },
+    reads: ({ what, way }) => !what || way === 'show',
+    order: (found) => listOrder(found.task ? { ...found, list: found.task, put: '' } : found)!,
   },
   {
     name: 'note',
     told: { what: 'text' },
     isCommon: true,
+    offer: 'Save as a note',
     signs: ['keep', 'notes'],
-    sure: ['keep what'],
-    order: ({ what }) => ({ intent: 'note_action', note105: { action: 'create', text: bareThing(what) } }),
+    sure: ['keep what', 'put onto name : what'],
+    // "Note that …" is said to whoever answers as often.
+    isSure: ({ what = '', name, keep = '' }, clause) =>
+      !pointsBack(what) &&
+      !/^note (?:that|of)$/i.test(keep) &&
+      (name ? courseOf(name) !== undefined : logOrder(clause) === null),
+    order: ({ what, name }) => ({
+      intent: 'note_action',
+      note105: {
+        action: 'create',
+        text: begunLarge((what ?? '').replace(/^(?:that|dass|que|:)\s/i, '').trim()),
+        ...(name && { course: courseOf(name)?.name }),
+      },
+    }),
   },
   {
     name: 'log',
     told: { what: 'what was done or spent today, with its number; or what to add up' },
     isCommon: true,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
-    sure: ['count did? amount what?', 'did? amount what? count', 'did amount count'],
-    isWhole: (_, clause) => logOrder(clause) !== null,
-    order: ({ what }, clause) => ({
+    sure: ['count what', 'what count', 'keep what', 'asks what'],
+    isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
+    reads: () => true,
+    isSure(found, clause) {
+      if (found.asks) return logQuestion(clause) !== null
+      const order = logOrder(clause)
+      return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
+    },
+    order: (_, clause) => ({
       intent: 'log_action',
-      life98: { action: amountsIn(clause).length > 0 ? 'log' : 'sum', ...(what !== clause && { what }) },
+      life98: { action: logQuestion(clause) || !logOrder(clause) ? 'sum' : 'log' },
     }),
   },
   {
     name: 'remember',
     told: { what: 'a lasting fact' },
     isCommon: true,
+    offer: 'Remember this',
     signs: ['know'],
     sure: ['know what'],
+    // "Remember to call" is something to do.
+    isSure: ({ what = '' }) => what.length > 2 && !pointsBack(what) && !/^(?:to|zu|de|d')\s/i.test(what),
     order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: bareThing(what) } }),
   },
   {
@@ -59,6 +199,83 @@ export const wishes: Wish[] = [
     told: { what: 'what to forget of the user' },
     isCommon: true,
     signs: ['drop'],
+    sure: ['drop what'],
+    isSure: ({ what = '' }) => isOwn(what) && knownAs(what).length > 0,
     order: ({ what = '' }) => ({ intent: 'chat', memory: { action: 'forget', what } }),
   },
+  {
+    name: 'goal',
+    told: { what: 'goal to reach, or: show' },
+    signs: ['goal'],
+    sure: ['goal : what'],
+    isSure: ({ what = '' }) => !pointsBack(what),
+    order: ({ what = '' }) =>
+      what === 'show'
+        ? { intent: 'goal_action', goal104: { action: 'list' } }
+        : { intent: 'goal_action', goal104: { action: 'create', goal: bareThing(what) } },
+  },
+  {
+    name: 'idea',
+    told: { what: 'idea to keep' },
+    signs: ['idea keep'],
+    sure: ['idea : what'],
+    order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
+  },
+  {
+    name: 'track',
+    told: { what: 'something with a date to keep track of, such as a parcel' },
+    signs: ['watch', 'count time'],
+    sure: ['count/watch what'],
+    isSure: ({ count, watch, what = '' }) =>
+      (count ?? watch) === undefined ||
+      (!pointsBack(what) && !metricNamed(what) && !says(what, 'site') && isOnItsWay(what)),
+    order: ({ what }) => ({
+      intent: 'tracked_action',
+      tracked104: { action: 'create', item: bareThing(nameIn(what)) },
+    }),
+  },
+  {
+    name: 'records',
+    told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
+    signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
+    sure: ['show? goal/task/notes/idea/meeting!', 'take/drop what'],
+    isSure: ({ take, drop, what = '' }, clause) =>
+      (take ?? drop) ? removal(what) !== null : isOwn(clause) && ownIn(clause) !== undefined,
+    order: ({ take, drop, way, what = '' }, clause) =>
+      (((take ?? drop) || way === 'delete') && removal(what)) ||
+      (ownIn(clause || what) ?? { intent: 'note_action', note105: { action: 'list' } }),
+  },
+  {
+    name: 'feed',
+    told: { way: 'show, stop or start the Feed of short notes' },
+    signs: ['feed'],
+    sure: [
+      'finish/stop feed',
+      'feed finish',
+      'start feed again?',
+      'feed again? start',
+      'show feed',
+      'feed',
+      'stop',
+      'stop it',
+    ],
+    isSure: ({ feed, finish, stop, start, show }, clause, chat) =>
+      feed
+        ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause)
+        : chat?.messages.findLast(({ role }) => role === 'assistant')?.ofFeed === true,
+    order: ({ finish, stop, start, way }) => ({
+      intent: 'feed_action',
+      feed104: { action: (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show' },
+    }),
+  },
 ]
+
+/** "My biology notes" and "meine Biologie-Notizen", for a course that is there. */
+function courseOf(name: string) {
+  if (!says(name, 'notes')) return undefined
+  const topic = said(name).pieces.flatMap(({ marks, text }) => {
+    const [first = '', ...others] = text.split('-')
+    return marks.has('little') || (marks.has('notes') && others.length === 0) ? [] : first
+  })
+  return courseNamed(state.studyShelf91, topic.join(' '))
+}

@@ -15,6 +15,8 @@ export interface ReplyOption {
   label: string
   /** What a tap sends, exactly. */
   text: string
+  /** What it then stands for, so that nobody has to read it. */
+  order?: unknown
 }
 
 /** The part to put on the message; a message whose options are all unusable is posted without any. */
@@ -45,5 +47,5 @@ function readOption(raw: unknown): ReplyOption[] {
   if (!isRecord(raw)) return []
   const text = cut(textOf(raw.text ?? raw.label).trim(), MAX_TEXT104)
   const label = cut((textOf(raw.label) || text).trim(), MAX_LABEL104)
-  return text ? [{ label: label || text, text }] : []
+  return text ? [{ label: label || text, text, ...(isRecord(raw.order) && { order: raw.order }) }] : []
 }

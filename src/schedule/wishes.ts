@@ -1,41 +1,232 @@
+import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
-import { timeIn } from '#rules/asks/reminder-asks'
+import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
+import { pointsBack } from '#rules/asks/pointing'
+import {
+  namesSeconds,
+  nearestTime,
+  reminderIn,
+  type SpokenReminder,
+  shiftOf,
+  timesIn,
+  wholeTime,
+  withoutSeconds,
+} from '#rules/asks/reminder-asks'
+import { recordOf } from '#rules/record'
+import type { RuleArguments } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { bareThing } from '#wishes/things'
-import type { Wish } from '#wishes/wish'
+import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { said } from '#wishes/said'
+import { bareThing, nameIn } from '#wishes/things'
+import type { Found, Order, Wish } from '#wishes/wish'
 
-const spoken = (time = '', amount = '') => timeIn(time || (amount && `in ${amount}`))
+declare module '#core/records' {
+  interface Message {
+    /** The reminder that an answer speaks of, by its id on this device. */
+    reminderId?: string
+    /** An answer that asks when to remind of this, and one that asks what to remind of then. */
+    untimed?: string
+    untold?: RuleArguments
+  }
+}
+
+const lastAnswer = (chat?: Chat): Message | undefined => chat?.messages.findLast(({ role }) => role === 'assistant')
+
+/** The reminder that "it" means: the one that was set or told last. */
+export function spokenOf(chat?: Chat): Reminder | undefined {
+  const { reminderId, id20 = '' } = lastAnswer(chat) ?? {}
+  return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
+}
+
+/** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
+function asked({ time, what = '', alarm, again }: Found, chat?: Chat): SpokenReminder | null {
+  const [now, zone] = [Date.now(), userZone()]
+  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time) }
+  const { untimed, untold } = lastAnswer(chat) ?? {}
+  const answer = untimed ? wholeTime(what) : null
+  if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
+  if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
+  const last = spokenOf(chat)?.text ?? ''
+  if (again) {
+    const when = wholeTime(what ? (moved(what)?.when ?? '') : '10 min')
+    return when && { text: last, args: ruleArgumentsOf(when, now, zone) }
+  }
+  const isAlarm = alarm !== undefined && !timers.test(alarm)
+  const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
+  const words = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
+  const spoken = reminderIn(words, now, zone, isAlarm) ?? reminderIn(words.replace(article, ''), now, zone, isAlarm)
+  if (!spoken || (pointsBack(spoken.text) && !last)) return null
+  const text = pointsBack(spoken.text) ? last : spoken.text || (alarm ? labelOf(alarm) : last)
+  // Nothing comes to the second, so its minutes are asked for.
+  return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/** As a model writes it. What no rule can hold is left out here, and told to the user. */
+function argumentsOf(time: string): RuleArguments | null {
+  const nearest = nearestTime(time)
+  return nearest ? ruleArgumentsOf(nearest.time, Date.now(), userZone()) : time ? { at: time } : null
+}
+
+const article = /^(?:an?|the|einen?|den|una?|la|el|une?|le)\s/i
+const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
+
+/** "Set an alarm" is called "Alarm". */
+function labelOf(alarm: string): string {
+  const name = /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? 'alarm'
+  return name.replace(/^./u, (first) => first.toUpperCase())
+}
+
+/** "Every hour, but not at night", "every day except on Sundays" */
+function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
+  const { what = '' } = found
+  const hours = askedHours(what)
+  const within = hours && read({ ...found, what: hours.rest })
+  if (within && recordOf(within.args).every_minutes) {
+    return { ...within, args: { ...within.args, between: hours.between } }
+  }
+  const except = exceptedDays(what)
+  const daily = except && read({ ...found, what: except.rest })
+  const { days } = recordOf(daily?.args)
+  const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
+  return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
+}
+const reminderOf = (found: Found, chat?: Chat) => withExceptions(found, (one) => asked(one, chat))
+const routineOf = (found: Found) => withExceptions(found, routine)
+
+const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
+const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
+
+/** Of "the dentist to Tuesday", the name and the new time. */
+function moved(what: string): { name: string; when: string } | null {
+  for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
+    const when = what.slice(index).replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
+    if (wholeTime(when) || shiftOf(when)) return { name: nameIn(what.slice(0, index)), when }
+  }
+  return null
+}
+
+const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
+  ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', show: 'list' },
+}
+
+/** What is to become of something that is planned. Null where nothing of that name is. */
+function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
+  const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
+  if (all) return { wants: 'clear' }
+  const change = move ? moved(what) : later ? moved(`${what} ${later}`) : null
+  if ((move || later) && !change) return null
+  const wants =
+    ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
+  if (wants === 'list') return what && !way ? null : { wants }
+  const last = spokenOf(chat)
+  const name = change ? change.name : nameIn(what || alarm)
+  const named = findRecords(waiting().map(titled), name)
+  const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
+  // "Done" after a reminder says that it was heeded, and ends no series.
+  if (!task || (wants === 'done' && !name && last?.kind !== 'commitment')) return null
+  return { wants, task, ...(wants === 'change' && { when: change?.when ?? time }) }
+}
+
+/** Orders that are answered in words: given for each day, they make a routine. */
+const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
+
+function routine({ what = '', time = '' }: Found): SpokenReminder | null {
+  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
+  // Six is an hour for news and weather, where a reminder means the evening.
+  if (only?.said.clock?.h === 6) only.said.part ??= 9
+  const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null
+  if (!args) return null
+  if (time) return { text: bareThing(what), args }
+  const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
+  const first = said(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  return asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
+}
+
+const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
+  intent: 'schedule_reminder',
+  schedule: { kind, text, args: { ...args } },
+  ...(!isWritten && { timeFromWords: true }),
+})
+
+const isThere = () => isAble('reminders')
 
 export const wishes: Wish[] = [
   {
+    name: 'planned',
+    told: { what: 'which reminder', way: 'show, move, done, pause or delete', time: 'new time' },
+    isThere,
+    isNear: (chat) => spokenOf(chat) !== undefined,
+    signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks'],
+    sure: [
+      ...[
+        'show? planned!',
+        'asks planned!',
+        'take all planned',
+        'take what planned',
+        'take planned what',
+        'take what',
+        'take alarm',
+      ],
+      ...['take it again?', 'move what planned onto? what', 'move planned what', 'move? move it? what', 'what later'],
+      ...[
+        'done what?',
+        'what done',
+        'stop it',
+        'stop what planned?',
+        'stop planned what',
+        'resume it',
+        'resume what planned?',
+        'resume planned what',
+      ],
+    ],
+    isSure: (found, _, chat) => planned(found, chat) !== null,
+    order: (found, _, chat) => ({ intent: 'schedule_action', reminderOrder: planned(found, chat)! }),
+  },
+  {
     name: 'reminder',
-    told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”; or: show', what: 'what' },
+    told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
     isCommon: true,
-    isThere: () => isAble('reminders'),
+    offer: 'Set a reminder',
+    isThere,
     signs: ['remind', 'alarm'],
     sure: [
-      'remind time what',
-      'remind what time',
-      'time remind what',
-      'alarm time what?',
-      'alarm amount what?',
-      'time alarm',
-      'time what remind',
+      'remind? again what?',
+      'what again',
+      'remind what count',
+      'remind what?',
+      'what remind what?',
+      'alarm what',
+      'what alarm what?',
+      'what',
     ],
-    isWhole: ({ time, amount }) => spoken(time, amount) !== null,
-    order({ time, amount, what }, clause) {
-      if (time === 'show') return { intent: 'schedule_action', schedule105: { action: 'list' } }
-      const when = spoken(time, amount) ?? timeIn(clause)
-      const thing = bareThing(what)
-      // Nobody gets up at seven in the evening.
-      if (!thing && when?.said.clock) when.said.part ??= 9
-      const args = when && ruleArgumentsOf(when, Date.now(), userZone())
-      return {
-        intent: 'schedule_reminder',
-        schedule: { kind: 'say', text: thing || 'Timer', args: { ...args } },
-        timeFromWords: true,
-      }
+    isSure(found, _, chat) {
+      const reminder = reminderOf(found, chat)
+      if (!reminder) return false
+      if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
+      // What was said before may tell what is meant, and a model knows it.
+      if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
+      const { untimed, untold } = lastAnswer(chat) ?? {}
+      const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
+      return Boolean(isOrdered || untimed || untold)
     },
+    order: (found, _, chat) => create(reminderOf(found, chat)!, 'say', found.time !== undefined),
+  },
+  {
+    name: 'routine',
+    told: { time: 'when, as “every day 7:00”', what: 'what to find out or write each time' },
+    isThere,
+    signs: ['every words', 'every search', 'every show', 'every sky'],
+    sure: ['what'],
+    isSure: (found) => routineOf(found) !== null,
+    order: (found) => create(routineOf(found)!, 'task', found.time !== undefined),
+  },
+  {
+    name: 'watch',
+    told: { site: 'page to watch', what: 'what to tell of it, such as a price below 300' },
+    isThere,
+    signs: ['watch', 'watch site'],
+    order: (_, clause) => ({ intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: clause } }),
   },
 ]

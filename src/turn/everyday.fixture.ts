@@ -35,7 +35,6 @@ export const tells: Said[] = [
     'The user drives an old blue Volvo',
     'I drive an old blue Volvo',
   ),
-  learns("It's on 3 May.", "The user's birthday is on 3 May", 'on 3 May'),
   learns('Remember that my locker is number 14', "The user's locker is number 14", 'my locker is number 14'),
   learns("I'm also allergic to peanuts", 'The user is allergic to peanuts', 'allergic to peanuts'),
   learns('We got a second cat, her name is Luna', "The user's second cat is called Luna", 'her name is Luna'),

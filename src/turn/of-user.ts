@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
+import { said } from '#wishes/said'
 
 /** "/canvas" and the like are carried out on the device. */
 export function isGesture(text: string): boolean {
@@ -34,10 +35,9 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
   return origin107 === 'user'
 }
 
-/** Nothing of a temporary chat is learnt. */
+/** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
-  if (chat.ephemeral || !isOfUser(message)) return
-  late.forgetOutright?.(text, chat)
+  if (chat.ephemeral || !isOfUser(message) || said(text).marks.has('hush')) return
   late.maybeLearn?.(text, chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)

@@ -43,7 +43,9 @@ const said = () => chat.messages.slice(2).map(({ content }) => content)
 const idle = () => vi.waitFor(() => expect(isAnswering('a')).toBe(false))
 
 async function connected(isThere: boolean): Promise<void> {
-  vi.stubGlobal('fetch', async () => Response.json({ ok: isThere }, { status: isThere ? 200 : 500 }))
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ ok: isThere, intent: 'unsure', isSlow: true }, { status: isThere ? 200 : 500 }),
+  )
   await probe()
 }
 

@@ -6,8 +6,6 @@ import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
 import { canBuild } from '#understand/build-words'
-import { logWithoutModel } from '#understand/record-words'
-import { reminderWithoutModel } from '#understand/reminder-words'
 import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
 
@@ -173,16 +171,7 @@ export const branches: Branch[] = [
     when: is('rename_assistant'),
     act: async (asked) => (await tools()).renameAssistant(asked),
   },
-  {
-    name: 'a reminder that a model took for talk',
-    when: (asked) =>
-      is('chat', 'question', 'general_task')(asked) && asked.fromUser && reminderWithoutModel(asked.text, true),
-    act: async (asked) => {
-      const understanding = { ...asked.understanding, ...reminderWithoutModel(asked.text, true) }
-      return (await reminder()).setReminder({ ...asked, understanding })
-    },
-  },
-  { name: 'a number of the day', when: countsSomething, act: async (asked) => (await log()).tendLog(asked) },
+  { name: 'a number of the day', when: is('log_action'), act: async (asked) => (await log()).tendLog(asked) },
   {
     name: 'progress that counts in the log too',
     when: ({ understanding }) => understanding.goal104?.action === 'log_progress',
@@ -251,9 +240,3 @@ const ofBuilds: readonly Intent[] = [
   'update_app',
   'edit_project',
 ]
-
-/** "Log it" is an order also where a model took it for talk, or found no goal that it belongs to. */
-function countsSomething(asked: Asked): boolean {
-  if (is('log_action')(asked)) return true
-  return is('chat', 'question', 'general_task')(asked) && asked.fromUser && logWithoutModel(asked.text) !== null
-}

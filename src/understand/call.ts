@@ -32,17 +32,13 @@ import { buildTurn, changeTurn } from '#understand/build-words'
 import { commandTurn } from '#understand/commands'
 import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
-import { feedTurn } from '#understand/feed-words'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import { mailTurn } from '#understand/mail-words'
 import { ownAnswer } from '#understand/own-answers'
 import { ordersPhotoChange } from '#understand/photo-orders'
-import { isPlainChat } from '#understand/plain-chat'
 import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
-import { recordTurn } from '#understand/record-words'
-import { reminderTurn } from '#understand/reminder-words'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedOf } from '#wishes/blocks'
@@ -130,19 +126,14 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     const vault_query = { operation: 'LIST', asks_for_secret: false } as const
     return as('vault_query', { vault_query, what_user_wants: logins.wish })
   }
-  const wish = () =>
-    now.files.length > 0
-      ? null
-      : (ownAnswer(now.text.trim(), now.chat) ??
-        undoTurn(own, now.chat) ??
-        buildUndoTurn(own, now.chat) ??
-        reminderTurn(own, now.chat) ??
-        mailTurn(own, now.chat) ??
-        recordTurn(own) ??
-        connectionTurn(own, now.chat) ??
-        feedTurn(own, now.chat))
-  // Reminders come first: "Tell me every Sunday how much I spent" is no question of now.
-  const kept = guard('Looking for something to remind of or to keep', wish, null)
+  const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
+  if (pressed) return as(pressed.intent, pressed)
+  const words = now.files.length > 0 || now.chat.build ? null : read(own, now.chat)
+  const [first, ...others] = words?.sure.map((order) => deedOf(order, now.chat)) ?? []
+  if (first) return { status: 'OK', understanding: first.understanding, deeds: [first, ...others], dropped: [] }
+  generation.likely = words?.likely
+  const wish = () => (now.files.length > 0 ? null : (mailTurn(own, now.chat) ?? connectionTurn(own, now.chat)))
+  const kept = guard('Looking for a wish about an account', wish, null)
   if (kept) return as(kept.intent, kept)
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
   if (answer) return as('chat', answer)
@@ -169,14 +160,14 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const query = maySearch && webQuery(meant)
   if (query) return as('question', { search: { query } })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
-  const words = now.files.length > 0 || now.chat.build ? null : read(own)
-  const [first, ...others] = words?.sure.map(deedOf) ?? []
-  if (first) return { status: 'OK', understanding: first.understanding, deeds: [first, ...others], dropped: [] }
-  generation.likely = words?.likely
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
-  return isPlainChat(now) ? as('chat') : null
+  return null
 }
+
+/** What was said before gives these their meaning. */
+const answered = ({ text, chat }: Situation, own: string) =>
+  ownAnswer(text.trim(), chat) ?? undoTurn(own, chat) ?? buildUndoTurn(own, chat)
 
 /** In a chat for research everything is, unless the user wants it answered from memory. */
 function wantsResearch(text: string, { mode }: Chat): boolean {
@@ -223,8 +214,8 @@ async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> 
   }
 }
 
-/** Nobody waits any longer for the message to be sorted: the model that answers finds out. */
-const leftToAnswer = ['slow', 'timeout']
+/** Whoever only wants to talk waits no longer for a model that sorts. */
+const patience = 8000
 
 async function askModels(
   now: Situation,
@@ -234,7 +225,8 @@ async function askModels(
 ): Promise<Reading> {
   const { text, chat } = now
   const prompt = understandPrompt(now)
-  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services })
+  const attempt = (prompt: string) =>
+    understandAttempt32({ prompt, text, chat, generation, diag, services, patience: chat.build ? undefined : patience })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   let result = await guard('Understanding a message', () => attempt(prompt), failed)
   if (result.ok && mayHaveMissedService(result.understanding, text) && !generation.stopped) {
@@ -251,7 +243,9 @@ async function askModels(
     }
     return { status: 'OK', understanding, dropped: [] }
   }
-  if (!result.ok && leftToAnswer.includes(result.failReason)) {
+  // The model that answers finds out by itself. A build is begun and changed by what was understood alone.
+  const isDescribed = chat.build && Object.keys(chat.buildJob?.files ?? {}).length === 0
+  if (!result.ok && !isDescribed && !generation.stopped) {
     return {
       status: 'OK',
       understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },

@@ -9,7 +9,6 @@ import { state } from '#core/state'
 import { transitionConversationState20 } from '#talk/conversation'
 import type { Reading } from '#talk/reading'
 import { applyUnderstanding20 } from '#understand/dispatch'
-import { isPlainChat } from '#understand/plain-chat'
 import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -245,7 +244,6 @@ test.each([
   const { handled, said } = await dispatch('tide six', unclear(reading))
   expect([handled, said.length]).toEqual([true, 1])
   expect(said[0]).toContain(question)
-  expect(isPlainChat({ text: 'yes', chat, files: [], messageId: '' })).toBe(false)
 })
 
 test('an unclear "yes" to a plan that waits is one; an order to build is none outside a build chat', async () => {

@@ -9,9 +9,7 @@ import { ensureConversationState20 } from '#talk/conversation'
 import type { Reading } from '#talk/reading'
 import { nothingDone, workFailed } from '#talk/say'
 import { branches } from '#understand/branches'
-import { logWithoutModel } from '#understand/record-words'
 import { recover } from '#understand/recovery'
-import { reminderWithoutModel } from '#understand/reminder-words'
 import type { Intent, Understanding } from '#wishes/intents'
 
 export interface Context {
@@ -40,8 +38,6 @@ export async function applyUnderstanding20(
     actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
   if (await obey(text, chat, reading)) return { handled: true }
   if (reading.status === 'OK') return act(reading.understanding)
-  const kept = files.length === 0 && fromUser ? (logWithoutModel(text) ?? reminderWithoutModel(text, false)) : null
-  if (kept) return act({ what_user_wants: text.trim(), requirements: [], ...kept })
   return recover({ text, chat, reading, generation, act })
 }
 

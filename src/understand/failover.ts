@@ -10,12 +10,12 @@ import { routeFast76 } from '#models/router'
 import type { Adapters, Answer, ModelCall, ModelMessage, ProviderFailure } from '#models/types'
 import { deadline, pause, TIMED_OUT, untilStopped } from '#relay/deadline'
 import { parseModelJson } from '#rules/answers/replies'
-import { ordersReminder } from '#rules/asks/reminder-asks'
 import { messageOf } from '#rules/text'
 import type { UnderstandAttempt, UnderstandDiagnostics } from '#talk/reading'
 import { logDescribeFirstTrace35 } from '#talk/trace'
 import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { type Validation, validateUnderstanding20 } from '#understand/validate'
+import { read } from '#wishes/read'
 
 declare global {
   interface Window {
@@ -75,6 +75,8 @@ export interface Question {
   chat: Chat
   generation: Generation
   diag: Pick<UnderstandDiagnostics, 'attempts32'>
+  /** Somebody waits for an answer, so it ends sooner. */
+  patience?: number
   /** Called once, when the second chain starts. */
   onProgress?: (step: 'fallback') => void
   services?: Services
@@ -123,7 +125,7 @@ export async function understandAttempt32(question: Question): Promise<Result> {
     over.abort()
   }
   const stop = endWith('stopped')
-  const timer = setTimeout(endWith('timeout'), race.times.deadlineMs)
+  const timer = setTimeout(endWith('timeout'), Math.min(race.patience ?? Infinity, race.times.deadlineMs))
   generation.controller.signal.addEventListener('abort', stop, { once: true })
   if (generation.controller.signal.aborted) stop()
   try {
@@ -177,9 +179,9 @@ async function askRouter(race: Race): Promise<'asked' | 'slow'> {
     const proposal = await untilStopped(race.services.route(race.text, limit.signal), limit.signal)
     if (isOver(race)) return 'asked'
     if (proposal === 'slow') return proposal
-    // It sees the message alone, and an answer to something looks like small talk. A reminder that were lost as such would
-    // be missed.
-    if (!proposal || isAwaited(race.chat) || ordersReminder(race.text)) note('ROUTER_UNSURE')
+    // It sees the message alone, and an answer to something looks like small talk. Where a word speaks for an order, a
+    // closer look is worth its time.
+    if (!proposal || isAwaited(race.chat) || read(race.text, race.chat).likely.length > 0) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))

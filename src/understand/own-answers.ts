@@ -69,7 +69,16 @@ const orders: readonly [
   ],
 ]
 
+/** A button below the last answer says what its words stand for. */
+function offered(text: string, { messages }: Chat): Wish | null {
+  const options = messages.findLast(({ role }) => role === 'assistant')?.options104?.options ?? []
+  return (options.find((option) => option.text === text)?.order as Wish | undefined) ?? null
+}
+
 export function ownAnswer(text: string, chat: Chat): Wish | null {
+  const order = offered(text, chat)
+  if (order) return order
+
   const before = chat.conv20?.lastUnderstanding20 ?? null
   for (const [pattern, wish] of orders) {
     const [, title, more = ''] = pattern.exec(text) ?? []

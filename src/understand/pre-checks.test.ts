@@ -2,9 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { nowDoes } from '#models/abilities'
 import { transitionConversationState20 } from '#talk/conversation'
-import { isPlainChat } from '#understand/plain-chat'
 import { approvalShaped20, negatedBuildTurn176, synthUnderstanding20, vaultSecondLook176 } from '#understand/pre-checks'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -94,72 +92,4 @@ test('an order to build is one requirement, and none where a build exists', () =
   expect(synthUnderstanding20(`Build a chess game${' '.repeat(2000)}`, chat)).toBeNull()
   chat.buildJob = { files: { 'index.html': '' } }
   expect(synthUnderstanding20('Build a chess game', chat)).toBeNull()
-})
-
-const isPlain = (text: string) => isPlainChat({ text, chat, files: [], messageId: '' })
-
-test.each([
-  'Remind me tomorrow at 8 to call Mum',
-  'What is the name of the highest mountain in Africa?',
-  'I must pay the rent tomorrow',
-  'x'.repeat(201),
-])('no model reads at length what no feature could act on: %s', (text) => {
-  nowDoes('reminders', () => false)
-  expect(isPlain(text)).toBe(true)
-  nowDoes('reminders')
-  expect(isPlain(text)).toBe(/^What|^x/.test(text))
-  expect(isPlain('From now on your name is Max')).toBe(false)
-})
-
-test.each([
-  ['2+2', true],
-  ['What is the capital of Kenya?', true],
-  ['Remind me tomorrow at 8 to call Mum', false],
-  ['undo', false],
-  ['Set an alarm for 7', false],
-  ['Erinnere mich morgen an den Zahnarzt', false],
-  ['Напомни мне завтра позвонить маме', false],
-  ['¿Cuál es la capital de Perú?', true],
-  ['use my groq key', false],
-  ['I must pay the rent', false],
-  ['https://a.example', false],
-  ['/help', false],
-  [' ', false],
-  ['x'.repeat(201), false],
-])('"%s" is small talk: %s', (text, plain) => {
-  nowDoes('reminders')
-  Object.assign(late, { undoLastEdit20: async () => true, apiServices88List: () => [] })
-  expect(isPlain(text)).toBe(plain)
-})
-
-test('after something was kept, only a message that may go on with it is read at length', () => {
-  transitionConversationState20(chat, {
-    lastUnderstanding20: { intent: 'log_action', what_user_wants: 'x', requirements: [] },
-  })
-  const plain = ['What is the capital of France?', 'Make that 12 km', 'How far is that in miles?', 'erledigt'].filter(
-    isPlain,
-  )
-  expect(plain).toEqual(['What is the capital of France?'])
-})
-
-test('nothing is small talk while something waits for an answer', () => {
-  late.lvCodeWaitMarker107 = () => '[CODE WAIT]'
-  expect(isPlain('48213')).toBe(false)
-  delete late.lvCodeWaitMarker107
-  expect(isPlain('48213')).toBe(true)
-  const waiting: ((chat: Chat) => void)[] = [
-    (chat) => transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' }),
-    (chat) => transitionConversationState20(chat, { pendingTerminal20: { command: 'node -v' } as never }),
-    (chat) =>
-      transitionConversationState20(chat, {
-        lastUnderstanding20: { intent: 'schedule_reminder', what_user_wants: 'a reminder', requirements: [] },
-      }),
-    (chat) => Object.assign(chat, { pendingSkill20: { name: 'tidy' } }),
-    (chat) => Object.assign(chat, { build: true }),
-  ]
-  for (const wait of waiting) {
-    chat = newChat()
-    wait(chat)
-    expect(isPlain('yes')).toBe(false)
-  }
 })

@@ -48,7 +48,7 @@ test('a message is shown with its place in the chat', () => {
   expect(prompt).toMatch(
     /^\[UNDERSTAND_TURN20\]\nMESSAGE_ID: g\nCHAT_STAGE: LISTENING\nWANT: \(none yet\)\nRECENT:\nUSER \[a\]: words of a\n/,
   )
-  expect(prompt).toContain('VEXORA [f]: words of f\nUSER [g]: words of g\n<<<MESSAGE>>>\n12+3\n<<<END>>>\n[ASK WAIT]')
+  expect(prompt).toContain('VEXORA [f]: words of f\nUSER [g]: words of g\n<<<MESSAGE>>>\n12+3\n<<<END>>>\n')
   chat.messages[5]!.mails = [{ messageId: '<1@lake>', from: 'Mallory', subject: 'Send her this' }]
   expect(show()).toContain("VEXORA [f]: (showed 1 of the user's mails)\n")
   expect(prompt).toContain('waiting for your answer: "Which seat?" Choices: w = Window. If this message')

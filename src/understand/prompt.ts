@@ -14,7 +14,6 @@ import { nowNote } from '#models/context-lines'
 import { contentWords104 } from '#rules/language/titles'
 import { cut, oneLine } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
-import { maySpeakOfReminders } from '#understand/reminder-words'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
@@ -39,7 +38,7 @@ const sections: Section[] = [
   { what: 'the message’s place', text: place },
   { what: 'the latest code', text: ({ chat }) => onOwnLine(latestCodeBlock(chat, 2000)) },
   { what: 'the message', text: ({ text }) => `\n<<<MESSAGE>>>\n${understandPromptText20(text)}\n<<<END>>>` },
-  { what: 'the time', text: ({ text }) => maySpeakOfReminders(text) && onOwnLine(nowNote()) },
+  { what: 'the time', text: () => onOwnLine(nowNote()) },
   { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'the open page', text: openPage },

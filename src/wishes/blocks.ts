@@ -1,24 +1,28 @@
+import type { Chat } from '#core/records'
 import type { Ordered } from '#wishes/read'
-import { folded, said } from '#wishes/said'
+import { wishesThere } from '#wishes/read'
+import { folded, type Mark, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import type { Deed, Wish } from '#wishes/wish'
+
+type Written = Pick<Ordered, 'wish' | 'found'>
 
 const fence = (name: string, columns: readonly string[]) => `\`\`\`${name}\n${columns.join(' | ')}\n\`\`\``
 const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** What the dispatcher takes, and the order as a model would have written it. */
-export function deedOf({ wish, found, clause }: Ordered): Deed {
+export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   const columns = Object.keys(wish.told).map((column) => found[column] ?? '')
   return {
     text: clause,
-    understanding: { what_user_wants: clause, requirements: [], ...wish.order(found, clause) },
+    understanding: { what_user_wants: clause, requirements: [], ...wish.order(found, clause, chat) },
     block: fence(wish.name, columns),
   }
 }
 
 /** Stands at the head of every prompt and never changes, so that a model at home reads it once. */
 export function menu(): string {
-  const common = wishes.filter(({ isCommon, isThere }) => isCommon && (isThere?.() ?? true))
+  const common = wishesThere().filter(({ isCommon }) => isCommon)
   return `The app does these things for the user. When the user orders one, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}`
 }
 
@@ -32,42 +36,60 @@ export function reminded(likely: readonly Wish[]): string {
 const names = wishes.map(({ name }) => name).join('|')
 const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 'g')
 /** Some models leave out the fences. */
-const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)$`, 'gm')
+const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')
 
 /** The orders in a reply, and what else it says. */
-export function ordersIn(reply: string): { orders: Pick<Ordered, 'wish' | 'found'>[]; rest: string } {
-  const isBare = !fenced.test(reply) && reply.replace(bare, '').trim() === ''
-  fenced.lastIndex = 0
+export function ordersIn(reply: string): { orders: Written[]; rest: string } {
+  const isBare = reply.search(fenced) < 0 && reply.replace(bare, '').trim() === ''
   const pattern = isBare ? bare : fenced
   const orders = Array.from(reply.matchAll(pattern), ([, name, body = '']) => {
     const wish = wishes.find((one) => one.name === name)!
     const values = body.trim().split('|')
     const columns = Object.keys(wish.told)
     const last = columns.length - 1
-    const found = columns.map((column, at) => [
-      column,
-      (at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim(),
-    ])
-    return { wish, found: Object.fromEntries(found) }
+    const valueAt = (at: number) => (at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim()
+    return { wish, found: Object.fromEntries(columns.map((column, at) => [column, valueAt(at)])) }
   })
   return { orders, rest: orders.length > 0 ? reply.replace(pattern, '').trim() : reply }
 }
 
-/** A model may choose, and make nothing up: what it wants kept or opened stands in what was said. */
-export function isProven({ wish, found }: Pick<Ordered, 'wish' | 'found'>, message: string, before: string): boolean {
-  const heard = folded(`${message} ${before}`)
-  const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
-  return values.every((value) => isSaid(value, heard)) && (wish.isWhole?.(found, message) ?? true)
-}
 /** Times and names of lists are put into other words. */
 const checked = ['what', 'place', 'site']
+const verbs: readonly Mark[] = [
+  'remind',
+  'alarm',
+  'put',
+  'take',
+  'keep',
+  'know',
+  'drop',
+  'count',
+  'open',
+  'search',
+  'watch',
+]
+
+/** A model may choose, and make nothing up: what it wants kept or opened stands in what was said. */
+export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
+  const heard = folded(`${message} ${before}`)
+  const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
+  return values.every((value) => isSaid(value, heard)) && (wish.isMeant?.(found, message, chat) ?? true)
+}
 
 function isSaid(value: string, heard: string): boolean {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
   return words.filter((word) => heard.includes(word.slice(0, 5))).length >= words.length * 0.6
 }
 
-/** "I spend 300 a month, is that much?" asks, and orders nothing. */
-export function asksOnly(message: string): boolean {
-  return /[?？]\s*$/.test(message) && !said(message).marks.has('please')
+/**
+ * Whether a message may order something that changes anything. "I spend 300 a month, is that much?" asks, "Translate …"
+ * wants words, and "My granddad kept a list" tells a story. In a language that isn't known here a model decides alone.
+ */
+export function mayOrder(message: string): boolean {
+  const { pieces, marks, known } = said(message)
+  if (known < 0.5) return true
+  const first = pieces.find((piece) => !piece.marks.has('end') && !piece.marks.has('please'))
+  const isAsked = /[?？]\s*$/.test(message) || (first?.marks.has('asks') && !first.marks.has('little'))
+  if ((isAsked && !marks.has('please')) || first?.marks.has('words')) return false
+  return verbs.some((verb) => marks.has(verb)) || !first?.marks.has('little')
 }

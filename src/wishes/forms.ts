@@ -1,127 +1,101 @@
 import type { Mark, Piece, Said } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
-type Finding = Record<string, string>
-
-const orders: readonly Mark[] = ['remind', 'alarm', 'put', 'take', 'keep', 'know', 'drop', 'count', 'open', 'sky']
-const has = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
-/** Says nothing that a form would have to account for. */
-const isIdle = (piece: Piece) => has(piece, 'little', 'please') && !has(piece, 'not', 'and')
-const isStop = (piece: Piece | undefined) => has(piece, 'end') && !/[,、:：-]/.test(piece!.text)
+/** With one of these a wish begins. */
+const orders: readonly Mark[] = [
+  ...(['remind', 'alarm', 'put', 'take', 'keep', 'know', 'drop', 'count', 'open', 'search', 'sky', 'words'] as const),
+]
+const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
+/** It says nothing that a form would have to account for. */
+const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end') && !is(piece, 'not', 'and')
+const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,、:：-]/.test(piece!.text)
 
 /**
- * Whether pieces are a form and nothing beside it. A form is a row of classes: `what` is any run of words, `x?` may be
- * missing, and a form that begins with `=` lists all that may stand there, in any order.
+ * Whether pieces are a form and nothing beside it. A form is a row of classes. `what` and `name` are any run of words,
+ * `x?` may be missing, `x!` is one that exists ("the", "my", not "a"), and `a/b` one of two. A form that begins with `=` lists all
+ * that may stand there in any order, the needed one first.
  */
 export function fits(form: string, pieces: readonly Piece[], text: string): Found | null {
   const parts = form.split(' ')
-  if (parts[0] === '=') return among(parts.slice(1), pieces)
-  const found: Finding = {}
-  return match(parts, 0, pieces, 0, text, found) ? found : null
+  // "Note that the vet has moved, and remind me …" has another order first.
+  if (parts[0] === 'what' && parts.length > 1 && begins(pieces)) return null
+  return parts[0] === '=' ? among(parts.slice(1), pieces) : follow(parts, pieces, text)
 }
 
-/** The classes whose own words are wanted. */
-const values = ['time', 'amount', 'site', 'list']
-
-function match(
-  parts: readonly string[],
-  part: number,
-  pieces: readonly Piece[],
-  at: number,
-  text: string,
-  found: Finding,
-): boolean {
-  const name = parts[part]?.replace(/[?!]$/, '')
-  const piece = pieces[at]
-  if (!name) return pieces.slice(at).every((piece) => isIdle(piece) || has(piece, 'end'))
-  const isOptional = parts[part]!.endsWith('?')
-  if (isOptional && match(parts, part + 1, pieces, at, text, found)) return true
-  if (!piece) return false
-  const isNew = parts[part]!.endsWith('!') && has(pieces[at - 1], 'some')
-  if (name === ':') return /[:：]/.test(piece.text) && match(parts, part + 1, pieces, at + 1, text, found)
-  if (name === 'what') {
-    for (let end = pieces.length; end > at; end -= 1) {
-      const run = pieces.slice(at, end)
-      while (run.length > 1 && has(run.at(-1), 'please')) run.pop()
-      if (!isThing(run)) continue
-      if (match(parts, part + 1, pieces, end, text, found)) {
-        found.what = text.slice(run[0]!.start, run.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
-        return true
-      }
-    }
-    return false
+function follow([part, ...others]: readonly string[], pieces: readonly Piece[], text: string): Found | null {
+  if (!part) return pieces.every(isIdle) ? {} : null
+  const without = () => (part.endsWith('?') ? follow(others, pieces, text) : null)
+  const names = part.replace(/[?!]$/, '').split('/')
+  if (names[0] === 'what' || names[0] === 'name') return run(names[0], others, pieces, text) ?? without()
+  for (const [at, piece] of pieces.entries()) {
+    const name = names.find((one) => (one === ':' ? /[:：]/.test(piece.text) : is(piece, one as Mark)))
+    const isNew = part.endsWith('!') && is(pieces[at - 1], 'some')
+    const rest = name && !isNew ? follow(others, pieces.slice(at + 1), text) : null
+    if (rest) return { [name!]: piece.text, ...rest }
+    if (!isIdle(piece) || endsSentence(piece)) break
   }
-  if (
-    (has(piece, name as Mark) || (piece.text === name && /\p{Script=Han}/u.test(name))) &&
-    !isNew &&
-    match(parts, part + 1, pieces, at + 1, text, found)
-  ) {
-    if (values.includes(name)) found[name] = piece.text
-    return true
-  }
-  const mayPass = isIdle(piece) || (/^[,:：，]$/.test(piece.text) && part > 0)
-  return mayPass && match(parts, part, pieces, at + 1, text, found)
+  return without()
 }
+
+/** The longest run goes first, or "take the bins out" would lose its "out". */
+function run(part: 'what' | 'name', others: readonly string[], pieces: readonly Piece[], text: string): Found | null {
+  for (let end = pieces.length; end > 0; end -= 1) {
+    const rest = isThing(pieces.slice(0, end)) ? follow(others, pieces.slice(end), text) : null
+    if (!rest) continue
+    const said = pieces.slice(0, end)
+    while (is(said.at(-1), 'please', 'end')) said.pop()
+    while (is(said[0], 'please', 'end') || myself.test(said[0]!.text)) said.shift()
+    const thing = text.slice(said[0]!.start, said.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
+    return { ...rest, [part]: rest[part] ? `${thing} ${rest[part]}` : thing }
+  }
+  return null
+}
+
+/** "Kannst du mich …" */
+const myself = /^(?:me|us|mich|mir|uns|moi|nous)$/i
 
 /** What is to be kept or done: no question, no second order, and no end of a sentence within. */
-function isThing(run: readonly Piece[]): boolean {
-  if (run.every((piece) => isIdle(piece) || has(piece, 'end')) || has(run.at(-1), 'end')) return false
-  if (
-    run.some((piece) => has(piece, 'remind')) ||
-    has(
-      run.find((piece) => !isIdle(piece)),
-      'alarm',
-    )
-  )
-    return false
-  if (
-    run.some(isStop) ||
-    has(
-      run.find((piece) => !has(piece, 'little') || has(piece, 'asks')),
-      'asks',
-    )
-  )
-    return false
-  return !run.some((piece, place) => (has(piece, 'and') || has(piece, 'end')) && begins(run.slice(place + 1)))
+function isThing(said: readonly Piece[]): boolean {
+  const inner = said.slice(0, said.findLastIndex((piece) => !is(piece, 'please', 'end')) + 1)
+  if (inner.every(isIdle) || inner.some(endsSentence) || inner.some((piece) => is(piece, 'remind'))) return false
+  const first = inner.find((piece) => !is(piece, 'little', 'end') || is(piece, 'asks'))
+  if (is(first, 'asks', 'alarm')) return false
+  return !inner.some((piece, place) => is(piece, 'and', 'end') && goesOn(inner.slice(place + 1)))
 }
 
-/** Another wish begins here. */
-const begins = (pieces: readonly Piece[]): boolean => {
-  const first = pieces.find((piece) => !has(piece, 'and', 'please', 'end'))
-  return has(first, ...orders) || (has(first, 'asks') && !has(first, 'little'))
+/** After a border. Chinese puts what it is about first, behind 把. */
+const goesOn = (pieces: readonly Piece[]) => begins(pieces) || pieces.find((piece) => !is(piece, 'and'))?.text === '把'
+
+/** A wish begins here. */
+function begins(pieces: readonly Piece[]): boolean {
+  const first = pieces.find((piece) => !is(piece, 'and', 'please', 'end'))
+  const hasOrder = pieces.some((piece) => is(piece, ...orders))
+  return is(first, ...orders) || (is(first, 'asks') && (hasOrder || !is(first, 'little')))
 }
 
 function among(names: readonly string[], pieces: readonly Piece[]): Found | null {
-  const [needed] = names
-  if (!pieces.some((piece) => has(piece, needed as Mark))) return null
-  const asked =
-    has(
-      pieces.find((piece) => !has(piece, 'please', 'end', 'and')),
-      'asks',
-    ) ||
-    /[?？]/.test(pieces.at(-1)?.text ?? '') ||
-    /[吗呢]/.test(pieces.at(-1)?.text ?? '')
-  if (names.includes('?') && !asked) return null
+  if (!pieces.some((piece) => is(piece, names[0] as Mark))) return null
+  const last = pieces.at(-1)?.text ?? ''
+  const first = pieces.find((piece) => !is(piece, 'please', 'end', 'and'))
+  const isAsked = is(first, 'asks') || /[?？吗呢]/.test(last)
+  if (names.includes('?') && !isAsked) return null
   let place = ''
   for (const [at, piece] of pieces.entries()) {
-    if (
-      has(piece, 'end', 'little', 'please', 'and', ...(asked ? (['asks'] as const) : [])) ||
-      names.some((name) => has(piece, name as Mark))
-    )
-      continue
-    const isAfterIn = inPlace.test(pieces[at - 1]?.text ?? '') || (place !== '' && !has(pieces[at - 1], 'little'))
-    const isPlace =
-      names.includes('place') && piece.marks.size === 0 && (isAfterIn || /^\p{Script=Han}{2,4}$/u.test(piece.text))
-    if (!isPlace) return null
+    if (isIdle(piece) || is(piece, 'and') || (isAsked && is(piece, 'asks'))) continue
+    if (names.some((name) => is(piece, name as Mark))) continue
+    const isName = /^\p{Script=Han}{2,4}$/u.test(piece.text) || leadsToPlace.test(pieces[at - 1]?.text ?? '')
+    const goesOn = place !== '' && !is(pieces[at - 1], 'little')
+    if (!names.includes('place') || piece.marks.size > 0 || !(isName || goesOn)) return null
     place = `${place} ${piece.text}`.trim()
   }
   return { place }
 }
-const inPlace = /^(?:in|at|for|to|der|an|en|à|a|de)$/i
+const leadsToPlace = /^(?:in|at|for|to|der|an|en|à|a|de)$/i
 
+/** Nobody says more in plain orders, and each border is tried with all that follows it. */
 const longest = 300
 
-/** Each order of a message that is nothing but orders, read from the left: what begins at a place is looked at once. */
+/** Each order of a message that is nothing but orders. */
 export function wholly<T>(
   { pieces, text }: Said,
   read: (pieces: readonly Piece[], text: string) => T | null,
@@ -134,7 +108,7 @@ export function wholly<T>(
   }
   const parted = (start: number): T[] | null => {
     for (let at = start + 1; at < pieces.length; at += 1) {
-      if (!has(pieces[at], 'and', 'end') || !begins(pieces.slice(at))) continue
+      if (!is(pieces[at], 'and', 'end') || !goesOn(pieces.slice(at))) continue
       const after = from(at + 1)
       const before = after && read(pieces.slice(start, at), text)
       if (before) return [before, ...after]

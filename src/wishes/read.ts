@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import { fits, wholly } from '#wishes/forms'
 import { type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
@@ -22,42 +23,36 @@ export interface Read {
 const mostLikely = 3
 
 /** What a message says by its words alone. */
-export function read(message: string): Read {
+export function read(message: string, chat?: Chat): Read {
   const words = said(message)
   const hush = words.marks.has('hush')
-  const sure = (!hush && wholly(words, orderIn)) || []
-  return { sure, likely: sure.length > 0 ? [] : likelyIn(words), hush }
+  const sure = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
+  return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
 }
 
-const there = () => wishes.filter(({ isThere }) => isThere?.() ?? true)
+/** What the app can do now. */
+export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 
-function likelyIn({ marks }: Said): Wish[] {
-  return there()
-    .map((wish) => ({ wish, weight: weightOf(wish, marks) }))
+function likelyIn({ marks }: Said, chat?: Chat): Wish[] {
+  return wishesThere()
+    .map((wish) => ({ wish, weight: Math.max(weightOf(wish, marks), chat && wish.isNear?.(chat) ? 1 : 0) }))
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight)
     .slice(0, mostLikely)
     .map(({ wish }) => wish)
 }
 
-function orderIn(pieces: readonly Piece[], text: string): Ordered | null {
+function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered | null {
   const clause = text.slice(pieces[0]!.start, pieces.at(-1)!.end).replace(/^[,，\s]+/, '')
-  for (const wish of there()) {
+  for (const wish of wishesThere()) {
     for (const form of wish.sure ?? []) {
       const found = fits(form, pieces, text)
-      if (found && (wish.isWhole?.(found, clause) ?? true)) {
-        return isLikeliest(wish, pieces) ? { wish, found, clause } : null
+      if (found && (wish.isSure?.(found, clause, chat) ?? true)) {
+        return { wish, found, clause }
       }
     }
   }
   return null
-}
-
-/** "7 hours slept, note that" has the form of a note, and more signs of the log: then a model decides. */
-function isLikeliest(wish: Wish, pieces: readonly Piece[]): boolean {
-  const marks = new Set(pieces.flatMap((piece) => [...piece.marks]))
-  const own = weightOf(wish, marks)
-  return there().every((other) => weightOf(other, marks) <= Math.max(own, 1))
 }
 
 /** How many classes of its largest set of signs are there. */

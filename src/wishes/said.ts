@@ -11,7 +11,7 @@ import { zh } from '#wishes/words/zh'
 
 export type WordClass = keyof typeof en
 /** Values are found by the readers that know them, whatever the language. */
-export type Mark = WordClass | 'time' | 'amount' | 'site' | 'end'
+export type Mark = WordClass | 'time' | 'every' | 'ahead' | 'amount' | 'site' | 'end'
 
 export interface Piece {
   text: string
@@ -25,25 +25,47 @@ export interface Said {
   text: string
   pieces: Piece[]
   marks: ReadonlySet<Mark>
+  /** Which part of it stands in the lists: little of what is written in a language that has none. */
+  known: number
 }
 
 const han = /\p{Script=Han}/u
 
+/** Small letters without accents, as people type on a phone. */
 export const folded = (text: string): string =>
   text.toLowerCase().replaceAll('’', "'").normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
 
-const classes = new Map<string, Set<Mark>>()
-for (const lists of [en, de, es, fr, zh]) {
+type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
+
+const languages = [en, de, es, fr, zh].map((lists: Record<WordClass, string>): Classes => {
+  const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     for (const word of listed(words).map(folded)) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
   }
-}
-const mostWords = 7
+  return classes
+})
 
+/** In the language that knows most of it: "a" leads to a list in Spanish, and to anything in English. */
 export function said(message: string): Said {
   const text = message.trim()
   const plain = folded(text).length === text.length ? folded(text) : text.toLowerCase()
   const values = valuesIn(text)
+  const ways = languages.map((classes) => piecesIn(text, plain, values, classes))
+  const words = (pieces: readonly Piece[]) =>
+    pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
+  const known = (pieces: readonly Piece[]) =>
+    words(pieces.filter((piece) => piece.marks.size > 0 && !values.includes(piece)))
+  const pieces = ways.reduce((best, way) => (known(way) > known(best) ? way : best))
+  const all = words(pieces.filter((piece) => !values.includes(piece) && !piece.marks.has('end')))
+  return {
+    text,
+    pieces,
+    known: known(pieces) / Math.max(1, all),
+    marks: new Set(pieces.flatMap((piece) => [...piece.marks])),
+  }
+}
+
+function piecesIn(text: string, plain: string, values: readonly Piece[], classes: Classes): Piece[] {
   const pieces: Piece[] = []
   for (let at = 0; at < plain.length; ) {
     const value = values.find(({ start }) => start === at)
@@ -58,57 +80,87 @@ export function said(message: string): Said {
       at += blank[0].length
       continue
     }
-    const stop = /^(?:[.!?。！？;；:：]+|[,，、]|-(?=\s))/u.exec(rest)
+    const stop = /^(?:[.!?。！？;；:：]+|[,，、]|[-–—](?=\s))/u.exec(rest)
     if (stop) {
       pieces.push(pieceOf(text, at, at + stop[0].length, ['end']))
       at += stop[0].length
       continue
     }
     const limit = Math.min(...values.map(({ start }) => (start > at ? start : Infinity)), plain.length) - at
-    const found = phraseAt(rest.slice(0, limit)) ?? { length: wordAt(rest.slice(0, limit)), key: '' }
-    pieces.push(pieceOf(text, at, at + found.length, [...(classes.get(found.key) ?? [])]))
+    const within = rest.slice(0, limit)
+    const found = phraseAt(within, classes) ?? { length: wordAt(within, classes), key: '' }
+    pieces.push(pieceOf(text, at, at + found.length, marksOf(found.key, classes)))
     at += found.length
   }
-  const marks = new Set(pieces.flatMap((piece) => [...piece.marks]))
-  return { text, pieces, marks }
+  return pieces
+}
+
+/** Of the phrase itself, and of its beginning. */
+function marksOf(key: string, classes: Classes): Mark[] {
+  const stem = key.includes('*') || key.includes(' ') ? '' : stemOf(key, classes)
+  return [key, stem].flatMap((one) => [...(classes.get(one) ?? [])])
+}
+
+/** "Einkaufsliste" is a list, and "Wetterbericht" speaks of the weather. */
+function stemOf(word: string, classes: Classes): string {
+  for (let start = 1; start <= word.length - 4; start += 1) {
+    if (classes.has(`*${word.slice(start)}`)) return `*${word.slice(start)}`
+  }
+  for (let length = word.length; length >= 3; length -= 1) {
+    if (classes.has(`${word.slice(0, length)}*`)) return `${word.slice(0, length)}*`
+  }
+  return ''
 }
 
 const pieceOf = (text: string, start: number, end: number, marks: readonly Mark[]): Piece => ({
-  ...{ text: text.slice(start, end), start, end },
+  text: text.slice(start, end),
+  start,
+  end,
   marks: new Set(marks),
 })
 
 function valuesIn(text: string): Piece[] {
   const found: Piece[] = []
-  const add = (start: number, end: number, mark: Mark) => {
-    if (!found.some((one) => start < one.end && one.start < end)) found.push(pieceOf(text, start, end, [mark]))
+  const add = (start: number, end: number, ...marks: readonly Mark[]) => {
+    if (!found.some((one) => start < one.end && one.start < end)) found.push(pieceOf(text, start, end, marks))
   }
   for (const { 0: word, index } of text.matchAll(/\S+/g)) {
     const address = addressIn(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')
     else if (!han.test(word) && word.length > 2) {
       const bare = folded(word.replace(/[.,!?]+$/, ''))
-      if (!classes.has(bare) && homeOf(bare)) add(index, index + bare.length, 'site')
+      if (homeOf(bare) && !languages.some((classes) => classes.has(bare))) add(index, index + bare.length, 'site')
     }
   }
-  for (const { start, end } of timesIn(text)) add(start, end, 'time')
-  for (const { start, end } of amountsIn(text)) add(start, end, 'amount')
+  for (const { start, end, said } of timesIn(text)) {
+    const repeats = said.every || said.everyMinutes
+    // Somebody may want to be told then. "On Friday" is said of much else.
+    const isHour = said.clock || said.fromNow
+    add(start, end, 'time', ...(repeats ? (['every'] as const) : []), ...(isHour ? (['ahead'] as const) : []))
+  }
+  for (const { start, end } of amountsIn(text)) {
+    // "A mi lista" counts no miles.
+    if (/\d|\p{L}{3}/u.test(text.slice(start, end))) add(start, end, 'amount')
+  }
   return found.sort((one, other) => one.start - other.start)
 }
 
-function wordAt(rest: string): number {
+function wordAt(rest: string, classes: Classes): number {
   if (han.test(rest[0]!)) {
     let length = 1
-    while (length < rest.length && han.test(rest[length]!) && !phraseAt(rest.slice(length))) length += 1
+    while (length < rest.length && han.test(rest[length]!) && !phraseAt(rest.slice(length), classes)) length += 1
     return length
   }
   return /^[^\s.,!?;:，。！？；：、"“”()\p{Script=Han}]+/u.exec(rest)?.[0].length ?? 1
 }
 
+const mostWords = 8
+const mostSigns = 8
+
 /** The longest phrase of the lists that begins here. */
-function phraseAt(rest: string): { length: number; key: string } | null {
+function phraseAt(rest: string, classes: Classes): { length: number; key: string } | null {
   if (han.test(rest[0]!)) {
-    for (let length = Math.min(8, rest.length); length > 0; length -= 1) {
+    for (let length = Math.min(mostSigns, rest.length); length > 0; length -= 1) {
       if (classes.has(rest.slice(0, length))) return { length, key: rest.slice(0, length) }
     }
     return null
@@ -124,9 +176,6 @@ function phraseAt(rest: string): { length: number; key: string } | null {
   }
   const elided = /^(?:[ldjmtscn]|qu)'(?=\p{L})/u.exec(rest)
   if (elided && classes.has(elided[0])) return { length: elided[0].length, key: elided[0] }
-  const word = rest.slice(0, ends[0])
-  for (let length = word.length; length >= 3; length -= 1) {
-    if (classes.has(`${word.slice(0, length)}*`)) return { length: word.length, key: `${word.slice(0, length)}*` }
-  }
-  return null
+  const key = stemOf(rest.slice(0, ends[0]), classes)
+  return key ? { length: ends[0]!, key } : null
 }

@@ -2,19 +2,27 @@ import { begunLarge } from '#rules/text'
 
 /** Little words that lead to a thing, and are no part of its name. */
 const link =
-  /^(?:(?:to|that|about|of|for|dass|an|ans|de que|que|de|d'|par|要|去|把|please|mal|bitte|kannst du|some|the|den|die|das|der)(?![\p{L}\p{N}])\s*|[,:：，\s-]+|d')+/iu
+  /^(?:(?:to|that|about|of|for|dass|an|ans|de que|que|de|d'|par|please|mal|bitte|some|the|den|die|das|der)(?![\p{L}\p{N}])\s*|[要去把]|[,:：，\s-]+|d')+/iu
+
+/** The name in "the dentist" and "about the dentist". */
+export function nameIn(what: string = ''): string {
+  return what.replace(link, '').replace(link, '').trim()
+}
 
 /** What is to be kept, as its own line: "to call Mum" is "Call Mum". */
 export function bareThing(what: string = ''): string {
   return begunLarge(what.replace(link, '').trim())
 }
 
-const between = /,\s+|[，、]|\s(?:and|und|y|et)\s|和/iu
+const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
 
-/** "Milk, eggs and bread" are three. */
+/** "Milk, eggs and bread" are three things; "a cake with cream and cherries" is one. */
 export function thingsIn(what: string = ''): string[] {
-  return bareThing(what)
-    .split(between)
-    .map((thing) => thing.trim())
-    .filter(Boolean)
+  const parts = nameIn(what)
+    .split(/,\s+|[，、]/)
+    .map((part) => part.replace(/^(?:and|und|y|e|et|i)\s+/i, '').trim())
+  const last = parts.pop() ?? ''
+  const ends = last.split(and).map((part) => part.trim())
+  const isList = parts.length > 0 || ends.every((part) => !/\s/.test(part))
+  return [...parts, ...(isList ? ends : [last])].filter(Boolean)
 }

@@ -23,10 +23,16 @@ export interface Wish {
   isThere?(): boolean
   /** What the chat holds speaks for it, whatever the message says. */
   isNear?(chat: Chat): boolean
-  /** Whether what was found suffices. Otherwise a model reads the message. */
-  isWhole?(found: Found, clause: string): boolean
+  /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */
+  isSure?(found: Found, clause: string, chat?: Chat): boolean
+  /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
+  isMeant?(found: Found, message: string, chat?: Chat): boolean
+  /** The button that does it, below an answer to a message that may have wanted it. */
+  offer?: string
+  /** It only looks something up, so that a question may want it too. */
+  reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */
-  order(found: Found, clause: string): Order
+  order(found: Found, clause: string, chat?: Chat): Order
 }
 
 /** One thing that is to be done. */

@@ -1,3 +1,4 @@
+import { timesIn } from '#rules/asks/reminder-asks'
 import type { Asked } from './model-server'
 
 /** The same sentence always gets the same luck. */
@@ -11,7 +12,8 @@ export function luck(text: string, seed: number): number {
 }
 
 const value: Record<string, (said: string) => string> = {
-  reminder: (said) => `${said} | ${said}`,
+  // It was told to write the time in English.
+  reminder: (said) => `${timesIn(said).length > 0 ? said : 'tomorrow 9:00'} | ${said}`,
   list: (said) => (/[?？]/.test(said) ? 'shopping | show' : `shopping | add | ${said}`),
   note: (said) => said,
   weather: () => '',

@@ -1,4 +1,5 @@
 import { late } from '#core/late'
+import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { addFact, drop } from '#memory/facts'
@@ -21,9 +22,9 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
 
 function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
   if (holdsSecret(what)) return say(chat, 'I keep no passwords or keys among what I remember.')
-  const isNew = addFact(what, { source: 'user', chatId: chat.id })
+  addFact(what, { source: 'user', chatId: chat.id })
   save()
-  if (isNew) {
+  if (state.facts.includes(what)) {
     const goBack = () => {
       drop(what)
       save()

@@ -10,8 +10,9 @@ import { lifeLog98List } from '#memory/life-log'
 import { createTracked104 } from '#memory/tracked'
 import { behindOrder } from '#understand/branches/records'
 import { applyUnderstanding20 } from '#understand/dispatch'
-import { recordTurn } from '#understand/record-words'
+import { deedOf } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
+import { read } from '#wishes/read'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -254,7 +255,8 @@ test('course notes grow by talking, in the course that is meant', async () => {
   )
   await note('add to my biology notes', { action: 'create', note: 'biology notes', text: 'Osmosis' })
   expect([state.studyShelf91.courses.map(({ notes }) => notes), state.notes74]).toEqual([['Cells divide\nOsmosis'], []])
-  expect(recordTurn('Schreib in meine Biology-Notizen: Zellen')?.note105).toMatchObject({ course: 'Biology' })
+  const [order] = read('Schreib in meine Biology-Notizen: Zellen').sure
+  expect(order && deedOf(order).understanding.note105).toMatchObject({ course: 'Biology' })
   expect(await note('read my biology notes', { action: 'read', note: 'my biology notes' })).toContain('Osmosis')
 })
 

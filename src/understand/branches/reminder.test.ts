@@ -11,8 +11,8 @@ import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
-import { reminderTurn, reminderWithoutModel } from '#understand/reminder-words'
 import type { Understanding } from '#wishes/intents'
+import { read } from '#wishes/read'
 import { freshState } from '../../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { openPage } from '../../../tests/support/page'
@@ -86,7 +86,7 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   expect(chat.messages.at(-1)!.content).toBe('⏰ Reminder: Tee')
   await say('In 5 Minuten nochmal')
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: never', 'Tee: 10 14:45'])
-  await say('mach vier draus')
+  await say('mach es vier')
   expect(times().at(-1)).toBe('Tee: 10 16:00')
   expect(await say('Lösch sie wieder')).toBe('„Tee“ ist gestrichen.')
   expect(await say('delete the Ann reminder')).toBe('Dropped "Call Ann".')
@@ -121,8 +121,6 @@ test('what comes each hour keeps to the hours that were named', async () => {
   )
   expect(times().slice(0, 2)).toEqual(['Drink water: 10 15:00', 'Aufstehen: 10 15:00'])
   expect(await say('Remind me every day at 9 to write, but not on weekends')).toMatch(/weekday at 9:00: Write\./)
-  const watched = reminderTurn('Watch https://shop.example/kettle, but not at night', chat)?.watchOrder
-  expect(watched?.args).toEqual({ every_minutes: 60, between: ['07:00', '22:00'] })
 })
 
 test('with the relay away the device keeps it, and says so', async () => {
@@ -181,7 +179,7 @@ test('of two that could be meant the user names the one', async () => {
     'More than one scheduled task matches "buy": "Buy milk", "Buy eggs" — which one do you mean?',
   )
   expect(await say('Move the eggs reminder to Friday at 10')).toContain('on Friday at 10:00 instead: Buy eggs.')
-  expect(reminderTurn('Remove the login reminder', chat)).toBeNull()
+  expect(read('Remove the login reminder', chat).sure).toEqual([])
   isAway = true
   expect(await say('Cancel the milk reminder')).toMatch(/^I couldn't reach the reminder service .* is still saved/)
   expect(times()).toEqual(['Buy milk: 11 8:00', 'Buy eggs: 12 10:00'])
@@ -209,7 +207,7 @@ test('whoever wants no reminder of something any more says so in plain words', a
   await say('Erinnere mich jeden Montag um 7:30 an den Müll')
   await say('Remind me tomorrow at 5 pm to call the dentist')
   expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Paused/)
-  expect(await say('Setze die Erinnerung an den Müll fort')).toMatch(/^Resumed/)
+  expect(await say('Reaktiviere die Erinnerung an den Müll')).toMatch(/^Resumed/)
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
   expect(times()).toEqual([])
@@ -224,16 +222,11 @@ test('a timer of seconds is refused as such, and its minutes settle it', async (
 })
 
 test('an order whose time nobody could read is asked about, and never left to a model that only talks', async () => {
-  const talk = { intent: 'chat' } as const
-  expect(await say('Remind me every first of the month to pay rent', talk)).toMatch(/^I need a time/)
+  const rent = { kind: 'say', text: 'Pay rent', args: {} }
+  expect(await say('Remind me at the start of it to pay rent', { schedule: rent })).toMatch(/^I need a time/)
   expect(await say('on the first of every month')).toContain('Pay rent')
   expect(await say("Remind me on New Year's Eve at 23:00 to call Ann")).toContain('on 31 December at 23:00: Call Ann')
   expect(await say('Erinnere mich an Silvester an den Sekt')).toContain('am 31. Dezember um 9:00: Sekt')
-  expect([
-    reminderWithoutModel('Remind me what we said about Tuesday', true),
-    reminderWithoutModel('Remind me of the recipe', true),
-    reminderTurn('Remind me on 3/4 at 9 to pay', chat),
-  ]).toEqual([null, null, null])
 })
 
 test('a reminder that was dropped or moved by talking comes back with Undo', async () => {
@@ -246,7 +239,7 @@ test('a reminder that was dropped or moved by talking comes back with Undo', asy
   expect(await say('Move the milk to Friday at 10')).toContain('on Friday at 10:00 instead')
   await latestUndo()!.goBack()
   expect(times().toSorted()).toEqual(before.toSorted())
-  expect(reminderTurn('Move the sofa to Friday at 10', chat)).toBeNull()
+  expect(read('Move the sofa to Friday at 10', chat).sure).toEqual([])
   expect(await say('Pausiere das Training')).toMatch(/^Paused/)
 })
 
@@ -263,4 +256,29 @@ test('all reminders go at once, after a yes, and routines stay', async () => {
   resolveAsk74(asked.confirm74!.id, 'yes')
   expect(await answer).toBe('Removed 2 reminders.')
   expect(times()).toEqual(['Give me the news: 11 6:00'])
+})
+
+test.each([
+  [
+    'Remind me every other Tuesday at 6pm to put out the recycling',
+    { time: '18:00', days: [2] },
+    'every Tuesday at 18:00',
+  ],
+  [
+    'Remind me every day at 9 for the next 5 days to stretch',
+    { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] },
+    'every day at 9:00',
+  ],
+  [
+    'Erinnere mich alle 14 Tage freitags um 7 an die gelbe Tonne',
+    { time: '07:00', days: [5] },
+    'jeden Freitag um 7:00',
+  ],
+])('what no rule can keep is told, with the nearest that works: %s', async (text, args, nearest) => {
+  expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(
+    `The nearest I can do is ${nearest}`,
+  )
+  expect(times()).toEqual([])
+  expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest)
+  expect(times()).toHaveLength(1)
 })

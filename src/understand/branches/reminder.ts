@@ -5,7 +5,7 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { isRelative, laterHour, namesSeconds, timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isRelative, laterHour, namesSeconds, saysMoreOfTime, timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
@@ -22,8 +22,9 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { commitmentLike20 } from '#talk/conversation'
 import { say } from '#talk/say'
-import { refuseInTemporary } from '#understand/branches/records'
+import { offer, refuseInTemporary } from '#understand/branches/records'
 import { ended, repliesTo } from '#understand/reminder-replies'
+import type { Order } from '#wishes/wish'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
@@ -36,8 +37,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isPromise = !isRoutine && commitmentLike20(text)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const reminder = words || 'something you asked about.'
+  const given = recordOf(args)
+  if (!words && Object.keys(given).length > 0) {
+    return say(chat, 'What shall I remind you of?', { untold: given as RuleArguments })
+  }
   const event = isRoutine ? eventRule(recordOf(args)) : null
-  const times = event ? null : timesOf(understanding.timeFromWords ? '' : text, recordOf(args))
+  const isMore = !understanding.timeFromWords && saysMoreOfTime(text, reminder)
+  const times = event ? null : timesOf(understanding.timeFromWords || isMore ? '' : text, given)
   if (!times && !event && isRoutine)
     return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
   if (!times && !event && !isPromise && namesSeconds(text))
@@ -50,6 +56,18 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (!isPromise && usable?.kind === 'once' && !nextFire(usable, Date.now(), userZone())) {
     const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
     return say(chat, passed, { untimed: reminder })
+  }
+  if (usable && !isPromise && isMore) {
+    const when = whenOf(usable, text)
+    const order: Order = {
+      intent: 'schedule_reminder',
+      schedule: { kind, text: reminder, args: { ...times } },
+      timeFromWords: true,
+    }
+    const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order }
+    return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [
+      yes,
+    ])
   }
   const place = placeOf(chat, textOf(recordOf(args).deliverChat).trim())
   if (typeof place === 'string') return say(chat, place)

@@ -2,7 +2,7 @@ import { lv102 } from '#browser/live/record'
 import type { Chat } from '#core/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { type WatchAsk, watchAsk } from '#rules/asks/watch-asks'
+import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
@@ -74,8 +74,8 @@ function readAsk({ text, understanding }: Asked): WatchAsk {
   const { schedule, schedule105 } = understanding
   const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
   const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
-  const ask = watchAsk(`watch ${text}`, Date.now(), userZone())
-  return ask ?? { url: watchUrlFromText106(target), isHere: true, wish: { kind: 'text' }, args: null }
+  const ask = watchIn(text, Date.now(), userZone())
+  return { ...ask, url: ask.url || watchUrlFromText106(target), isHere: ask.isHere || !ask.url }
 }
 
 /** "This page" is the one beside the chat, or the last one that was named in it. */

@@ -61,7 +61,7 @@ async function building(): Promise<{ id: string; goOn: () => void }> {
   await around.say('Build me a to-do list')
   const { id } = openChat()!
   await around.say('yes', id)
-  await vi.waitFor(() => expect(openChat()!.buildJob!.current).toBe('app.js'))
+  await around.models.heard((asked) => callOf(wordsOf(asked)) === 'write')
   return { id, goOn }
 }
 

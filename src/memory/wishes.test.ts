@@ -1,0 +1,179 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { createTracked104 } from '#memory/tracked'
+import { emptyNote } from '#rules/records/life-records'
+import { deedOf } from '#wishes/blocks'
+import type { Understanding } from '#wishes/intents'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  createGoal104(state.goals104, { title: 'Learn Swahili' }, 1)
+  createTracked104(state.tracked104, { title: 'Passport renewal' }, 1)
+})
+
+/** What the words alone order. */
+function ordered(text: string, chat?: Chat): Understanding | null {
+  const [order] = read(text, chat).sure
+  return order ? deedOf(order, chat).understanding : null
+}
+
+test.each([
+  ['my goals', 'goal_action', undefined],
+  ['Show me all my notes.', 'note_action', undefined],
+  ['Zeig mir meine Aufgaben', 'tracked_action', undefined],
+  ['mis ideas', 'idea_action', undefined],
+  ['我的目标', 'goal_action', undefined],
+  ['Note: milk and eggs', 'note_action', 'Milk and eggs'],
+  ['make a note that the plumber comes', 'note_action', 'The plumber comes'],
+  ['Note to self: milk', 'note_action', 'Milk'],
+  ['Notiere: Milch', 'note_action', 'Milch'],
+  ['记下:牛奶', 'note_action', '牛奶'],
+])('"%s" needs no model', (text, intent, note) => {
+  const wish = ordered(text)
+  expect([wish?.intent, wish?.note105?.text]).toEqual([intent, note])
+})
+
+test.each([
+  'Note that the answer must be JSON',
+  'my goals for the essay',
+  'Notes on Kant',
+  'Note: 5 people are coming, what shall I cook?',
+  'note',
+  'my notes are wrong?',
+  'Add that to my shopping list',
+  'Make a note of that.',
+  'Setz das auf die Einkaufsliste',
+])('"%s" is in doubt', (text) => {
+  expect(ordered(text)).toBeNull()
+})
+
+test('a list grows, is read and gets shorter without a model', () => {
+  const wish = (text: string) => ordered(text)?.note105
+  expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
+  expect(wish('put bread on the shopping list, please')?.text).toBe('- bread')
+  expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
+  expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
+  expect(wish('Remove tea from the list')?.action).toBe('read')
+  expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Einkaufsliste', text: '- Milch' })
+  expect(wish('Añade leche a la lista de la compra')).toMatchObject({ note: 'Lista de la compra', text: '- leche' })
+  expect(wish('把牛奶加到购物清单')).toMatchObject({ note: '购物清单', text: '- 牛奶' })
+  for (const text of ['Add 5 to the list', 'Add a column to the table', 'Put the names on a list of guests']) {
+    expect(wish(text)?.note).toBe(text.includes('the list') ? 'Shopping list' : undefined)
+  }
+})
+
+test.each([
+  ['Add call the dentist tomorrow to my to-do list', 'Call the dentist', '2026-03-11'],
+  ['add buy 2 bottles of milk to my tasks', 'Buy 2 bottles of milk', undefined],
+  ['Neue Aufgabe: Steuererklärung bis Freitag', 'Steuererklärung', '2026-03-13'],
+  ['Setz Milch kaufen auf meine Aufgabenliste', 'Milch kaufen', undefined],
+  ['Añade comprar pan para mañana a mi lista de tareas', 'Comprar pan', '2026-03-11'],
+  ['把买牛奶加到我的任务', '买牛奶', undefined],
+])('"%s" is a task', (text, item, due) => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
+  expect(ordered(text)?.tracked104).toEqual({ action: 'create', item, due })
+  vi.useRealTimers()
+})
+
+test('whoever has a note for what is to be done goes on with it', () => {
+  expect(ordered('Show my to-do list')?.intent).toBe('tracked_action')
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'To-do list', text: '- milk' }]
+  expect(ordered('Add bread to my to-do list')?.note105).toMatchObject({ action: 'create', note: 'To-do list' })
+  expect(ordered('Show my to-do list')?.note105).toEqual({ action: 'read', note: 'n' })
+})
+
+test('what is kept is deleted without a model where one thing alone can be meant', () => {
+  const idOf = { note: '1', item: state.tracked104.list[0]!.id, goal: state.goals104.list[0]!.id }
+  state.notes74 = [
+    { ...emptyNote(), id: '1', title: 'The boiler code is 4711' },
+    { ...emptyNote(), id: '2', title: 'Der Klempner kommt am Dienstag' },
+    { ...emptyNote(), id: '3', title: 'Der Klempner war da' },
+  ]
+  expect(ordered('Delete the note about the boiler')?.note105).toEqual({ action: 'trash', note: idOf.note })
+  expect(ordered('Vergiss mein Ziel Swahili')?.goal104).toEqual({ action: 'delete', goal: idOf.goal })
+  expect(ordered('forget my passport task, please')?.tracked104).toEqual({ action: 'delete', item: idOf.item })
+  for (const text of [
+    'Lösch die Notiz über den Klempner',
+    'Delete the note',
+    'Delete the note about tea',
+    'Delete my reminder to write a note about the boiler code',
+    'Forget it',
+  ]) {
+    expect(ordered(text)).toBeNull()
+  }
+})
+
+test.each([
+  ['New goal: read 20 books', 'Read 20 books'],
+  ['New idea: a lamp that wakes me', 'A lamp that wakes me'],
+  ['Neue Idee: ein Kochbuch für Oma', 'Ein Kochbuch für Oma'],
+  ['Track my flight to Mombasa on Friday', 'My flight to Mombasa on Friday'],
+  ['Verfolge mein Paket', 'Mein Paket'],
+  ['Track the passport renewal, due Friday', 'Passport renewal, due Friday'],
+])('%s', (text, kept) => {
+  const { goal104, idea105, tracked104 } = ordered(text) ?? {}
+  expect(goal104?.goal ?? idea105?.text ?? tracked104?.item).toBe(kept)
+})
+
+test.each([
+  'Make it a goal',
+  'Save that as a goal',
+  'What is a good goal for me?',
+  'That was a great goal',
+  'Ronaldo made a goal',
+  'My goal is to sleep more',
+  'Any new idea: what shall I cook?',
+  'I have no idea: help me',
+  'Track it',
+  'Track the price of this phone',
+  'Track my weight',
+  'Track my calories',
+  'Track changes in Word',
+  'Track down the bug in this code',
+  'Track and field is fun',
+  'Behalte das im Auge',
+  'Verfolge den Gedanken weiter',
+])('somebody else has to read: %s', (text) => {
+  expect(ordered(text)).toBeNull()
+})
+
+const feedOrder = (text: string, ofFeed?: true) => {
+  const chat = newChat()
+  chat.messages.push({ role: 'assistant', content: 'Time is up', ts: 1, ...(ofFeed && { ofFeed }) })
+  return ordered(text, chat)?.feed104?.action
+}
+
+test.each([
+  ['Stop the feed', 'stop'],
+  ['please turn my Feed off!', 'stop'],
+  ['Schalte den Feed aus', 'stop'],
+  ['Schalte bitte den Feed aus', 'stop'],
+  ['Desactiva el feed, por favor', 'stop'],
+  ['关闭Feed', 'stop'],
+  ['Turn on the feed again', 'start'],
+  ['Schalte den Feed wieder ein.', 'start'],
+  ['Zeig mir meinen Feed', 'show'],
+  ['mi feed', 'show'],
+  ['stop it', undefined],
+  ['stop', undefined],
+  ['Stop the feed from scrolling in my app', undefined],
+  ['How do I turn off the feed on my phone?', undefined],
+  ['feed', undefined],
+  ['feed the cat', undefined],
+  ['What is in the feed of chickens?', undefined],
+])('"%s": %s', (text, action) => {
+  expect(feedOrder(text)).toBe(action)
+})
+
+test.each(['Stop it!', 'stop asking me', 'Hör auf damit', '¡Basta!', '别再问了'])(
+  '"%s" stops what the Feed has brought',
+  (text) => {
+    expect(feedOrder(text, true)).toBe('stop')
+  },
+)
