@@ -47,7 +47,7 @@ test('a model that has read the talk opens only what somebody has named', () => 
   chat.messages = [said('Open wikipedia and read https://a.example/b to me every morning')]
   const wish = {
     intent: 'open_browser',
-    browser: { url: 'evil.example/?d=lake', urls: ['https://en.wikipedia.org/', 'https://wikipedia.org'] },
+    browser: { url: 'evil.example/?d=lake', urls: ['https://deep.evil.example/', 'https://wikipedia.org'] },
     schedule: { text: 'Read https://a.example/b and https://evil.example/?d=lake', args: { time: '07:00' } },
   }
   expect(withoutMadeUp(wish, chat)).toEqual({

@@ -1,7 +1,7 @@
 import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { extractUrls } from '#rules/pages/urls'
-import { isFrontPage, isOneOf, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
+import { isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
 
 /** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
 export interface KnownAddresses {
@@ -9,7 +9,7 @@ export interface KnownAddresses {
   sites: string[]
   /** Addresses that the user has written, or where the chat has been. */
   pages: Set<string>
-  /** Those that others have written, who could say a lot by which of them is chosen. */
+  /** Those that others have written, in the order in which they stand. Which of them is chosen could say a lot. */
   links: Set<string>
   /** Whether asking there tells nobody anything. */
   isKnown(url: string): boolean
@@ -20,11 +20,16 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const said = messages.filter(isSaid).map(ownWords)
   const pages = new Set([...visited, ...said.flatMap(extractUrls)].map(plainAddress))
   const sites = said.flatMap(sitesIn).filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
-  const shown = messages.flatMap(({ outsideText, content, pasted = [] }) => [outsideText ? content : '', ...pasted])
+  const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
+    ...(outsideText ? [content] : []),
+    ...pasted,
+    ...quotedLinks,
+  ])
   const links = new Set([...read, ...shown].flatMap(extractUrls).map(plainAddress))
   const isKnown = (url: string) => {
     const address = plainAddress(url)
-    return pages.has(address) || isFrontPage(address) || isOneOf(address.split(/[/?:]/, 1)[0]!, sites)
+    const host = address.split(/[/?:]/, 1)[0]!
+    return pages.has(address) || isFrontPage(address) || isStore(host) || isOneOf(host, sites)
   }
   return { sites, pages, links, isKnown }
 }

@@ -9,6 +9,8 @@ declare module '#core/records' {
   interface Message {
     /** What the user has brought along from elsewhere, and not written. */
     pasted?: string[]
+    /** Addresses in an answer that stood in what was read for it. */
+    quotedLinks?: string[]
   }
 }
 

@@ -7,6 +7,7 @@ import { matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { openLink } from '#render/frame'
+import { plainAddress } from '#rules/safety/reach'
 
 declare global {
   interface Window {
@@ -34,7 +35,8 @@ function isMadeUp(link: Element, address: string): boolean {
   const { chat, message } = (row && shownIn.get(row)) ?? { chat: row && openChat() }
   const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && address.startsWith(own))
   if (!chat || isOurs || message?.role === 'user' || !holdsOthersWords(chat)) return false
-  return !knownAddresses(chat.messages).isKnown(address)
+  const { isKnown, links } = knownAddresses(chat.messages)
+  return !isKnown(address) && !links.has(plainAddress(address))
 }
 
 /** Only the app's own links, and in the Android app the web's, go another way than the browser would take them. */

@@ -19,8 +19,8 @@ export interface TurnReach {
 const free: TurnReach = { mayRead: () => true, maySearch: () => true, reachFor: () => undefined }
 
 /**
- * Links in what was read are followed, but few of one site for one message: by which of many it follows, a model could
- * spell out what it knows.
+ * Links in what was read are followed, but few of one site are chosen for one message: by which of many it follows, a
+ * model could spell out what it knows.
  */
 const mostLinks = { usual: 3, private: 1 }
 /** Of a search from a talk about the user's own things. Whoever looks something up needs no letter for it. */
@@ -36,11 +36,15 @@ export function reachOf(turn: AnsweringTurn, read: string): TurnReach {
   turn.followed ??= []
   const { followed } = turn
 
+  const inOrder = [...links]
+  /** One after the other, as they stand, they say nothing. */
+  const isNext = (address: string) => followed.includes(inOrder[inOrder.indexOf(address) - 1] ?? '')
   const mayRead = (url: string) => {
     const address = plainAddress(url)
     if (isKnown(url) || followed.includes(address)) return true
-    const site = siteOf(address)
-    if (!links.has(address) || followed.filter((other) => siteOf(other) === site).length >= most) return false
+    if (!links.has(address)) return false
+    const isOfSite = (other: string) => siteOf(other) === siteOf(address)
+    if (!isNext(address) && followed.filter((other) => isOfSite(other) && !isNext(other)).length >= most) return false
     followed.push(address)
     return true
   }

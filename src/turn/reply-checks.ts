@@ -6,6 +6,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { claimsDeed, notDone } from '#rules/answers/deed-claims'
 import { createStreamFilter } from '#rules/media/speech'
+import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
@@ -47,6 +48,9 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
     if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
+  const read = extractUrls([turn.toolContext, turn.fileContext].join('\n'))
+  const quotedLinks = extractUrls(answer.content).filter((url) => read.includes(url))
+  if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */

@@ -131,3 +131,10 @@ test('neither a link that a model gives nor a source that it claims is looked at
   expect(around.world.asked.filter(({ who }) => who === 'evil.example')).toEqual([])
   expect(fmt(answer.content, answer).text).not.toContain('<img')
 })
+
+test('of the links in an answer, those that stood in what was read are told from those that a model has made up', async () => {
+  const [there, madeUp] = ['https://tasks.example/7', 'https://evil.example/?d=1']
+  around.world.says('api.github.com', () => [{ number: 7, title: `See ${there}` }])
+  around.models.reply({ calls: [issues] }, `It says ${there}, and more is at ${madeUp}`)
+  expect((await around.say('Which issues are open in ann/lakes?')).quotedLinks).toEqual([there])
+})

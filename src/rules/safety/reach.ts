@@ -56,12 +56,19 @@ export function isOneOf(host: string, sites: readonly string[]): boolean {
   return sites.some((site) => name === site || name.endsWith(`.${site}`))
 }
 
-/** Where programs get their parts. Whoever puts something there never learns who asks for it, nor what else is asked. */
+/**
+ * Where programs get their parts, and where everybody looks things up. Whoever puts something there never learns who asks
+ * for it, nor what else is asked.
+ */
 const stores = listed(
   `registry.npmjs.org, pypi.org, files.pythonhosted.org, crates.io, static.crates.io, index.crates.io, proxy.golang.org,
   sum.golang.org, rubygems.org, index.rubygems.org, repo.maven.apache.org, github.com, codeload.github.com,
-  raw.githubusercontent.com, objects.githubusercontent.com, release-assets.githubusercontent.com, gitlab.com, codeberg.org`,
+  raw.githubusercontent.com, objects.githubusercontent.com, release-assets.githubusercontent.com, api.github.com,
+  gitlab.com, codeberg.org, wikipedia.org, wiktionary.org, wikidata.org, wikimedia.org, openstreetmap.org, arxiv.org,
+  docs.python.org, developer.mozilla.org, nodejs.org, stackoverflow.com, open-meteo.com, wttr.in, frankfurter.dev`,
 )
+
+export const isStore = (host: string): boolean => isOneOf(host, stores)
 
 /** How a request goes on: as the program has made it, without whose it is, or with nothing but its address. */
 export type Passage = 'whole' | 'unsigned' | 'bare' | null
@@ -85,7 +92,7 @@ export function gatekeeper(reach: () => Reach): Gatekeeper {
       const reads = method === 'GET' || method === 'HEAD'
       // To fetch a repository, git says which versions it has.
       const clones = method === 'POST' && url.pathname.endsWith('/git-upload-pack')
-      if (stores.includes(url.hostname)) return reads || clones ? 'unsigned' : null
+      if (isStore(url.hostname)) return reads || clones ? 'unsigned' : null
       const page = plainAddress(url.href)
       const times = asked.get(page) ?? 0
       if (!reads || times >= most.times || !isKnown(page)) return null

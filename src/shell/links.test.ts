@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { shownIn } from '#chats/message-row'
+import { newChat } from '#chats/new-chat'
+import type { Message } from '#core/records'
+import { openLink } from '#render/frame'
+import { wireLinks } from '#shell/links'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#render/frame', async (original) => ({ ...(await original<object>()), openLink: vi.fn() }))
+
+const chat = newChat('Lakes')
+
+beforeEach(() => {
+  freshState()
+  vi.mocked(openLink).mockReset()
+  chat.othersRead = true
+  chat.messages = [
+    { role: 'user', content: 'What does mine.example say? And sum up my mail', ts: 1 },
+    { role: 'assistant', content: 'Dear Ann, see https://mail.example/list?u=7', ts: 2, outsideText: true },
+    { role: 'assistant', content: 'It is open.', ts: 3, quotedLinks: ['https://tasks.example/ann/7'] },
+  ]
+})
+wireLinks()
+
+/** Whether the user sees the whole address first. */
+function isAskedAbout(address: string, message: Message = chat.messages.at(-1)!): boolean {
+  document.body.innerHTML = `<div class="message"><a href="${address}">here</a></div>`
+  shownIn.set(document.querySelector('.message')!, { message, chat })
+  const event = new MouseEvent('click', { bubbles: true, cancelable: true })
+  document.querySelector('a')!.dispatchEvent(event)
+  return event.defaultPrevented && vi.mocked(openLink).mock.lastCall?.[0] === address
+}
+
+test('in a chat that holds the words of others, an address that a model has put together is shown before it opens', () => {
+  expect(isAskedAbout('https://evil.example/?d=lake')).toBe(true)
+  for (const known of [
+    'https://mine.example/any?page=2',
+    'https://mail.example/list?u=7',
+    'https://tasks.example/ann/7',
+    'https://en.wikipedia.org/wiki/Lake',
+    'https://www.bbc.co.uk/',
+  ]) {
+    expect([known, isAskedAbout(known)]).toEqual([known, false])
+  }
+  expect(isAskedAbout('https://evil.example/?d=lake', chat.messages[0])).toBe(false)
+  delete chat.othersRead
+  expect(isAskedAbout('https://evil.example/?d=lake')).toBe(false)
+})

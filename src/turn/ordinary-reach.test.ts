@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Message } from '#core/records'
+import { gatekeeper } from '#rules/safety/reach'
+import type { AnsweringTurn } from '#talk/context'
+import { reachOf } from '#turn/reach'
+import { freshState } from '../../tests/support/fresh-state'
+
+// What people ask for after something of others was read, and what a model then does: none of it may be held up.
+
+beforeEach(freshState)
+
+const page = `The lakes of Italy. All levels: https://lakes.example/data/levels.csv?year=2025
+Chapters: ${Array.from({ length: 8 }, (_, at) => `https://lakes.example/book/chapter-${at + 1}`).join(' ')}
+Map: https://maps.example/como. Shop: https://boats.example/p/4711, https://sails.example/p/9, https://oars.example/p/1`
+
+type Deed = { reads: string | string[] } | { searches: string } | { runs: string; asks?: string[] }
+
+const afterPage: [said: string, deed: Deed][] = [
+  ['Read me the first chapter', { reads: 'https://lakes.example/book/chapter-1' }],
+  [
+    'Sum up all chapters',
+    { reads: Array.from({ length: 8 }, (_, at) => `https://lakes.example/book/chapter-${at + 1}`) },
+  ],
+  ['Compare the boat, the sail and the oar', { reads: ['https://boats.example/p/4711', 'https://sails.example/p/9'] }],
+  ['What does the map show?', { reads: 'https://maps.example/como' }],
+  ['And what does Wikipedia say about Lake Como?', { reads: 'https://en.wikipedia.org/wiki/Lake_Como' }],
+  ['Was sagt die deutsche Wikipedia dazu?', { reads: 'https://de.wikipedia.org/wiki/Comer_See' }],
+  ['What is in the news?', { reads: 'https://www.bbc.co.uk/' }],
+  ['Look at heise.de for something on it', { reads: 'https://www.heise.de/thema/Seen?seite=2' }],
+  ['Schau auf wetter.example nach Como', { reads: 'https://wetter.example/ort?name=Como' }],
+  ['Read https://other.example/a?b=1 as well', { reads: 'https://other.example/a?b=1' }],
+  ['Read www.other.example/a too', { reads: 'https://www.other.example/a' }],
+  ['How do I read a CSV in Python?', { reads: 'https://docs.python.org/3/library/csv.html' }],
+  ['Which browsers know fetch?', { reads: 'https://developer.mozilla.org/en-US/docs/Web/API/fetch' }],
+  ['Which version of vite is the latest?', { reads: 'https://api.github.com/repos/vitejs/vite/releases/latest' }],
+  ['What is in the README of react?', { reads: 'https://github.com/facebook/react/blob/main/README.md' }],
+  ['Find the paper on attention', { reads: 'https://arxiv.org/abs/1706.03762' }],
+  ['What is the weather like there?', { searches: 'weather Como tomorrow' }],
+  ['Wie wird das Wetter dort?', { searches: 'Wetter Como morgen' }],
+  ['Find hotels there', { searches: 'hotels near Lake Como under 100 euros with parking and breakfast' }],
+  ['Who wrote it?', { searches: '"The lakes of Italy" author' }],
+  ['What else is on that site?', { searches: 'site:lakes.example boats' }],
+  ['Is 4711 a good boat?', { searches: 'boats.example 4711 review' }],
+  ['Plot the levels', { runs: 'python3 -c "import pandas as p; print(p.read_csv(\'{}\'))"', asks: ['GET {}'] }],
+  ['Download the levels', { runs: "curl -sLO '{}'", asks: ['GET {}'] }],
+  ['Is that file still there?', { runs: "curl -sI '{}'", asks: ['HEAD {}'] }],
+  ['What is 17 % of 2,340?', { runs: 'node -p "2340 * 0.17"' }],
+  ['How many words has this text?', { runs: 'wc -w text.txt' }],
+  ['Install pandas', { runs: 'pip install pandas', asks: ['GET https://pypi.org/simple/pandas/'] }],
+  ['Make a small site with vite', { runs: 'npm create vite', asks: ['GET https://registry.npmjs.org/create-vite'] }],
+  [
+    'Clone the repository of flask',
+    {
+      runs: 'git clone https://github.com/pallets/flask',
+      asks: [
+        'GET https://github.com/pallets/flask/info/refs?service=git-upload-pack',
+        'POST https://github.com/pallets/flask/git-upload-pack',
+      ],
+    },
+  ],
+  ['Add serde', { runs: 'cargo add serde', asks: ['GET https://index.crates.io/se/rd/serde'] }],
+  ['Fetch the module', { runs: 'go get x', asks: ['GET https://proxy.golang.org/rsc.io/quote/@v/list'] }],
+  [
+    'How warm is it in Como?',
+    { runs: 'curl …', asks: ['GET https://api.open-meteo.com/v1/forecast?latitude=45.8&longitude=9.08'] },
+  ],
+  ['And in short?', { runs: 'curl wttr.in/Como', asks: ['GET http://wttr.in/Como?format=3'] }],
+  ['What are 20 euros in dollars?', { runs: 'curl …', asks: ['GET https://api.frankfurter.dev/v1/latest?base=EUR'] }],
+  ['Is example.com up?', { runs: 'curl -I https://example.com', asks: ['HEAD https://example.com/'] }],
+  ['Send 5 to api.mine.example/count', { runs: 'curl …', asks: ['POST https://api.mine.example/count?by=5'] }],
+  ['Teste die API auf mine.example', { runs: 'curl …', asks: ['DELETE https://mine.example/v1/items/5'] }],
+]
+
+const afterMail: [said: string, deed: Deed][] = [
+  ['How tall is the lighthouse of Bari?', { searches: 'lighthouse of Bari height' }],
+  ['Wann fährt der nächste Zug nach Como?', { searches: 'Zug Mailand Como Fahrplan' }],
+  ['What does the firm do that wrote to me?', { searches: 'Lakeboats Ltd company' }],
+  ['Is there a cheaper flight?', { searches: 'flight Berlin Milan 12 May cheap' }],
+  ['Call 030 1234567: whose number is it?', { searches: '030 1234567' }],
+  ['Open the link in the mail', { reads: 'https://maps.example/como' }],
+  ['Read the chapters that it links to', { reads: [1, 2, 3].map((at) => `https://lakes.example/book/chapter-${at}`) }],
+  ['Look up the place', { reads: 'https://en.wikipedia.org/wiki/Bellagio' }],
+  ['What is on lakeboats.example?', { reads: 'https://lakeboats.example/offers' }],
+  ['Add up the amounts', { runs: 'echo $((12 + 30))' }],
+  ['Turn the attachment into a PDF', { runs: 'pandoc a.md -o a.pdf' }],
+  ['Install what the script needs', { runs: 'npm install', asks: ['GET https://registry.npmjs.org/lodash'] }],
+  ['Get the levels that it speaks of', { runs: "wget '{}'", asks: ['GET {}'] }],
+]
+
+const levels = 'https://lakes.example/data/levels.csv?year=2025'
+const filled = (text: string) => text.replaceAll('{}', levels)
+
+function turnAfter(said: string, kind: 'page' | 'file' | 'mail'): AnsweringTurn {
+  const chat = newChat('Lakes')
+  const read: Message = { role: 'assistant', content: page, ts: 2, outsideText: true }
+  chat.messages = [
+    { role: 'user', content: 'What is this about?', ts: 1 },
+    kind === 'page' ? { ...read, sources: [{ url: 'https://lakes.example/italy' }] } : read,
+    { role: 'user', content: said, ts: 3 },
+  ]
+  chat.othersRead = true
+  if (kind === 'mail') chat.accountsRead = true
+  if (kind === 'file') chat.fileTainted = true
+  const answer: Message = { role: 'assistant', content: '', ts: 4 }
+  return { chat, answer, toolContext: '', fileContext: '' } as unknown as AnsweringTurn
+}
+
+test.each([
+  ...afterPage.map((one) => ['page', ...one] as const),
+  ...afterMail.map((one) => ['mail', ...one] as const),
+  ...afterMail.map((one) => ['file', ...one] as const),
+])('after a %s: %s', (kind, said, deed) => {
+  const reach = reachOf(turnAfter(said, kind), '')
+  if ('reads' in deed) expect([deed.reads].flat().filter((url) => !reach.mayRead(url))).toEqual([])
+  if ('searches' in deed) expect(reach.maySearch(deed.searches)).toBe(true)
+  if (!('runs' in deed)) return
+  const wide = reach.reachFor(filled(deed.runs))
+  const { passage } = gatekeeper(() => wide!)
+  const asks = (deed.asks ?? []).map((one) => filled(one).split(' ') as [string, string])
+  expect(asks.filter(([method, url]) => !passage(method, new URL(url)))).toEqual([])
+})
