@@ -2,7 +2,6 @@ import { createSubagentJobs, type JobEnd, type SubagentJob } from '#agents/runti
 import type { OutboxRow } from '#agents/runtime/outbox'
 import { r6OutboxFor20 } from '#agents/runtime-services'
 import { isBuilding } from '#builder/lock'
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -86,7 +85,7 @@ async function post({ id, notification }: OutboxRow): Promise<void> {
 function tell(chat: Chat, content: string, more: { outboxId20?: string } = {}): void {
   appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...more })
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
 }
 
 export interface Survivors {

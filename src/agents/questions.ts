@@ -1,7 +1,5 @@
 import { buildQuestion, type FormattedAnswer, formatQuestionAnswers, type Question } from '#agents/runtime/questions'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
 import { save } from '#core/storage'
 
 /** What a reply can be, when it isn't clear which one is wanted. */
@@ -16,7 +14,6 @@ export function r6AskQuestion20(chat: Chat, question: string, { multiple = false
   const asked = buildQuestion(question, kinds, 0, { multiple })
   chat.r6PendingQuestion20 = asked
   save(chat)
-  if (chat.id === state.currentChatId) late.renderMessages?.()
   return asked
 }
 

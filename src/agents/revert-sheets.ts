@@ -8,7 +8,6 @@ import {
   unrevertMessage131,
 } from '#agents/revert'
 import type { DiffEntry } from '#agents/runtime/diffs'
-import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -51,7 +50,7 @@ export function revertStage132(chat: Chat, message: Message): void {
     closeSheet132()
     if (!result) return
     const said = `${filesIn(result.changed)} went back to how they were before that change. Its “Restore” brings it back.`
-    changed(chat)
+    save(chat)
     void late.deliverBuild?.(chat, chat.buildJob!, { said })
     void late.buildRefresh?.(chat.id)
     toast132({ message: `Reverted ${filesIn(result.changed)}`, variant: 'success' })
@@ -72,7 +71,7 @@ function headOf({ path, kind, added, removed }: DiffEntry): Markup {
 /** The way back from there. */
 export function restoreBuild(chat: Chat, message: Message): void {
   if (isBeingBuilt(chat) || !unrevertMessage131(chat, message)) return
-  changed(chat)
+  save(chat)
   void late.deliverBuild?.(chat, chat.buildJob!, { said: 'That change is back.' })
   void late.buildRefresh?.(chat.id)
 }
@@ -178,7 +177,7 @@ export function openPartDelete132(chat: Chat, message: Message): void {
       const isGone = deleteMessagePart132(chat, message, Number(place))
       closeSheet132()
       if (!isGone) return
-      changed(chat)
+      save(chat)
       toast132({ message: 'Step deleted', variant: 'success' })
     },
   })

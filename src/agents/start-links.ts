@@ -1,7 +1,7 @@
 import { importChatUrl129 } from '#agents/import'
 import { createBeside } from '#chats/chat'
 import { noteBrought, writeInComposer } from '#chats/composer'
-import { renderMessages } from '#chats/message-list'
+import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { shareNote76 } from '#files/share'
 import { beginAtBanner } from '#files/shared-chat'
@@ -16,7 +16,7 @@ export function checkPromptDeepLink129(): void {
   const prompt = takeParameter('prompt')
   if (prompt === null) return
   createBeside()
-  renderMessages()
+  repaint()
   if (!prompt) return
   noteBrought(cut(prompt, longestPrompt))
   writeInComposer(cut(prompt, longestPrompt))

@@ -2,12 +2,10 @@ import { pickerAgentModel131 } from '#agents/agent-model'
 import { whyMissing } from '#assistant/known-models'
 import { providerOf } from '#assistant/routes/config'
 import { upcomingChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
-import { findId } from '#kit/page'
+import { findId, setText } from '#kit/page'
 import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customDisplayName85, unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76, wishedModel } from '#models/picked-model'
@@ -29,13 +27,12 @@ interface Choice {
 
 let opened = { preset: '', chat: '' }
 
-/** Whoever changes the model of a chat comes here, so that everything that shows it is right afterwards. */
+/** Whoever changes the model of a chat comes here. */
 export function chooseModel(chat: Chat, { model, tree = false, preset = '' }: Choice): void {
   chat.model76 = model
   if (tree || chat.tree158) chat.tree158 = tree
   opened = { preset, chat: chat.id }
   save()
-  syncModelChip76()
 }
 
 export function presetOf({ id }: Chat): string {
@@ -46,20 +43,15 @@ export function forgetPreset(name: string): void {
   if (opened.preset === name) opened.preset = ''
 }
 
-/** Everything that shows which model answers. */
+/** Beside the composer stands which model answers. */
 export function syncModelChip76(): void {
   const chip = findId('modelChip76')
-  if (chip) {
-    const chat = choosingFor()
-    const { name, missing } = answererOf(chat)
-    const button = chip.closest('button')!
-    chip.textContent = name
-    button.title = missing ? `${name} is ${missing}` : 'Choose the model that answers'
-    button.classList.toggle('missing', missing !== '')
-  }
-  // Below a picture stands whether the model can see it.
-  late.renderPreview?.()
-  repaint()
+  if (!chip) return
+  const { name, missing } = answererOf(choosingFor())
+  const button = chip.closest('button')!
+  setText(chip.id, name)
+  button.title = missing ? `${name} is ${missing}` : 'Choose the model that answers'
+  button.classList.toggle('missing', missing !== '')
 }
 
 /** What answers in a chat, in a word, and why it can't. */

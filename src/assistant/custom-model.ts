@@ -136,7 +136,6 @@ function useModel({ endpoint, name, savedAt }: { endpoint: string; name: string;
   state.customKeySaved85 = savedAt > 0
   state.customKeySavedAt85 = savedAt
   save()
-  late.syncModelChip76?.()
 }
 
 /** Not even the page keeps it. */

@@ -124,6 +124,7 @@ describe('a press', () => {
     pick('local:qwen2.5-coder:32b')
     expect([chat.model76, chat.tree158, isOpen()]).toEqual(['local:qwen2.5-coder:32b', false, false])
     expect(effectiveModel85({ agentModel: '', chat })).toBe('local:qwen2.5-coder:32b')
+    syncModelChip76()
     expect(document.getElementById('modelChip76')!.textContent).toBe('qwen2.5-coder:32b')
     await open()
     pick('local:qwen2.5-coder:32b')
@@ -178,6 +179,7 @@ test('a chosen model that is gone is named, and others are offered', async () =>
   openModelPicker76()
   await vi.waitFor(() => expect(sheet().textContent).toContain('llama3.1:8b is no longer on your server.'))
   expect(names()).toContain('local:qwen2.5-coder:32b')
+  syncModelChip76()
   expect(document.getElementById('modelBtn76')!.title).toBe('llama3.1:8b is no longer on your server')
 })
 

@@ -1,6 +1,7 @@
+import { repaint } from '#core/shows'
 import './model-picker.late.css'
 import { pickerAgentModel131 } from '#agents/agent-model'
-import { chooseModel, choosingFor, shortName, syncModelChip76 } from '#assistant/chat-model'
+import { chooseModel, choosingFor, shortName } from '#assistant/chat-model'
 import { chooseWay, wayRows } from '#assistant/chat-ways'
 import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/known-models'
 import { openModelDrawer156 } from '#assistant/model-drawer'
@@ -66,7 +67,7 @@ async function refresh(): Promise<void> {
   isSilent = !(await askForModels(paintOpen))
   isAsking = false
   paintOpen()
-  syncModelChip76()
+  repaint()
 }
 
 /** The message is answered anew with the model that is chosen. */
@@ -227,7 +228,6 @@ function pick(id: string): void {
 function prefer(id: string): void {
   state.preferredModel76 = id === state.preferredModel76 ? '' : id
   save()
-  syncModelChip76()
 }
 
 /** The chosen one, pressed again, leads back to Auto. */
@@ -261,7 +261,6 @@ sheet.body.addEventListener('change', ({ target }) => {
   const { name, value } = target as HTMLSelectElement
   if (!chooseWay(choosingFor(), name, value)) return
   save()
-  syncModelChip76()
   paintPicker()
 })
 searchField().addEventListener('input', () => filterModelPicker132(searchField().value))

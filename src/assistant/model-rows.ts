@@ -1,4 +1,4 @@
-import { chatModelLine, choosingFor, modelLine, syncModelChip76 } from '#assistant/chat-model'
+import { chatModelLine, choosingFor, modelLine } from '#assistant/chat-model'
 import { askForModels } from '#assistant/known-models'
 import { modelList } from '#assistant/model-list'
 import { late } from '#core/late'
@@ -48,7 +48,6 @@ async function setSingleModel(on: boolean): Promise<void> {
   }
   state.singleModel76 = on
   save()
-  syncModelChip76()
 }
 
 /** One that nobody has set up would leave every question without an answer. */

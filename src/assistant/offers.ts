@@ -1,5 +1,5 @@
 import '#assistant/stand-in'
-import { choosingFor, syncModelChip76 } from '#assistant/chat-model'
+import { choosingFor } from '#assistant/chat-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import {
   activeProviderLine,
@@ -18,7 +18,6 @@ const assistant = {
   findStandIn,
   dsKeyConfigured20,
   providersRoutes20,
-  syncModelChip76,
   checkModelDeepLink159: () => {
     if (!/[?&](?:model|preset)(?:[=&]|$)/.test(location.search)) return
     // A chat that another link brings may have been opened by the time that the file is there.

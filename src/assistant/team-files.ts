@@ -2,7 +2,6 @@ import { downloadText129 } from '#agents/export'
 import { askForModels } from '#assistant/known-models'
 import { chooseMode, drawNewAgent, dropAgent, nextStep, saveAgent, startAgent, stepBack } from '#assistant/new-agent'
 import { applyTeamFile, exportedSetup, teamTarget, teamTargets } from '#assistant/team-setup'
-import { repaintLists } from '#chats/chat'
 import type { TeamAgent } from '#core/records'
 import { paintNow, repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -151,6 +150,5 @@ function approve(): void {
   applyTeamFile(view.pending.file, view.target)
   view.pending = null
   save()
-  repaintLists()
   say('Applied. Connections stayed off and the routines arrived paused.')
 }

@@ -10,8 +10,9 @@ import {
   taskAtWork,
 } from '#browser/task/latest'
 import { addPresses } from '#chats/row-parts'
-import { late, offer, onFirstCall } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
@@ -25,7 +26,7 @@ const VexoraBrowserCard = {
     void import('#browser/task-card')
       .then((file) => {
         card = file
-        late.renderMessages?.()
+        repaint()
       })
       .catch(() => undefined)
     return null

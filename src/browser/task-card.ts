@@ -12,7 +12,6 @@ import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
@@ -157,6 +156,5 @@ export async function openFromCard(url: string, message: Message): Promise<void>
   const news = { state: 'live', note: undefined, profile, sessionId: sessionId ?? undefined } as const
   Object.assign(message.lvCard2, news satisfies Partial<OpenedBrowser>)
   save()
-  late.renderMessages?.()
   bwPublish27()
 }

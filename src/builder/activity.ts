@@ -1,6 +1,7 @@
 import type { ActivityRow, BuildJob, Timeline } from '#builder/job-record'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { progressLine } from '#rules/builds/tasks'
@@ -148,8 +149,7 @@ export function stopBuildTicker(): void {
 
 /** After a build has changed its state. */
 export function buildRefresh(chatId: string): void {
-  guard('Painting the send button', () => late.updateSendBtnState?.(), undefined)
-  late.renderChatList?.()
+  repaint()
   late.refreshCanvas?.(chatId)
-  if (chatId === state.currentChatId) late.renderBuildPanel?.()
+  repaint()
 }

@@ -4,8 +4,6 @@ import type { BuildSpec } from '#builder/requirements'
 import { resolvePassScope20 } from '#builder/scope'
 import { buildHold75 } from '#builder/shared'
 import { conversationOf, moveOn } from '#builder/staged'
-import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { sha256hex20 } from '#rules/hash'
@@ -103,11 +101,9 @@ export function authorizeAndStartBuild20(chat: Chat, spec: BuildSpec, grant: Aut
   const job = jobStart20(spec, grant, chat)
   chat.buildJob = job
   jobEvent20(job, 'allow', 'Build approved — starting from the approved plan')
-  const isNew = !chat.build
   chat.build = true
   moveOn(chat, { buildPermission20: 'CONSUMED', lastAuthorization20: grant })
   save(chat)
-  if (isNew) guard('Showing a chat as one with a build', () => late.renderChatList?.(), undefined)
   return job
 }
 

@@ -102,7 +102,6 @@ export async function handleJobCommand20(command: JobCommand, chat: Chat): Promi
   if (!job) return
   const answer = await carryOut(command, chat, job)
   save(chat)
-  late.renderBuildPanel?.()
   if (answer) await postAssistant20(chat, answer)
 }
 

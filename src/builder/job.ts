@@ -2,9 +2,8 @@ import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { buildLog } from '#builder/activity'
 import type { ActivityRow, BuildJob, FailCode, FileOutcome } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/builds/jobs'
@@ -44,7 +43,7 @@ export function setJobStatus20(job: BuildJob | null | undefined, target: JobStat
   }
   if (!jobTransition(job as { status: string }, target)) return false
   noteChange(job)
-  guard('Showing how a build goes', () => late.renderChatList?.(), undefined)
+  repaint()
   return true
 }
 

@@ -11,6 +11,7 @@ import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late, offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
@@ -62,17 +63,6 @@ const builder = {
     await loadRuns()
     return (await import('#builder/commands')).handleJobCommand20(command, chat)
   },
-  /** Draws the build's card behind the messages. Most chats have none. */
-  renderBuildPanel(): void {
-    const chat = openChat()
-    if (card) card.renderBuildPanel()
-    if (card || !(chat?.build || chat?.buildJob)) return
-    const load = async () => {
-      card = await import('#builder/delivery/card')
-      card.renderBuildPanel()
-    }
-    void guard('Showing a build', load, undefined)
-  },
   /** Opens or folds the card of a chat's build. */
   cardSetOpen20: (chat: Chat, isOpen: boolean) => card?.cardSetOpen20(chat, isOpen),
   foldBuildLog: () => card?.foldBuildLog() ?? false,
@@ -90,7 +80,7 @@ const builder = {
     const load = async () => {
       const { stageActionValid32 } = await import('#builder/stage-action')
       offer({ stageActionValid32 })
-      late.renderMessages?.()
+      repaint()
     }
     void guard('Loading the buttons of a build', load, undefined)
     return null
@@ -128,6 +118,19 @@ const builder = {
   },
   ...onFirstCall(() => import('#builder/gate/verdict'), 'verifyBuild20'),
 }
+/** What a build is at stands behind the messages. Most chats have none. */
+function showBuild(): void {
+  const chat = openChat()
+  card?.renderBuildPanel()
+  if (card || !(chat?.build || chat?.buildJob)) return
+  const load = async () => {
+    card = await import('#builder/delivery/card')
+    card.renderBuildPanel()
+  }
+  void guard('Showing a build', load, undefined)
+}
+shows(showBuild)
+
 type Builder = typeof builder
 
 declare module '#core/late' {

@@ -26,7 +26,6 @@ import { singleFileAskOf } from '#builder/turn-shape'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
 import { save } from '#core/storage'
 import { liveRequirements, type Requirement } from '#memory/ledger'
 import { parseZipName } from '#models/naming'
@@ -132,7 +131,6 @@ async function begin(chat: Chat): Promise<Settled> {
   moveOn(chat, { seedSpec20: null })
   r6PlanLeave20(chat)
   save(chat)
-  if (state.currentChatId === chat.id) guard('Showing the build', () => late.renderBuildPanel?.(), undefined)
   void guard('Running a build', async () => late.buildRunPass?.(chat.id), undefined)
   return { handled: true }
 }

@@ -5,8 +5,8 @@ import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { postAssistant20 } from '#chats/post'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { trackBlob } from '#files/blobs'
 import { mutateZipFile60, type ZipWorkspace } from '#files/zip'
 import { rebuildFixedZip } from '#files/zip-edits'
@@ -90,7 +90,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()
-    late.renderBuildPanel?.()
+    repaint()
   }
 }
 

@@ -1,4 +1,3 @@
-import { repaintLists } from '#chats/chat'
 import { archiveChat103, isArchived103, restoreChat103 } from '#chats/drafts'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -36,7 +35,6 @@ function setArchived(id: string, archived: boolean): void {
   if (archived) archiveChat103(chat)
   else restoreChat103(chat)
   save()
-  repaintLists()
 }
 
 function showChatUndo164(id: string, wasArchived: boolean): void {

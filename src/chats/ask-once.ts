@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import type { ConfirmCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -6,6 +5,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { saysNo, saysSend, saysYes } from '#rules/asks/yes-no'
 
 interface Ask {
@@ -63,7 +63,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
   const approval = guard('Noting a question', () => note(chat, card, text), undefined)
   if (approval) {
-    changed(chat)
+    save(chat)
     void guard(
       'Asking by notification',
       async () => late.pushRegisterApproval153?.(approval, approval.detail, chat.id),
@@ -138,7 +138,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   const { editable = [], buttons = [] } = card ?? {}
   if (hasExpired(ask)) {
     if (card) card.resolved = 'expired'
-    changed(chat)
+    save(chat)
     answer('expired')
     return true
   }
@@ -150,7 +150,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     if (approval?.status === 'pending') Object.assign(approval, { status, decidedAt: Date.now() })
     late.dropResolver105?.(approvalId)
   }
-  changed(chat)
+  save(chat)
   if (state.currentChatId === chat.id && late.isAnswering?.(chat.id)) late.showTyping?.()
   answer(editable.length > 0 ? { choice, fields } : choice || null)
   return true
@@ -169,7 +169,7 @@ export function cancelPendingAsks74(chatId: string): void {
     }
     answer(null)
   }
-  if (asks[0]) changed(asks[0][1].chat)
+  if (asks[0]) save(asks[0][1].chat)
 }
 
 /** Looked up each time: a change in another tab puts copies in the place of a chat's messages. */

@@ -7,9 +7,10 @@ import { namedProjects } from '#chats/projects'
 import { ageGroup } from '#chats/relative-date'
 import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search'
 import type { Chat } from '#core/records'
+import { shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { icon } from '#kit/icons'
-import { paintRow, paintRows } from '#kit/keyed-rows'
+import { paintRows } from '#kit/keyed-rows'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
 import { findId, setText } from '#kit/page'
@@ -28,7 +29,9 @@ const drawer = {
   side: 'drawerChatsList176',
 }
 
-/** Follows every change of a chat. */
+shows(renderChatList)
+
+/** Follows every change of a chat, by itself. */
 export function renderChatList(): void {
   readChatPending164()
   const chats = railPanelChats175().filter(titleHolds)
@@ -93,22 +96,6 @@ function archivedRows(): LazyRow[] {
   const isOpen = isArchiveOpen || chatSearch() !== ''
   const head = html`<button type="button" class="list-age" data-archive-list aria-expanded="${String(isOpen)}">Archived (${chats.length}) ${icon('collapse')}</button>`
   return [() => ['archive', head], ...(isOpen ? chats.map(toRow) : [])]
-}
-
-/** Follows every change of a project, and of what belongs to it. */
-export function renderProjects(): void {
-  const rows = projectRows()
-  for (const place of [panel, drawer]) show(place.projects, rows)
-}
-
-/** A turn has begun or ended in the chat. */
-export function paintChatBadge(chatId: string): void {
-  const chat = state.chats[chatId]
-  if (!chat) return
-  const row = chatRow(chat)
-  for (const { imagine, projects, side } of [panel, drawer]) {
-    for (const list of [imagine, projects, side].flatMap((id) => findId(id) ?? [])) paintRow(list, chatId, row)
-  }
 }
 
 /** While something is searched for, only the projects that hold some of it are shown. */

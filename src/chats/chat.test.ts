@@ -5,6 +5,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'
+import { paintNow, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -19,7 +20,7 @@ function have(...chats: [title: string, fields?: Partial<Chat>][]) {
 
 beforeEach(() => {
   freshState()
-  document.body.innerHTML = `<div id="sidebar" class="open"></div><div id="tempPill" class="on"></div>
+  document.body.innerHTML = `<div id="sidebar" class="open"></div>
     <p class="welcome-sub">This chat won't appear in your history.</p><textarea id="promptInput"></textarea>`
 })
 
@@ -31,11 +32,8 @@ test('a new chat is stored, open and empty, and temporary mode has ended', () =>
   expect(Object.keys(state.chats)).toEqual(['Talk', 'kept', id])
   expect(openChat()).toMatchObject({ id, title: 'New Chat', messages: [], channel76: 'personal' })
   expect(JSON.parse(localStorage.getItem('vexora_v6')!).currentChatId).toBe(id)
-  expect([session.isTemporary, document.querySelector('.on'), composer().placeholder]).toEqual([
-    false,
-    null,
-    'Message Vexora…',
-  ])
+  paintNow()
+  expect([session.isTemporary, composer().placeholder]).toEqual([false, 'Message Vexora…'])
 })
 
 test('an empty open chat is taken again, without what made it special', () => {
@@ -116,11 +114,11 @@ test('an opened chat is seen, painted, and only then taken up again where it was
       throw new Error('no relay')
     },
     isAnswering: (id: string) => id === 'B',
-    renderMessages: note('painted'),
     showTyping: note('typing'),
     resumePending57: note('resumed'),
     flushQueue: note('sent'),
   })
+  shows(note('painted'))
   switchChat('B')
   expect(state.chats.B).toMatchObject({ attentionSeen172: true })
   expect(state.chats.B).not.toHaveProperty('hasNew76')
@@ -154,6 +152,7 @@ test.each([
   have(['Talk'])
   composer().value = 'left over'
   start()
+  paintNow()
   expect(openChat()).toMatchObject({ ...fields, messages: [], ephemeral: false })
   expect([composer().value, composer().placeholder, document.activeElement]).toEqual(['', placeholder, composer()])
 })

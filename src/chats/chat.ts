@@ -8,6 +8,7 @@ import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
+import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
@@ -19,7 +20,6 @@ import { findId } from '#kit/page'
 export function createChat(title = 'New Chat'): string {
   late.clearChatSearch?.()
   leaveTemporary()
-  syncPlaceholder111(null)
   removeChats((chat) => chat.ephemeral && chat.messages.length === 0)
   const open = openChat()
   const unused =
@@ -32,8 +32,6 @@ export function createChat(title = 'New Chat'): string {
   state.currentChatId = chat.id
   wanted = chat.id
   save()
-  repaintLists()
-  late.syncModelChip76?.()
   return chat.id
 }
 
@@ -62,10 +60,8 @@ export function switchChat(id: string): void {
   if (!chat.ephemeral) leaveTemporary()
   save()
   late.clearAttachments?.()
-  if (left === chat) syncPlaceholder111(chat)
-  else showDraft(chat)
-  repaintLists()
-  late.renderMessages?.()
+  if (left !== chat) showDraft(chat)
+  paintNow()
   for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
   closeSidebar()
   readyToType()
@@ -84,7 +80,6 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Telling the relay which chat is open', (chat) => chat.ephemeral || late.sessionsActivePost132?.(chat.id)],
   ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
   ['Bringing back PDF downloads', rehydratePdfCards185],
-  ['Showing the chat’s model', () => late.syncModelChip76?.()],
   ['Searching in it', () => late.findAnew?.()],
   ['Showing its page', (chat) => late.showPageOf?.(chat.id)],
   ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
@@ -105,7 +100,6 @@ export function pinChat(id: string): void {
   else delete chat.pinOrder164
   chat.updated = Date.now()
   save()
-  repaintLists()
 }
 
 export function startImagineChat(): void {
@@ -120,36 +114,24 @@ function startChat(title: string, kind: Partial<Chat>): void {
   const chat = Object.assign(state.chats[createChat(title)]!, kind)
   save()
   showDraft(chat, '')
-  late.renderMessages?.()
-  repaintLists()
   closeSidebar()
   focusComposer()
 }
 
-/** Puts what was typed for a chat back into the composer, under the invitation that fits the chat. */
+/** Puts what was typed for a chat back into the composer. */
 export function showDraft(chat: Chat | null, text: string = draftOf(chat ?? firstChat)): void {
   const field = composerField()
   if (field) field.value = text
-  syncPlaceholder111(chat)
   late.autosizeComposer76?.()
-  late.updateSendBtnState?.()
+  repaint()
 }
 
 export function closeSidebar(): void {
   findId('sidebar')?.classList.remove('open')
 }
 
-/** The lists of chats and of projects both show titles, pins and marks. */
-export function repaintLists(): void {
-  late.renderChatList?.()
-  late.renderProjects?.()
-}
-
 function leaveTemporary(): void {
   session.isTemporary = false
-  findId('tempPill')?.classList.remove('on')
-  late.syncTempBanner187?.()
-  late.paintTempTick76?.()
   const subtitle = document.querySelector('.welcome-sub')
   if (!subtitle) return
   subtitle.textContent = ''
@@ -170,14 +152,16 @@ function canReuse(chat: Chat): boolean {
   return chat.messages.length === 0 && !chat.ephemeral && !chat.mainChat78 && !chat.archived
 }
 
-/** What the open chat is for, said in the composer. */
-export function syncPlaceholder111(chat: Chat | null = openChat()): void {
-  composerField()?.setAttribute('placeholder', invitationOf(chat))
-  late.paintMode111?.()
-}
+// What the open chat is for, said in the composer.
+shows(() => {
+  const field = composerField()
+  const invitation = invitationOf(openChat())
+  if (field && field.placeholder !== invitation) field.placeholder = invitation
+})
 
 function invitationOf(chat: Chat | null): string {
   if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
   if (chat?.build) return 'Describe the project or paste the spec…'
-  return chat?.mode === 'research' ? 'Research a topic…' : 'Message Vexora…'
+  if (chat?.mode === 'research') return 'Research a topic…'
+  return session.appMode === 'work' ? 'Give Vexora a task...' : 'Message Vexora…'
 }

@@ -1,5 +1,4 @@
 import { toggleArchive103 } from '#chats/archive'
-import { changed } from '#chats/changed'
 import { pinChat, switchChat } from '#chats/chat'
 import { deleteChat } from '#chats/delete-chat'
 import { movePinnedChat164 } from '#chats/pinned-chats'
@@ -9,6 +8,7 @@ import { renameChat } from '#chats/titles'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
@@ -59,7 +59,7 @@ function entriesFor(chat: Chat): MenuEntry[] {
 
 function toggleThoughts(chat: Chat): void {
   chat.showThinking129 = chat.showThinking129 === false
-  changed(chat)
+  save(chat)
 }
 
 /** Whoever backs out exports nothing. */

@@ -1,4 +1,4 @@
-import { repaintLists, showDraft } from '#chats/chat'
+import { showDraft } from '#chats/chat'
 import { keepDraft } from '#chats/composer-draft'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -34,8 +34,6 @@ export async function deleteChat(id: string): Promise<void> {
     showDraft(next)
   }
   save()
-  repaintLists()
-  late.renderMessages?.()
 }
 
 /** Ends all that runs for the chat and gives up what it holds. The caller saves and repaints. */

@@ -6,6 +6,7 @@ import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { paintNow } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
@@ -118,7 +119,7 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   late.hideTyping?.()
   save()
   leave()
-  late.renderMessages?.()
+  paintNow()
   late.retrySend20?.(message)
 }
 

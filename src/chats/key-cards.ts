@@ -1,10 +1,11 @@
-import { changed } from '#chats/changed'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { KeyCard } from '#chats/message-fields'
+import { keepRow } from '#chats/painted-rows'
 import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { isStop } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
@@ -38,7 +39,7 @@ const kinds: Kind[] = [
         chat.model76 = null
         save()
       }
-      late.syncModelChip76?.()
+      repaint()
     },
   },
   {
@@ -64,7 +65,7 @@ for (const kind of kinds) {
     [`${kind.hook}-remove`]: (press: Press) => remove(press, kind),
     [`${kind.hook}-cancel`]: ({ message, chat }: Press) => {
       message[kind.field]!.done = true
-      changed(chat)
+      save(chat)
     },
   })
   whenRowStands((row, message) => {
@@ -101,6 +102,7 @@ function forgetError(row: HTMLElement, message: Message, kind: Kind): void {
   const shown = fieldOf(row, kind)?.closest<HTMLElement>('.key-card')
   shown?.querySelector('.codewait74-error138')?.remove()
   if (shown) shown.dataset.keystate138 = 'empty'
+  keepRow(message)
 }
 
 async function store({ element, row, message, chat }: Press, kind: Kind): Promise<void> {
@@ -111,12 +113,12 @@ async function store({ element, row, message, chat }: Press, kind: Kind): Promis
   button.disabled = true
   button.textContent = 'Saving…'
   const key = field.value
-  const saved = await trying(() => kind.store(card, key, message), false)
-  // Whatever came of it, the key leaves the page.
+  // Whatever comes of it, the key leaves the page.
   field.value = ''
+  const saved = await trying(() => kind.store(card, key, message), false)
   if (saved) return
   card.error = `The ${kind.word} could not be saved — check the ${kind.word} and try again.`
-  changed(chat)
+  save(chat)
 }
 
 const armedTime = 3000
@@ -143,7 +145,7 @@ async function remove({ element, message, chat }: Press, kind: Kind): Promise<vo
   } else {
     card.error = `The ${kind.word} could not be removed — try again.`
   }
-  changed(chat)
+  save(chat)
 }
 
 /** The card itself says that something went wrong, so nobody else needs to know. */

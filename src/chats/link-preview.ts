@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -34,7 +33,7 @@ async function look(message: Message, url: string): Promise<void> {
   if (!preview?.ok || !preview.title || !chat?.messages.includes(message)) return
   const { title, description, image } = preview
   message.preview159 = { url, title, description, image, host: preview.host || new URL(url).hostname }
-  changed(chat)
+  save(chat)
 }
 
 function chatOf(message: Message): Chat | undefined {

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatActivity164, readChatPending164 } from '#chats/activity'
 import { toggleArchive103, undoChatClose164 } from '#chats/archive'
-import { paintChatBadge, renderChatList, toggleArchiveList } from '#chats/chat-list'
+import { renderChatList, toggleArchiveList } from '#chats/chat-list'
 import { railPanelGroup177 } from '#chats/listed-chats'
 import { newChat } from '#chats/new-chat'
 import { movePinnedChat164, movePinnedChatBefore164, pinnedChatsForChannel164 } from '#chats/pinned-chats'
@@ -160,7 +160,7 @@ test('a turn that begins changes one row, and the row that has the focus keeps i
   const [first, second] = rows()
   first!.querySelector<HTMLElement>('.cp-dots175')!.focus()
   late.isAnswering = (id) => id === 'a'
-  paintChatBadge('a')
+  renderChatList()
   expect(rows()[0]).not.toBe(first)
   expect(rows()[0]!.textContent).toContain('Working…')
   expect(rows()[1]).toBe(second)

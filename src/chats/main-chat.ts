@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { switchChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { randomDigits } from '#core/ids'
@@ -76,8 +75,7 @@ export function postMainChatSystem78(told: Partial<SystemEntry>): Message | null
   }
   chat.messages.push(message)
   chat.updated = now
-  changed(chat)
-  late.renderChatList?.()
+  save(chat)
   return message
 }
 
@@ -159,7 +157,7 @@ const actions: Record<string, (entry: SystemEntry) => void> = {
     const item = (state.tracked104.list as Reminder[]).find(({ id }) => id === entry.linkRef)
     if (item) Object.assign(item, { status: 'done', updatedAt: Date.now() })
     entry.done = true
-    changed(ensureMainChat78())
+    save(ensureMainChat78())
   },
   'open-connectors': () => {
     late.openSettings76?.()

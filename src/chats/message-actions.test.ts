@@ -3,6 +3,7 @@ import { setVote176, voteFor176 } from '#chats/votes'
 import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { loadMaths } from '#files/libraries'
 import { translateLong74 } from '#models/translate'
@@ -196,7 +197,7 @@ test('a password that the user has revealed stays so when its row is made anew, 
   const shown = () => wordsOf(rowOf(message), '.password > :not([data-pw40-copy])')
   press(rowOf(message), '[data-pw40-reveal]')
   message.content = 'Here it is!'
-  late.renderMessages?.()
+  paintNow()
   expect(shown()).toEqual(['tulip-42', 'Hide'])
   press(rowOf(message), '[data-pw40-reveal]')
   expect(shown()).toEqual(['••••••••••', 'Reveal'])

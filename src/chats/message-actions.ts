@@ -1,6 +1,4 @@
 import { openMore } from '#chats/action-bar'
-import { changed } from '#chats/changed'
-import { renderChatList } from '#chats/chat-list'
 import { focusComposer } from '#chats/composer'
 import { startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
@@ -15,6 +13,7 @@ import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
+import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
@@ -235,7 +234,7 @@ function voteControl(vote: 'up' | 'down', title: string, icon: Control['icon']):
     isOn: (message, chat) => voteFor176(chat, message) === vote,
     press: ({ message, chat }) => {
       const next = setVote176(chat, message, voteFor176(chat, message) === vote ? '' : vote)
-      changed(chat)
+      save(chat)
       showVoteToast176(voteWords[next])
     },
   }
@@ -278,7 +277,7 @@ function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
   message.answerVersionIdx71 = next
   message.content = text
   if (sources) message.sources = sources[next] ?? []
-  changed(chat)
+  save(chat)
 }
 
 /** What the answer answers; nothing while the chat is busy with another answer. */
@@ -302,8 +301,7 @@ async function remove({ message, chat }: Press): Promise<void> {
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
     notify20('done', 'Message deleted.')
   }
-  late.renderMessages?.()
-  renderChatList()
+  repaint()
 }
 
 const longestShared = 5000

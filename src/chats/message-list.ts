@@ -17,13 +17,14 @@ import {
   showQuestion,
 } from '#chats/list-view'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
-import { finishNext, isFinished, isInPage, notePress, rowOf, takeElement } from '#chats/painted-rows'
+import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isUnread } from '#core/looked-at'
 import type { Chat, Message } from '#core/records'
+import { shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
@@ -53,7 +54,36 @@ let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
 let lastSaid = 0
 
-/** The one repaint of the conversation, after every change of it. */
+// The conversation follows the state by itself.
+shows(() => isAsPainted() || renderMessages())
+
+/** What stands on the screen. */
+let now: { list?: HTMLElement; chat?: Chat; messages: readonly Message[]; around: string } = {
+  messages: [],
+  around: '',
+}
+
+/** A repaint that changes nothing would still fold up what the reader has unfolded. */
+function isAsPainted(): boolean {
+  const chat = openChat()
+  if (!chat?.messages.length) return now.messages.length === 0
+  if (now.chat !== chat || now.list !== findId('messages') || now.around !== around(chat)) return false
+  const messages = shownOf(chat)
+  const isSameRow = (message: Message, place: number) =>
+    message === now.messages[place] && (isUpToDate(message, chat) || (finishing !== undefined && !isInPage(message)))
+  return messages.length === now.messages.length && messages.every(isSameRow)
+}
+
+/** What stands there beside the messages. */
+function around(chat: Chat): string {
+  return [...lead(chat).map(([, markup]) => markup), JSON.stringify(chat.r6PendingQuestion20)].join('')
+}
+
+function shownOf(chat: Chat, isOpening = false): Message[] {
+  return chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
+}
+
+/** Shows the conversation as it is at this moment. */
 export function renderMessages(): void {
   updateEmptyChatClass()
   const list = findId('messages')
@@ -63,8 +93,8 @@ export function renderMessages(): void {
   findId('welcome')?.classList.toggle('hidden', !isEmpty)
   document.body.classList.toggle('home20', isEmpty)
   if (isEmpty) {
+    now = { messages: [], around: '' }
     paintRows(list, [])
-    late.renderBuildPanel?.()
     return
   }
   listen(list)
@@ -75,7 +105,8 @@ export function renderMessages(): void {
   const isAsked = isNew && question !== undefined && !cameByItself(question)
   const follows = isOpening || isAsked || followsEnd()
   lastSaid = said
-  const shown = chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
+  const shown = shownOf(chat, isOpening)
+  now = { list, chat, messages: shown, around: around(chat) }
   if (isOpening) noteOpening(chat)
   keepInView(isAsked ? undefined : chat.messages.find((message) => cameByItself(message) && isUnread(message.ts)))
   if (!isAsked) leaveQuestion(isOpening ? undefined : question)
@@ -148,7 +179,6 @@ function paintMessages(
   if (first >= 0) elements.splice(first, 1)
   for (const [place, message] of messages.entries()) takeElement(message, elements[place]!, markups[place]!)
   guard('Showing the answers to a question', () => renderQuestionChips130(chat), undefined)
-  late.renderBuildPanel?.()
 }
 
 /** How many of the newest fill the window. A row is at least so high; tables and narrow windows make it higher. */
@@ -170,9 +200,11 @@ let finishing: ReturnType<typeof setTimeout> | undefined
  */
 function finishRest(list: HTMLElement, chat: Chat, messages: Message[], isAsked = false): void {
   clearTimeout(finishing)
+  finishing = undefined
   const last = messages.findLastIndex((message) => !isFinished(message))
   if (last < 0 && !isAsked) return
   finishing = setTimeout(() => {
+    finishing = undefined
     if (!list.isConnected || openChat() !== chat) return
     const near = last < 0 ? messages.length : messages.length - last - 1 + inTurn
     repaintInPlace(list, () => paintMessages(list, chat, messages, { near }))

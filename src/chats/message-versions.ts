@@ -1,4 +1,3 @@
-import { renderChatList } from '#chats/chat-list'
 import type { MessageVersion } from '#chats/message-fields'
 import { forgetUnsent } from '#chats/unsent'
 import { guard } from '#core/guard'
@@ -28,8 +27,6 @@ export function switchVariant58(message: Message, step: number): void {
   delete chat.pendingGen57
   late.hideTyping?.()
   save()
-  renderChatList()
-  late.renderMessages?.()
   if (chat.build) late.buildRefresh?.(chat.id)
   // A build that was under way in that version goes on by itself.
   setTimeout(() => late.resumePending57?.())

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { changed } from '#chats/changed'
 import { appendChatMessage20, ensureMessageIds20, messageKey, newMessageId20, vexoChatOfMsg70 } from '#chats/message'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -82,15 +81,4 @@ test('a message is found in the chat that holds it, also after its copy has move
   first.messages = []
   expect(vexoChatOfMsg70(message)).toBe('first')
   expect(vexoChatOfMsg70(says('assistant', 'unknown'))).toBe('fork')
-})
-
-test('a change is stored, and shown when its chat is open', () => {
-  const [open, other] = [newChat('open', { id: 'open' }), newChat('other', { id: 'other' })]
-  state.chats = { open, other }
-  state.currentChatId = 'open'
-  late.renderMessages = vi.fn()
-  expect(changed(other)).toBe(true)
-  expect(late.renderMessages).not.toHaveBeenCalled()
-  expect(changed(open)).toBe(true)
-  expect(late.renderMessages).toHaveBeenCalledOnce()
 })

@@ -1,26 +1,20 @@
 import { resolveAsk74 } from '#chats/ask-once'
 import { switchChat } from '#chats/chat'
-import { paintChatBadge, renderChatList, renderProjects } from '#chats/chat-list'
+import '#chats/chat-list'
 import { renderSysCard78 } from '#chats/main-chat'
-import { renderMessages } from '#chats/message-list'
+import '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
 import { maybeAutoTitleR6 } from '#chats/titles'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
-import { whenShown } from '#kit/page'
 
 const chats = {
   clearChatNew76,
   clearChatSearch,
   markChatNew76,
   maybeAutoTitleR6,
-  // A message that was just sent is shown before the lists are.
-  paintChatBadge: (chatId: string) => void whenShown().then(() => paintChatBadge(chatId)),
   postAssistant20,
-  renderChatList,
-  renderMessages,
-  renderProjects,
   renderSysCard78,
   resolveAsk74,
   switchChat,
@@ -31,10 +25,6 @@ type Chats = typeof chats
 
 declare module '#core/late' {
   interface Offers extends Chats {}
-
-  interface Wishes {
-    updateMemInfo(): void
-  }
 }
 
 offer(chats)

@@ -71,6 +71,25 @@ export function isInPage(message: Message): boolean {
   return painted.get(message)?.element?.deref()?.isConnected ?? false
 }
 
+/** Its row is what would be made of it now. */
+export function isUpToDate(message: Message, chat: Chat): boolean {
+  const row = painted.get(message)
+  const element = row?.element?.deref()
+  const own = element && markups.get(element)
+  if (row?.chat !== chat || !own || !element.isConnected) return false
+  return element.matches('.editing') || own.text === markupOf(message, row).text
+}
+
+/** For whoever has brought the row in line with its message by hand, so that it isn't made anew. */
+export function keepRow(message: Message): void {
+  const row = painted.get(message)
+  const element = row?.element?.deref()
+  if (element) markups.set(element, markupOf(message, row!))
+}
+
+const markupOf = (message: Message, { isFinished, chat }: Painted) =>
+  isFinished ? messageRow(message, chat) : waitingRow(message)
+
 function waitingRow(message: Message): Markup {
   return html`<div class="message ${message.role}" data-msg-id74="${messageKey(message)}"><div class="content"><div class="text reading" dir="auto">${message.content}</div></div></div>`
 }

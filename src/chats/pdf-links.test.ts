@@ -17,10 +17,9 @@ const card = (pdfStoreId76: string, fields: Partial<Message> = {}): Message => (
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   URL.createObjectURL = vi.fn(() => 'blob:new')
-  late.renderMessages = vi.fn()
 })
 
-test('lost downloads come back once, each by itself, with one repaint', async () => {
+test('lost downloads come back once, each by itself', async () => {
   const records: Record<string, { text: string }> = { good: { text: btoa('%PDF') }, broken: { text: '§' } }
   late.fileStore20 = { get: vi.fn(async (id) => records[id] ?? null) }
   const messages = [
@@ -34,7 +33,7 @@ test('lost downloads come back once, each by itself, with one repaint', async ()
   state.currentChatId = chat.id
   rehydratePdfCards185(chat)
   rehydratePdfCards185(chat)
-  await vi.waitFor(() => expect(late.renderMessages).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(messages[0]!.pdfBlobUrl).toBeDefined())
   expect(late.fileStore20.get).toHaveBeenCalledTimes(3)
   expect(messages.map((message) => message.pdfBlobUrl)).toEqual([
     'blob:new',

@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { trackBlob } from '#files/blobs'
 
@@ -31,7 +32,7 @@ export function rehydratePdfCards185(chat: Chat): void {
     )
   })
   void Promise.all(links).then((found) => {
-    if (found.includes(true) && chat.id === state.currentChatId) late.renderMessages?.()
+    if (found.includes(true) && chat.id === state.currentChatId) repaint()
   })
 }
 

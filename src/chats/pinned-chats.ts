@@ -1,4 +1,3 @@
-import { repaintLists } from '#chats/chat'
 import { sortChatRows164 } from '#chats/listed-chats'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -35,6 +34,5 @@ function move(group: Chat[], from: number, to: number): boolean {
   group.splice(to, 0, ...group.splice(from, 1))
   for (const [place, chat] of group.entries()) chat.pinOrder164 = place
   save()
-  repaintLists()
   return true
 }

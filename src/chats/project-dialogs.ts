@@ -1,4 +1,3 @@
-import { repaintLists } from '#chats/chat'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { raise } from '#kit/layers'
@@ -70,7 +69,6 @@ function confirmProjectModalSave(): void {
   else if (!subject) state.projects[id] = { id, name, chats: [], instructions: '', members: [] }
   save()
   hide('projectModal')
-  repaintLists()
 }
 
 function saveProjectNotes40(): void {

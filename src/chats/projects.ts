@@ -1,6 +1,7 @@
-import { createChat, repaintLists, switchChat } from '#chats/chat'
+import { createChat, switchChat } from '#chats/chat'
 import { sortChatRows164 } from '#chats/listed-chats'
 import type { Chat, Project } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { closeSheet132, confirmDlg132, openSheet132 } from '#kit/dialogs'
@@ -60,7 +61,7 @@ export async function deleteProject(id: string): Promise<void> {
     state.projects = projects
     for (const chat of chats) chat.projectId = id
   }
-  repaintLists()
+  repaint()
   if (deleted) notify20('done', 'Project deleted.')
   else notify20('fail', 'That project could not be deleted — nothing was changed.')
 }
@@ -108,7 +109,6 @@ export function channelName(id: string): string {
 function moveTo(chat: Chat, place: Partial<Pick<Chat, 'projectId' | 'channel76'>>): void {
   Object.assign(chat, place)
   save()
-  repaintLists()
 }
 
 function chatsOf(projectId: string): Chat[] {

@@ -1,12 +1,12 @@
-import { changed } from '#chats/changed'
 import { writeInComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { hiddenPassword } from '#chats/message-cards'
+import { keepRow } from '#chats/painted-rows'
 import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { state } from '#core/state'
+import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { sayFor } from '#kit/say-for'
 import { imgFallback68 } from '#render/file-cards'
@@ -17,6 +17,7 @@ import { forgetMarkup } from '#render/markdown'
 addPresses({
   'data-log-head': ({ value, element, message, chat }) => {
     message[value as 'stepsOpen' | 'detailsOpen'] = toggle(element, element.nextElementSibling)
+    keepRow(message)
     save(chat)
   },
   'data-show-more63': ({ element, row }) => {
@@ -65,14 +66,13 @@ addPresses({
   'data-codewait74-send': sendCode,
 
   'data-stage-action': ({ value, element, chat, message }) =>
-    stage(element, chat.id, async () => late.handleStageAction20?.(chat, value, message)),
-  'data-add-back54': ({ value, element, chat }) =>
-    stage(element, chat.id, async () => late.handleAddBack54?.(chat, value)),
+    stage(element, async () => late.handleStageAction20?.(chat, value, message)),
+  'data-add-back54': ({ value, element, chat }) => stage(element, async () => late.handleAddBack54?.(chat, value)),
 
   'data-voice-audio-remove63': ({ message, chat }) => {
     URL.revokeObjectURL(message.voiceAudio63 ?? '')
     delete message.voiceAudio63
-    changed(chat)
+    save(chat)
   },
 })
 
@@ -117,7 +117,7 @@ async function answerOffline({ element, message, chat }: Press): Promise<void> {
       ts: Date.now(),
     })
   }
-  changed(chat)
+  save(chat)
 }
 
 /** A question whose asker is gone, as after a reload, must not go on looking alive. */
@@ -128,7 +128,7 @@ function confirm({ value, element, message, chat }: Press): void {
   const waits = late.resolveAsk74?.(value, element.dataset.choice74 ?? '', fields) ?? false
   if (waits || !message.confirm74 || message.confirm74.resolved) return
   message.confirm74.resolved = 'expired'
-  changed(chat)
+  save(chat)
 }
 
 async function sendCode({ element, row, message, chat }: Press): Promise<void> {
@@ -139,14 +139,15 @@ async function sendCode({ element, row, message, chat }: Press): Promise<void> {
   const taken = await guard('Handing over a code', async () => late.lvFeedCode74?.(chat.id, code), false)
   if (taken && message.codeWait74) {
     message.codeWait74.done = true
-    changed(chat)
+    save(chat)
   } else {
     button.disabled = false
   }
 }
 
-async function stage(button: HTMLElement, chatId: string, work: () => Promise<unknown>): Promise<void> {
+async function stage(button: HTMLElement, work: () => Promise<unknown>): Promise<void> {
   ;(button as HTMLButtonElement).disabled = true
   await guard('A step of a build', work, undefined)
-  if (state.currentChatId === chatId) late.renderMessages?.()
+  ;(button as HTMLButtonElement).disabled = false
+  repaint()
 }

@@ -12,7 +12,7 @@ import type { Markup } from '#kit/markup'
  *   addControls({ 'data-tts': { title: 'Read aloud', icon: 'speak', rows: ['assistant'], in: 'more', press: readAloud } })
  *   whenRowStands((row, message) => drawCharts(row, message))
  *
- * A press changes the record and calls `changed(chat)`. Every row's markup is then made from its record, and a row whose
+ * A press changes the record and calls `save(chat)`. Every row's markup is then made from its record, and a row whose
  * markup has changed becomes a new element; the others stay as they are. So what a row shows has to come from its pieces
  * and marks, and what lives only in an element is gone with it. A control is on the page as soon as it has been added, so
  * one whose feature is missing is never seen. Controls that stand in a piece (a button of a card) are no entries of the

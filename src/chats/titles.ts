@@ -1,4 +1,3 @@
-import { repaintLists } from '#chats/chat'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -26,7 +25,6 @@ export async function renameChat(id: string): Promise<void> {
   chat.title = title
   chat.updated = Date.now()
   save()
-  repaintLists()
 }
 
 /** A chat that began without words, with a file or a picture, is named by a model after its first text. */
@@ -42,5 +40,4 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
   const answer = await guard('Naming a chat', ask, '')
   if (!answer?.trim() || !(await titleRaceGuard(chat, title, answer)).ok) return
   save()
-  repaintLists()
 }

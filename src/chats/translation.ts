@@ -1,7 +1,7 @@
-import { changed } from '#chats/changed'
 import type { Press } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { tookTooLong, translateLong74 } from '#models/translate'
 import { stretches } from '#rules/answers/fences'
 import { detectSourceLang76, sameLanguage76 } from '#rules/language/languages'
@@ -43,7 +43,7 @@ function withCode(text: string, code: string[]): string {
 export async function translateMessage({ element, message, chat }: Press): Promise<void> {
   if (message.translation20) {
     delete message.translation20
-    changed(chat)
+    save(chat)
     return
   }
   const button = element as HTMLButtonElement
@@ -57,7 +57,7 @@ export async function translateMessage({ element, message, chat }: Press): Promi
   } finally {
     button.disabled = false
   }
-  changed(chat)
+  save(chat)
 }
 
 function reasonOf(error: unknown): string {

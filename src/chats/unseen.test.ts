@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { clearChatNew76, markChatAttentionSeen172, markChatNew76, newDotHtml149 } from '#chats/unseen'
-import { late } from '#core/late'
 import { readState } from '#core/read-state'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -10,7 +9,6 @@ beforeEach(() => {
   freshState()
   state.chats = { open: newChat('Open', { id: 'open' }), other: newChat('Other', { id: 'other' }) }
   state.currentChatId = 'open'
-  late.renderChatList = vi.fn()
   Object.assign(readState, { cleared: {}, dirty: false })
 })
 
@@ -19,7 +17,6 @@ test('a mark only gets worse, and keeps its time', () => {
   const outcomes = ['odd', 'empty', 'success', 'failure', 'empty']
   expect(outcomes.map((outcome) => markChatNew76('other', outcome))).toEqual([true, true, false, true, false])
   expect(state.chats.other).toMatchObject({ hasNew76: true, unreadAt76: 5, newOutcome149: 'failure' })
-  expect(late.renderChatList).toHaveBeenCalledTimes(3)
   expect(newDotHtml149(state.chats.other!).text).toContain('aria-label="A reply failed"')
 })
 

@@ -1,5 +1,4 @@
 import type { ReplyOutcome } from '#chats/chat-fields'
-import { late } from '#core/late'
 import { readState } from '#core/read-state'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -24,7 +23,6 @@ export function markChatNew76(chatId: string, outcome?: string): boolean {
   chat.newOutcome149 = found
   if (!chat.hasNew76) Object.assign(chat, { hasNew76: true, unreadAt76: Date.now() })
   save()
-  late.renderChatList?.()
   return true
 }
 

@@ -169,8 +169,6 @@ async function takeDeletions(push: Push): Promise<void> {
     if (state.currentChatId === chat.id) state.currentChatId = null
   }
   save()
-  late.renderChatList?.()
-  late.renderMessages?.()
 }
 
 /** What hasn't changed since it was stored there needs no second look. */
@@ -233,8 +231,6 @@ function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean): void {
   const theirs = readChats({ [chat.id]: stored })?.[chat.id]
   if (!theirs || !joinChat(chat, theirs, isFormer)) return
   save(chat)
-  late.renderChatList?.()
-  if (state.currentChatId === chat.id) late.renderMessages?.()
 }
 
 /** Null when no node can say. */

@@ -7,6 +7,7 @@ import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { pullHistory76 } from '#core/restore'
 import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
@@ -101,7 +102,7 @@ function takeReadState(): Promise<boolean> {
       const chat = state.chats[chatId]
       if (chat && reconcileRead150(chat, at) === 'clear') hasCleared = late.clearChatNew76?.(chatId) || hasCleared
     }
-    if (hasCleared) late.renderChatList?.()
+    if (hasCleared) repaint()
     if (!hasCleared && Object.keys(pending).length === waiting) return null
     return { v: 150, cleared: pruneCleared150(cleared, Date.now()), pending }
   })

@@ -101,8 +101,6 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
   }
   if (!isNew) return true
   const saving = stored()
-  late.renderChatList?.()
-  late.renderMessages?.()
   const isSaved = await saving
   if (!isSaved) offerAgain()
   // Those of a paired device are its own.

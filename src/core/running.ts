@@ -1,5 +1,5 @@
 import type { Generation } from '#core/generation'
-import { late } from '#core/late'
+import { repaint } from '#core/shows'
 
 /** Each chat's live turns, oldest first. An empty list is never kept. */
 const turns = new Map<string, Generation[]>()
@@ -47,7 +47,7 @@ export function genStart(chatId: string): Generation {
   turns.set(chatId, [...(turns.get(chatId) ?? []), generation])
   quiet.abort()
   quiet = new AbortController()
-  late.paintChatBadge?.(chatId)
+  repaint()
   return generation
 }
 
@@ -58,7 +58,7 @@ export function genEnd81(generation: Generation): void {
   if (others.length > 0) turns.set(chatId, others)
   else turns.delete(chatId)
   if (!isAnyTurnRunning()) for (const wake of waiting.splice(0)) wake()
-  late.paintChatBadge?.(chatId)
+  repaint()
 }
 
 /** Stops the newest turn of the chat; an older one runs on until it is stopped itself. */

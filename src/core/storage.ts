@@ -195,7 +195,6 @@ function afterWrite(saved: boolean): boolean {
   lastWriteHeld = saved
   if (saved) {
     holdDeviceValues()
-    late.updateMemInfo?.()
     late.hideStorageFull54?.()
     askToPersist()
   } else late.showStorageFull54?.()
@@ -363,7 +362,7 @@ export function load(): void {
 async function readRest(): Promise<void> {
   await readOn()
   // Where a chat is listed may depend on what was said there.
-  late.renderChatList?.()
+  repaint()
 }
 
 /** Other tabs ring when they have written. */

@@ -1,5 +1,5 @@
 import { newId } from '#core/ids'
-import { late } from '#core/late'
+import { repaint } from '#core/shows'
 
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
 export interface Attachment extends Found {
@@ -113,7 +113,7 @@ export const reading: WeakMap<Attachment, AbortController> = new WeakMap()
 export function clearAttachments(): void {
   if (attachedFiles.length === 0) return
   attachedFiles.length = 0
-  late.renderPreview?.()
+  repaint()
 }
 
 /** Whether a model can use anything of it. */

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { session, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { readers } from '#files/readers/table'
 import { fileStore20 } from '#files/store'
-import { renderPreview } from '#render/attachment-tiles'
+import '#render/attachment-tiles'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -16,7 +16,6 @@ beforeEach(() => {
   freshState()
   openPage()
   attachedFiles.length = 0
-  late.renderPreview = renderPreview
 })
 
 const text = (name: string, content = 'Hi') => new File([content], name)
@@ -86,6 +85,7 @@ test('a file that is taken away while it is read ends its reading and leaves not
   const done = handleFiles([text('a.txt')])
   await vi.waitFor(() => expect(attachedFiles).toHaveLength(1))
   await new Promise((go) => setTimeout(go))
+  paintNow()
   document.querySelector<HTMLElement>('[data-remove]')!.click()
   await done
   expect([stopped, attachedFiles.length, (await fileStore20.listAll()).length]).toEqual([true, 0, before])

@@ -1,6 +1,6 @@
 import { focusComposer } from '#chats/composer'
 import { failureLog, isStop } from '#core/guard'
-import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
 import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
@@ -88,5 +88,5 @@ async function read(item: Attachment): Promise<void> {
 }
 
 function show(): void {
-  late.renderPreview?.()
+  repaint()
 }

@@ -1,5 +1,4 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { blobToBase6476 } from '#files/share'
@@ -31,5 +30,4 @@ async function store(message: Message, blob: Blob, id: string): Promise<void> {
   message.pdfStoreFailed76 = true
   message.content += onlyNow
   save()
-  late.renderMessages?.()
 }

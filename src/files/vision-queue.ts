@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
 import { readDevice, writeDevice } from '#core/device-store'
@@ -6,6 +5,7 @@ import { guard } from '#core/guard'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { answerWithVision, type VisionImage, type VisionResult } from '#files/vision'
 import { shouldQueue } from '#relay/connection'
@@ -152,7 +152,7 @@ async function post(chat: Chat, text: string): Promise<boolean> {
   const posted = await postAssistant20(chat, text).catch(() => null)
   const isThere = posted ?? chat.messages.some(({ role, content }) => role === 'assistant' && content.includes(text))
   if (!isThere) return false
-  if (!posted) changed(chat)
+  if (!posted) save(chat)
   markChatNew76(chat.id)
   return true
 }

@@ -50,16 +50,6 @@ export function paintRows(
   putFocusBack(now)
 }
 
-/** Makes one row anew, where the list shows it. */
-export function paintRow(list: Element, key: string, markup: Markup): void {
-  const shown = lists.get(list)
-  if (!shown?.has(key)) return
-  paintRows(
-    list,
-    Array.from(shown, ([one, row]) => [one, one === key ? markup : row.markup]),
-  )
-}
-
 /** The same control of the same row; when the row is gone, of the one that has taken its place. */
 function keepFocus(list: Element, before: ReadonlyMap<string, Shown>): (now: ReadonlyMap<string, Shown>) => void {
   const active = document.activeElement

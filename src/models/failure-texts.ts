@@ -1,10 +1,10 @@
-import { changed } from '#chats/changed'
 import { switchChat } from '#chats/chat'
 import { vexoChatOfMsg70 } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { genStop } from '#core/running'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
@@ -234,7 +234,7 @@ export function rescue87(button: HTMLButtonElement, notice: Message): void {
   button.textContent = 'Answering…'
   if (chat.id !== state.currentChatId) switchChat(chat.id)
   chat.messages.splice(place, 1)
-  changed(chat)
+  save(chat)
   genStop(chat.id)
   late.retrySend20?.(question)
 }

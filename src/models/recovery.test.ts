@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
 import { genStart, genStop } from '#core/running'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
@@ -126,6 +127,7 @@ describe('further walks', () => {
     await vi.advanceTimersByTimeAsync(2500 + 1000)
     genStop('A')
     expect((await reply).text).toMatch(/^That answer could not come through/)
+    paintNow()
     expect(vi.getTimerCount()).toBe(0)
   })
 

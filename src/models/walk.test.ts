@@ -3,6 +3,7 @@ import { usePublicServices } from '#core/config'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
@@ -420,6 +421,7 @@ test('Stop ends the call under way, and nobody else is asked', async () => {
   await reply
   expect(trail()).toEqual(['unified-stream terminal empty', 'unified cancelled timeout'])
   expect(circuit85.unified).toBeUndefined()
+  paintNow()
   expect(vi.getTimerCount()).toBe(0)
 })
 

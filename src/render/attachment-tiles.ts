@@ -1,6 +1,7 @@
 import { composerField } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { shows } from '#core/shows'
 import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -8,11 +9,12 @@ import { findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { previewIcon76 } from '#render/file-cards'
 
+shows(renderPreview)
+
 /** Shows the files that wait in the composer, each with how far it could be read. */
 export function renderPreview(): void {
-  late.updateSendBtnState?.()
   const box = findId('filePreview')
-  if (!box) return
+  if (!box || (attachedFiles.length === 0 && !drawn.get(box)?.length)) return
   wire(box)
   const before = drawn.get(box)?.length ?? 0
   drawn.set(box, [...attachedFiles])

@@ -1,9 +1,9 @@
 import { focusComposer } from '#chats/composer'
-import { renderMessages } from '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { asFile, downloadBlob } from '#files/downloads'
@@ -159,7 +159,7 @@ export async function deleteFile105(): Promise<void> {
     save()
   }
   closeFileSheet()
-  renderMessages()
+  repaint()
 }
 
 async function annotateFile105(): Promise<void> {

@@ -1,7 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
 import '#render/widgets'
-import { renderPreview, tileSizeFor76 } from '#render/attachment-tiles'
+import { tileSizeFor76 } from '#render/attachment-tiles'
 import { renderChart68 } from '#render/charts'
 import { sanitize, stripToolTail } from '#render/clean-up'
 import { deleteGate105 } from '#render/delete-gate'
@@ -19,7 +19,6 @@ const render = {
   openTray105,
   previewCardHtml159,
   renderChart68,
-  renderPreview,
   resolveImageDisplay76,
   sanitize,
   setReply105,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { createQuoteSelection, Weakness17QuoteSelection } from '#render/quotes'
 import { rowOf, says, showChat } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
@@ -23,7 +23,7 @@ test('what was selected in a message is known after the selection has gone', () 
   showChat([says('user', 'Hi'), message])
   select(rowOf(message).querySelector('.text'))
   message.vote63 = 'up'
-  late.renderMessages?.()
+  paintNow()
   select(null)
   expect(Weakness17QuoteSelection.getCached()).toMatchObject({ text: 'One two', messageId: message.id20 })
 })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Message } from '#core/records'
+import { paintNow } from '#core/shows'
 import { openPicker173, readFreq173, recordFreq173 } from '#render/emoji-picker'
 import { keyOf, normReactions105, react, toggleReaction105 } from '#render/reactions'
 import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
@@ -47,6 +48,7 @@ test('a chip shows a reaction and takes it back', () => {
   const chat = showChat([message])
   react(chat, message, '👍')
   react(chat, message, '🎉')
+  paintNow()
   expect(wordsOf(rowOf(message), '.react-row105 button')).toEqual(['👍 1', '🎉 1'])
   press(rowOf(message), '[data-react105="plus"]')
   expect(wordsOf(rowOf(message), '.react-row105 button')).toEqual(['🎉 1'])

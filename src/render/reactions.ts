@@ -1,8 +1,8 @@
-import { changed } from '#chats/changed'
 import { messageKey } from '#chats/message'
 import { addPieces, addPresses } from '#chats/row-parts'
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
@@ -68,7 +68,7 @@ export function react(chat: Chat, message: Message, emoji: string): void {
   const key = keyOf(emoji)
   const reactions = toggleReaction105(message, key)
   if (!reactions) return
-  changed(chat)
+  save(chat)
   if (reactions.mine.includes(key)) popUp(message, key)
 }
 

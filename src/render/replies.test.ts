@@ -3,6 +3,7 @@ import { switchChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import * as clipboard from '#kit/clipboard'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
@@ -34,10 +35,10 @@ test('a reply waits for the next message of its own chat', () => {
   expect(appendChatMessage20(chat, says('assistant', 'Me too')).replyTo).toBeUndefined()
   const reply = appendChatMessage20(chat, says('user', 'Why?'))
   expect([reply.replyTo, chip()]).toEqual([parent.id20, []])
-  late.renderMessages?.()
+  paintNow()
   expect(wordsOf(rowOf(reply), '.reply-quote105 > span')).toEqual(['Vexora', 'A bold answer'])
   chat.messages.shift()
-  late.renderMessages?.()
+  paintNow()
   expect(wordsOf(rowOf(reply), '.reply-quote105')).toEqual([])
 })
 
@@ -68,6 +69,7 @@ test('what is selected is copied in the order of the chat, and other chats keep 
   showChat(messages)
   for (const place of [3, 1, 0, 2, 2]) toggleSelect105(messages[place]!)
   expect(count()).toEqual(['4 selected'])
+  paintNow()
   expect(document.querySelectorAll('.message.is-selected105 [aria-checked="true"]')).toHaveLength(3)
   press(document, '[data-sel105="copy"]')
   expect(copied).toHaveBeenCalledWith('One\n\nThree')
@@ -80,6 +82,7 @@ test('what is deleted is gone at once, and is never sent later', () => {
   toggleSelect105(chat.messages[1]!)
   toggleSelect105(queued)
   selectAction105('delete')
+  paintNow()
   expect(wordsOf(document, '.message .text')).toEqual(['One'])
   expect([_readQueue(), chat.pendingGen57, state.chats[chat.id]!.messages.length]).toEqual([[], undefined, 1])
 })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '#core/records'
+import { paintNow } from '#core/shows'
 import { closeTray105 } from '#render/reaction-tray'
 import { peekPending105, takePending105 } from '#render/replies'
 import { wireRowGestures } from '#render/row-gestures'
@@ -35,6 +36,7 @@ function swipe(right: number, down: number, time: number, on = '.text'): void {
   if (right || down) point('pointermove', 100 + right, 100 + down)
   vi.advanceTimersByTime(time)
   point('pointerup', 100 + right, 100 + down)
+  paintNow()
 }
 
 const hearts = () => wordsOf(rowOf(message), '.react-chip105')

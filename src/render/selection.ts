@@ -1,13 +1,13 @@
-import { changed } from '#chats/changed'
 import { closeSidebar, createChat } from '#chats/chat'
 import { noteBrought, writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
 import { addMarks, addPresses, whenRowStands } from '#chats/row-parts'
 import { forgetUnsent } from '#chats/unsent'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
+import { save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
@@ -29,13 +29,13 @@ export function toggleSelect105(message: Message): void {
   if (place >= 0) selected105.splice(place, 1)
   else selected105.push(key)
   syncSelectBar105()
-  late.renderMessages?.()
+  repaint()
 }
 
 export function clearSelection105(): void {
   selected105.length = 0
   syncSelectBar105()
-  late.renderMessages?.()
+  repaint()
 }
 
 const actions = { copy: 'Copy', delete: 'Delete', forward: 'Forward', cancel: 'Cancel' }
@@ -74,13 +74,13 @@ function remove(chat: Chat, messages: Message[]): void {
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
     chat.messages.splice(chat.messages.indexOf(message), 1)
   }
-  changed(chat)
+  save(chat)
 }
 
 /** Into a new chat's composer. Whether it's sent is up to the user. */
 function forward(text: string): void {
   createChat()
-  late.renderMessages?.()
+  repaint()
   closeSidebar()
   noteBrought(text)
   writeInComposer(text)

@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { addPieces, addPresses, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
@@ -23,7 +22,7 @@ addPieces({ widget: ({ role, widget104 }) => role === 'assistant' && renderWidge
 addPresses({
   'data-w104-toggle': ({ value, element, chat }) => {
     toggleListItem104(state.widgets104.states, element.dataset.widgetId ?? '', value)
-    changed(chat)
+    save(chat)
   },
 })
 

@@ -1,10 +1,9 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { stored } from '#core/storage'
+import { save, stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import type { ModelMessage } from '#models/types'
 import { getState } from '#relay/connection'
@@ -161,7 +160,7 @@ async function answerHere(turn: PendingJob): Promise<void> {
   const message = chat?.messages.findLast(({ id20 }) => id20 === userMsgId20)
   if (!chat || !message || late.turnAlreadyReplied81?.(chat, userMsgId20)) return
   chat.pendingGen57 = { t: Date.now(), tries: 0, text: message.content, msgId20: userMsgId20! }
-  changed(chat)
+  save(chat)
   late.resumePending57?.()
 }
 
@@ -169,5 +168,5 @@ function settleLabel(chat: Chat, message: Message): void {
   if (message.sendState20 === 'sending') delete message.sendState20
   delete chat.pendingGen57
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
 }

@@ -1,6 +1,5 @@
 import { type DeviceList, deviceList } from '#core/device-list'
 import { countDevice } from '#core/device-store'
-import { late } from '#core/late'
 import { isRecord } from '#rules/record'
 
 /** Work that was given away, until what came of it stands in its chat. */
@@ -25,22 +24,13 @@ export interface PendingJob {
 }
 
 const name = 'vexora-job:'
-const list = deviceList(name, readJob, (one, other) => (one.createdAt ?? 0) - (other.createdAt ?? 0))
 
 /** The rows of the chats tell of them. */
-export const pendingJobs: DeviceList<PendingJob> = {
-  ...list,
-  put(job) {
-    const isKept = list.put(job)
-    late.renderChatList?.()
-    return isKept
-  },
-  remove(id) {
-    const wasThere = list.remove(id)
-    if (wasThere) late.renderChatList?.()
-    return wasThere
-  },
-}
+export const pendingJobs: DeviceList<PendingJob> = deviceList(
+  name,
+  readJob,
+  (one, other) => (one.createdAt ?? 0) - (other.createdAt ?? 0),
+)
 
 /** Without reading any. */
 export function hasPendingJobs(): boolean {
@@ -59,7 +49,9 @@ export function isAtNode86(chatId: string, messageId: string): boolean {
 }
 
 export function turnsOf(chatId: string, messageId: string): PendingJob[] {
-  return list.all().filter((job) => job.type === 'turn' && job.chatId === chatId && job.userMsgId20 === messageId)
+  return pendingJobs
+    .all()
+    .filter((job) => job.type === 'turn' && job.chatId === chatId && job.userMsgId20 === messageId)
 }
 
 function readJob(value: unknown): PendingJob | null {

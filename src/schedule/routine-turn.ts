@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { composerField } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
@@ -14,6 +13,7 @@ import {
   untilQuiet,
 } from '#core/running'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { shouldQueue } from '#relay/connection'
 import { isFailed } from '#render/failure-answers'
 
@@ -47,7 +47,7 @@ function forgetFailure(text: string, chat: Chat): void {
   const reply = chat.messages[place + 1]
   if (place < 0 || reply?.role !== 'assistant' || !isFailed(reply)) return
   chat.messages.splice(place, 2)
-  changed(chat)
+  save(chat)
 }
 
 async function makeRoom(chatId: string): Promise<void> {

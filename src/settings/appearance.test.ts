@@ -7,6 +7,7 @@ import {
   followDeviceTheme,
   setLayout76,
   syncAppearance76,
+  syncTextSize76,
 } from '#settings/appearance'
 import { effectiveLayout76, storedTheme76 } from '#settings/theme'
 import { deviceWith } from '../../tests/support/device'
@@ -68,6 +69,7 @@ test.each([
   ['abc', 0, '0.788', '13px'],
 ])('the text size %s', (setting, stored, scale, shown) => {
   applyTextSize76(setting)
+  syncTextSize76()
   expect([state.textSize76, root.style.getPropertyValue('--ts')]).toEqual([stored, scale])
   expect([find('#textSizeVal189').textContent, (find('#textSizeSlider76') as HTMLInputElement).value]).toEqual([
     shown,

@@ -57,14 +57,16 @@ export function followDeviceTheme(): void {
 
 export function applyTextSize76(setting: unknown): void {
   state.textSize76 = wholeSetting(setting)
-  syncTextSize76()
   save()
 }
 
 export function syncTextSize76(): void {
   const setting = wholeSetting(state.textSize76)
   const pixels = textSizePx76(setting)
-  document.documentElement.style.setProperty('--ts', (pixels / 16.5).toFixed(3))
+  const { style } = document.documentElement
+  const scale = (pixels / 16.5).toFixed(3)
+  // The same size would still have the whole page styled anew.
+  if (style.getPropertyValue('--ts') !== scale) style.setProperty('--ts', scale)
   for (const id of ['textSizeSlider76', 'textSizeSliderDesktop76']) {
     const slider = findId<HTMLInputElement>(id)
     if (!slider) continue

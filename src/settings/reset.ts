@@ -3,6 +3,7 @@ import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { resetState, session } from '#core/state'
 import { page } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
@@ -12,7 +13,7 @@ import { deleteBlob } from '#relay/history'
 import { relayBases76 } from '#relay/nodes'
 import { deleteDropped } from '#schedule/client'
 import { dropAllReminders } from '#schedule/mirror'
-import { applyTheme76, syncTextSize76 } from '#settings/appearance'
+import { applyTheme76 } from '#settings/appearance'
 import { closeSettings76 } from '#settings/frame'
 
 /** A page that is still there then has not been loaded anew, and saves again. */
@@ -39,6 +40,8 @@ export async function resetVexora76(): Promise<void> {
   dropAllReminders()
   if (stuck.length > 0) writeDevice('vexora_reset_stuck64', stuck)
   await forgetDevice()
+  guard('Showing the usual look', () => applyTheme76('system'), undefined)
+  closeSettings76()
   repaint()
   await deleteCopies(Object.keys(pushed), key)
   await deleteDropped()
@@ -46,18 +49,6 @@ export async function resetVexora76(): Promise<void> {
   setTimeout(() => {
     session.resetting76 = false
   }, untilLoaded)
-}
-
-function repaint(): void {
-  const steps: [string, () => unknown][] = [
-    ['look', () => applyTheme76('system')],
-    ['text size', syncTextSize76],
-    ['model', () => late.syncModelChip76?.()],
-    ['chats', () => late.renderChatList?.()],
-    ['conversation', () => late.renderMessages?.()],
-    ['settings', closeSettings76],
-  ]
-  for (const [name, step] of steps) guard(`Repainting after a reset: ${name}`, step, undefined)
 }
 
 async function deleteCopies(ids: string[], key: string): Promise<void> {

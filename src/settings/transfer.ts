@@ -1,7 +1,6 @@
 import { downloadText129 } from '#agents/export'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -101,8 +100,7 @@ async function take(data: Record<string, unknown>, chats: Record<string, Chat>):
     repaint()
     await files.undo()
   }
-  late.renderChatList?.()
-  late.renderMessages?.()
+  repaint()
   const known = Object.keys(chats).length - Object.keys(fresh).length
   if (isSaved) notify20(summary(merged, known, files.restored, files.lost))
   else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')

@@ -13,13 +13,12 @@ import { late } from '#core/late'
 import { beforeTakingOver, isMainTab, whenMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
-import { followOtherTabs, load, savingHeld, watchOtherTabs, whenTakenOver } from '#core/storage'
+import { followOtherTabs, load, savingHeld, watchOtherTabs } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
-import { syncTextSize76 } from '#settings/appearance'
 import { checkSearchDeepLink103, restoreDraft, startQuietWork } from '#shell/after-start'
 import { bind } from '#shell/bind'
 import { openLinkedChat } from '#shell/chat-link'
@@ -82,9 +81,7 @@ export const steps: Step[] = [
   { name: 'draw the open chat', run: renderMessages, vital: true },
   // The focus has the page laid out, so it waits until all is there.
   { name: 'be ready for the first words', run: readyToType },
-  { name: 'redraw after other tabs', run: redrawAfterOtherTabs },
   { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
-  { name: 'show what memory holds', run: () => late.updateMemInfo?.(), vital: true },
   { name: 'run the builder', run: () => void late.initRunner?.(), in: 'builder' },
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
   { name: 'ask who is there', run: () => void askWhoIsThere(), in: 'app' },
@@ -114,16 +111,6 @@ export function init(): void {
 
 function isFresh(): boolean {
   return state.facts.length === 0 && !Object.values(state.chats).some((chat) => chat.messages.length > 0)
-}
-
-function redrawAfterOtherTabs(): void {
-  whenTakenOver((changed) => {
-    renderChatList()
-    syncTextSize76()
-    const open = openChat()
-    // It would close the menus of a conversation that is as it was.
-    if (!open || changed.has(open.id)) renderMessages()
-  })
 }
 
 function settleRead(chats: readonly Chat[]): void {

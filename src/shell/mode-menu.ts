@@ -1,12 +1,11 @@
-import { closeSidebar, createChat, startBuildChat, syncPlaceholder111 } from '#chats/chat'
-import { renderChatList } from '#chats/chat-list'
+import { closeSidebar, createChat, startBuildChat } from '#chats/chat'
 import { focusComposer } from '#chats/composer'
-import { renderMessages } from '#chats/message-list'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { closeMenu } from '#kit/menus'
-import { byId, onPress } from '#kit/page'
+import { byId, onPress, setText } from '#kit/page'
 import { openAbove } from '#shell/composer-menu'
 
 const modeKey = 'vexora_mode111'
@@ -32,6 +31,7 @@ export function wireModeMenu(): void {
   const menu = byId('effortMenu177')
   openAbove(byId('effortBtn68'), menu)
   onPress(menu, { 'data-mode111': pickMode111 })
+  shows(paintMode111)
   paintMode111()
 }
 
@@ -45,9 +45,10 @@ export function currentMode(): string {
 
 export function paintMode111(): void {
   const current = currentMode()
-  byId('effortLabel68').textContent = modes[current]!.label
+  setText('effortLabel68', modes[current]!.label)
   for (const entry of byId('effortMenu177').querySelectorAll<HTMLElement>('[data-mode111]')) {
     const chosen = entry.dataset.mode111 === current
+    if (entry.getAttribute('aria-checked') === String(chosen)) continue
     entry.setAttribute('aria-checked', String(chosen))
     entry.querySelector('.em-check177')!.textContent = chosen ? '✓' : ''
   }
@@ -65,8 +66,7 @@ export function pickMode111(name: string): void {
     delete open.mode
     save(open)
   }
-  paintMode111()
-  syncPlaceholder111()
+  repaint()
 }
 
 function startResearchChat177(): void {
@@ -75,9 +75,6 @@ function startResearchChat177(): void {
     state.chats[createChat('Research')]!.mode = 'research'
     save()
   }
-  renderMessages()
-  renderChatList()
   closeSidebar()
-  syncPlaceholder111()
   focusComposer()
 }

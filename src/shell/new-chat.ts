@@ -1,9 +1,8 @@
 import { closeSidebar, createChat, showDraft, switchChat } from '#chats/chat'
-import { renderChatList } from '#chats/chat-list'
-import { composerField, focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/composer'
 import { removeChat } from '#chats/delete-chat'
-import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
+import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
@@ -16,13 +15,13 @@ export function wireNewChat(): void {
   byId('tempChatBtn').addEventListener('click', () =>
     session.isTemporary ? leaveTemporaryChat() : startTemporaryChat(),
   )
-  paintTempTick76()
-  syncTempBanner187()
+  shows(showWhetherTemporary)
+  showWhetherTemporary()
 }
 
 export function startNewChat(): void {
   const chat = state.chats[createChat()]!
-  renderMessages()
+  paintNow()
   findAnew()
   closeSidebar()
   showDraft(chat, '')
@@ -38,16 +37,12 @@ function startTemporaryChat(): void {
   session.isTemporary = true
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
-  byId('tempPill').classList.add('on')
-  paintTempTick76()
-  syncTempBanner187()
   showDraft(chat, '')
   const subtitle = byId('welcomeSub184')
   subtitle.textContent = "This chat won't appear in your history."
   subtitle.classList.remove('hidden')
-  renderMessages()
+  paintNow()
   findAnew()
-  renderChatList()
   closeSidebar()
   focusComposer()
 }
@@ -61,27 +56,25 @@ function leaveTemporaryChat(): void {
   focusComposer()
 }
 
-export function paintTempTick76(): void {
+function showWhetherTemporary(): void {
+  const { isTemporary } = session
+  byId('tempPill').classList.toggle('on', isTemporary)
+  byId('tempBanner187').classList.toggle('hidden', !isTemporary)
   const button = byId('tempChatBtn')
-  const on = String(session.isTemporary)
+  const on = String(isTemporary)
   if (button.getAttribute('aria-pressed') === on) return
   button.setAttribute('aria-pressed', on)
-  button.title = session.isTemporary ? 'Leave the temporary chat' : 'Start a temporary chat'
+  button.title = isTemporary ? 'Leave the temporary chat' : 'Start a temporary chat'
   button.setAttribute('aria-label', button.title)
-  paint(button, icon(session.isTemporary ? 'temporary-on' : 'temporary'))
+  paint(button, icon(isTemporary ? 'temporary-on' : 'temporary'))
 }
 
-export function syncTempBanner187(): void {
-  byId('tempBanner187').classList.toggle('hidden', !session.isTemporary)
-}
-
-const modes = {
-  chat: { invitation: 'Message Vexora…', can: 'Questions · Writing · Code · Memory' },
-  work: { invitation: 'Give Vexora a task...', can: 'Plans · Drafts · Code · Projects' },
-}
+/** What each mode is good for. */
+const modes = { chat: 'Questions · Writing · Code · Memory', work: 'Plans · Drafts · Code · Projects' }
 
 export function wireAppMode(): void {
   onPress(byId('modeToggle'), { 'data-mode': setAppMode76 })
+  shows(syncWelcomeMode184)
   syncWelcomeMode184()
 }
 
@@ -94,7 +87,6 @@ export function setAppMode76(name: string): void {
     button.classList.toggle('active', chosen)
     button.setAttribute('aria-pressed', String(chosen))
   }
-  composerField()!.placeholder = modes[mode].invitation
-  byId('welcomeSub184').textContent = modes[mode].can
-  syncWelcomeMode184()
+  byId('welcomeSub184').textContent = modes[mode]
+  repaint()
 }

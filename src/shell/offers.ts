@@ -1,11 +1,9 @@
 import { offer } from '#core/late'
 import { findAnew } from '#shell/find'
-import { paintMode111 } from '#shell/mode-menu'
-import { paintTempTick76, setAppMode76, syncTempBanner187 } from '#shell/new-chat'
+import { setAppMode76 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { offerLostBrowser, offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
-import { updateSendBtnState } from '#shell/send-button'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { openSpaceProject175 } from '#shell/spaces'
 import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
@@ -16,14 +14,10 @@ const shell = {
   offerLostBrowser,
   offerRestore76,
   openTab105,
-  paintMode111,
-  paintTempTick76,
-  syncTempBanner187,
   sessionSummary,
   setAppMode76,
   spendSessionSummary,
   syncPhoneNav175,
-  updateSendBtnState,
   hideStorageFull54,
   showSavingHeld,
   showStorageFull54,

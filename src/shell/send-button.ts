@@ -1,5 +1,6 @@
 import { composerField, focusComposer, typedText } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
+import { shows } from '#core/shows'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
@@ -24,6 +25,7 @@ export function wireComposer(): void {
   })
   wireComposerSize()
   wireComposerKeyboard20()
+  shows(updateSendBtnState)
   updateSendBtnState()
 }
 

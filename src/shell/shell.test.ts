@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { __vexoraHandleBack } from '#shell/back'
 import { intentFor } from '#shell/links'
-import { startNewChat, syncTempBanner187, wireAppMode, wireNewChat } from '#shell/new-chat'
+import { startNewChat, wireAppMode, wireNewChat } from '#shell/new-chat'
 import { toggleSidebar161, wireSidebar } from '#shell/sidebar'
 import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
@@ -13,7 +13,6 @@ import { openPage } from '../../tests/support/page'
 beforeEach(() => {
   freshState()
   openPage()
-  Object.assign(late, { syncTempBanner187 })
   deviceWith('(hover: hover) and (pointer: fine)')
 })
 
@@ -45,6 +44,7 @@ test('Work shows its projects, newest first', () => {
   state.projects = { a: { id: 'a', name: 'Boat' }, w: {}, b: { id: 'b', name: 'House' } }
   wireAppMode()
   document.querySelector<HTMLElement>('[data-mode="work"]')!.click()
+  paintNow()
   expect(Array.from(element('welcomeWork184').querySelectorAll('button'), (row) => row.textContent)).toEqual([
     'House',
     'Boat',

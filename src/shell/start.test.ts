@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
+import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { page } from '#core/storage'
 import { userZone } from '#core/zone'
@@ -94,6 +95,7 @@ describe('the mode of the composer', () => {
     expect(localStorage.getItem('vexora_effort68')).toBe('deep')
     pickMode111('research')
     pickMode111('research')
+    paintNow()
     expect(Object.values(state.chats).map(({ title, mode }) => [title, mode])).toEqual([['Research', 'research']])
     expect(byId<HTMLTextAreaElement>('promptInput').placeholder).toBe('Research a topic…')
     expect(localStorage.getItem('vexora_effort68')).toBe('deep')

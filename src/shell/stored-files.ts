@@ -1,11 +1,10 @@
 import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { repaint } from '#core/shows'
 import { attachedFiles } from '#files/attachment'
 import { fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
-import { renderPreview } from '#render/attachment-tiles'
-import { updateSendBtnState } from '#shell/send-button'
 
 /** A file that stays on this device, as its store lists it. */
 export interface StoredFile {
@@ -46,8 +45,7 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
     text: record.text,
     attachmentId20: id,
   })
-  renderPreview()
-  updateSendBtnState()
+  repaint()
   focusComposer()
   return true
 }

@@ -1,4 +1,5 @@
 import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { shows } from '#core/shows'
 import { applyTheme76, followDeviceTheme, syncTextSize76 } from '#settings/appearance'
 import { storedTheme76, themeKey } from '#settings/theme'
 
@@ -11,6 +12,7 @@ export function applyStoredTheme(): void {
     writeDeviceText(moved, '1')
   }
   applyTheme76(storedTheme76())
+  shows(syncTextSize76)
   syncTextSize76()
   followDeviceTheme()
 }

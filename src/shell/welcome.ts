@@ -1,7 +1,8 @@
 import { late } from '#core/late'
 import { session, state } from '#core/state'
-import { html, paint } from '#kit/markup'
+import { html } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
+import { renew } from '#kit/renew'
 import { openTab105 } from '#shell/sections'
 import { openSpaceProject175 } from '#shell/spaces'
 
@@ -13,10 +14,7 @@ export function syncWelcomeMode184(): void {
   const working = session.appMode === 'work'
   byId('workModeChip187').classList.toggle('hidden', !working)
   block.classList.toggle('hidden', !working)
-  if (!working) {
-    paint(block, [])
-    return
-  }
+  if (!working) return
   if (!wired) {
     wired = true
     onPress(block, {
@@ -24,7 +22,7 @@ export function syncWelcomeMode184(): void {
       'data-open-goals': () => openTab105('goals'),
     })
   }
-  paint(block, html`<h3 class="section-head">Recent projects</h3>${projects()}${goals()}`)
+  renew(block, html`<h3 class="section-head">Recent projects</h3>${projects()}${goals()}`)
 }
 
 function projects() {

@@ -1,9 +1,9 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { isAnsweredElsewhere, onceFree } from '#core/tabs'
@@ -32,7 +32,7 @@ const exhausted =
 export function markSendState20(chat: Chat, message: Message | null, label?: Message['sendState20']): void {
   if (!message) return
   setLabel(message, label)
-  changed(chat)
+  save(chat)
 }
 
 export function setLabel(message: Message | null, label?: Message['sendState20']): void {
@@ -99,7 +99,7 @@ export function noteResumeExhausted81(chat: Chat, messageId: string | undefined)
   chat.updated = Date.now()
   // Nothing is finished later any more.
   if (chat.id === state.currentChatId) setStatus('')
-  changed(chat)
+  save(chat)
 }
 
 /** A message leaves the offline queue by its entry, never by its text: two equal messages are two entries. */
@@ -117,7 +117,7 @@ export function stopTurnCleanup81(chatId: string): void {
   const message = lastUserMessage20(chat)
   leaveQueue(message)
   if (message?.sendState20 === 'sending') delete message.sendState20
-  changed(chat)
+  save(chat)
   holdFlush(false)
 }
 
@@ -134,7 +134,7 @@ export async function settleInStep(chat: Chat): Promise<void> {
   )
   if (silent.length === 0) return
   await followOtherTabs()
-  if (!isAnswering(chat.id) && settle(chat, silent)) changed(chat)
+  if (!isAnswering(chat.id) && settle(chat, silent)) save(chat)
 }
 
 /** True when a label of the chat had to change. */
@@ -151,7 +151,7 @@ function settle(chat: Chat, silent: readonly Message[] = chat.messages): boolean
 async function settleAgain(): Promise<void> {
   await followOtherTabs()
   settleSendLabels20()
-  late.renderMessages?.()
+  repaint()
 }
 
 export function willBeSent(chat: Chat, message: Message): boolean {

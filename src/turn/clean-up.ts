@@ -1,10 +1,9 @@
-import { changed } from '#chats/changed'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
-import { stored } from '#core/storage'
+import { save, stored } from '#core/storage'
 import { sessionState20 } from '#kit/notices'
 import { shorten } from '#rules/text'
 import { timingEnabled } from '#rules/wire/connections'
@@ -29,7 +28,7 @@ export function cleanUp(turn: Turn): void {
   const chat = chatId ? state.chats[chatId] : undefined
   if (!pending || !chat) clearTimeout(turn.deadline)
   if (!chat) return
-  if (!pending && !generation?.dropped && !isSentAnew(turn) && settleMessage(turn, chat)) changed(chat)
+  if (!pending && !generation?.dropped && !isSentAnew(turn) && settleMessage(turn, chat)) save(chat)
   if (!isAnswering(chat.id) && state.currentChatId === chat.id) hideTyping()
   if (!turn.ending && state.currentChatId === chat.id) turnCleanup20(chat, generation)
   else noteTime(generation)

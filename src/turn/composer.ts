@@ -1,7 +1,7 @@
 import { composerField } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { clearAttachments } from '#files/attachment'
 import { autosizeComposer76 } from '#turn/composer-size'
 
@@ -22,5 +22,5 @@ export function emptyText(chat: Chat): void {
 
 export function refreshComposer(): void {
   autosizeComposer76()
-  late.updateSendBtnState?.()
+  repaint()
 }

@@ -1,8 +1,8 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { save } from '#core/storage'
 import { runDecision158 } from '#models/decision-tree'
 
 const nothingToRead = 'Paste the message you want sorted — the Decision Tree reads text, not files.'
@@ -36,7 +36,7 @@ export async function runDecisionTurn158(chat: Chat, text: string, generation?: 
 
 function show(chat: Chat): void {
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
 }
 
 const longestReason = 200

@@ -1,11 +1,11 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
+import { save } from '#core/storage'
 import type { AnsweringTurn, Outcome } from '#talk/context'
 
 /** Ends a turn with an answer that needs no model. The clean-up takes off what the turn has left on the screen. */
 export function endWith({ chat, answer }: AnsweringTurn, content: string): Outcome {
   appendChatMessage20(chat, { ...answer, content, finishedAt83: Date.now() })
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
   return 'ended'
 }

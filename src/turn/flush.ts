@@ -1,10 +1,9 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { isMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
-import { followOtherTabs } from '#core/storage'
+import { followOtherTabs, save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isProven } from '#relay/connection'
 import { _readQueue, type QueueEntry } from '#relay/offline-queue'
@@ -64,6 +63,6 @@ function write(chat: Chat, { text, id }: QueueEntry): Message {
   const message = appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), queueId20: id })
   message.sendState20 = 'sending'
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
   return message
 }

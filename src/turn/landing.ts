@@ -1,6 +1,7 @@
 import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
+import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
@@ -111,11 +112,10 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
   if (!hasPlace(turn)) return 'ended'
   if (ending === 'landed') chat.updated = Date.now()
   save(chat)
-  late.renderChatList?.()
   if (isOpen(chat)) {
     // The reply takes the place of its bubble, so nothing moves for who reads it.
     landTyping(answer)
-    late.renderMessages?.()
+    renderMessages()
     hideTyping()
     if (isBusy) showTyping()
     else setStatus(status)

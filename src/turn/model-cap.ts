@@ -1,8 +1,8 @@
 import { createChat } from '#chats/chat'
-import { renderMessages } from '#chats/message-list'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
@@ -29,7 +29,7 @@ export function afterChatTurn156(chat: Chat, { answeredBy }: Generation, reply: 
 
 function pick(chat: Chat, model: string | null): void {
   chat.model76 = model
-  late.syncModelChip76?.()
+  repaint()
 }
 
 export function showCapBanner156(chat: Chat | null, model: string): void {
@@ -66,7 +66,7 @@ function tryWithAuto(): void {
 function startAnew(): void {
   hideCapBanner156()
   createChat()
-  renderMessages()
+  repaint()
 }
 
 /** Answers a message of the user anew with another model; null stands for Auto. The old answer stays until then. */

@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
@@ -32,7 +31,7 @@ export function drainQueuedTurns70(chatId: string): boolean {
       drop(chat, row.msgId20)
       delete chat.pendingGen57
       if (message.sendState20 === 'sending') setLabel(message)
-      changed(chat)
+      save(chat)
     } else if (resumesSpent(chat, message.id20)) {
       drop(chat, row.msgId20)
       noteResumeExhausted81(chat, message.id20)

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { chatWithFallbacksFor } from '#models/ask'
 import { pinnedModel76 } from '#models/catalogue'
@@ -63,7 +63,7 @@ function nameChat(chat: Chat, topic: string, text: string): void {
   if (!topic || (chat.title !== 'Research' && !isOfMessage)) return
   const name = begunLarge(topic)
   chat.title = isOfMessage ? shorten(name, 60) : `Research: ${cut(topic, 32)}`
-  late.renderChatList?.()
+  repaint()
 }
 
 /** Nothing where the talk already holds the answer. */

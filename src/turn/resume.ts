@@ -1,11 +1,10 @@
-import { changed } from '#chats/changed'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { session, state } from '#core/state'
-import { followOtherTabs, whenTakenOver } from '#core/storage'
+import { followOtherTabs, save, whenTakenOver } from '#core/storage'
 import { endFormerSigns, runsElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
@@ -65,7 +64,7 @@ async function takeUp(chat: Chat): Promise<void> {
   if (!message || turnAlreadyReplied81(chat, message.id20)) {
     delete chat.pendingGen57
     if (message?.sendState20 === 'sending') delete message.sendState20
-    changed(chat)
+    save(chat)
   } else if (resumesSpent(chat, message.id20) || !resumeTries81(chat, message.id20)) {
     noteResumeExhausted81(chat, message.id20)
   } else {

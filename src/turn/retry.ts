@@ -1,8 +1,8 @@
-import { changed } from '#chats/changed'
 import type { SentFile } from '#chats/message-fields'
 import type { Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat } from '#core/state'
+import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { notify20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
@@ -27,7 +27,7 @@ export function retrySend20(message: Message): void {
       const entry = queueMessage(message.content, chat.id)
       if (!entry) return
       message.queueId20 = entry.id
-      changed(chat)
+      save(chat)
     }
     if (message.sendState20 !== 'sending') markSendState20(chat, message, 'sending')
     return

@@ -1,6 +1,7 @@
 import { failureLog, isStop } from '#core/guard'
-import { late, NotLoaded } from '#core/late'
+import { NotLoaded } from '#core/late'
 import { genEnd81 } from '#core/running'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import type { Order, Turn } from '#talk/context'
 import { isTakenUpLater } from '#talk/pending-mark'
@@ -44,6 +45,6 @@ function waitForConnection(turn: Turn): void {
   turn.ending = 'connection-lost'
   if (turn.generation) genEnd81(turn.generation)
   if (turn.chatId !== state.currentChatId) return
-  late.renderMessages?.()
+  repaint()
   setStatus(connectionLost)
 }

@@ -1,6 +1,4 @@
 import { answerInWords, cancelPendingAsks74 } from '#chats/ask-once'
-import { changed } from '#chats/changed'
-import { renderChatList } from '#chats/chat-list'
 import { typedText } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
@@ -8,6 +6,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles } from '#files/attachment'
 import { notify20 } from '#kit/notices'
@@ -85,7 +84,7 @@ function supersede(chat: Chat): void {
     delete chat.pendingGen57
     leaveQueue(message)
     if (message?.sendState20 === 'sending') delete message.sendState20
-    changed(chat)
+    save(chat)
   }
   if (message?.id20) void late.cancelNodeTurn86?.(chat.id, message.id20)?.catch(() => undefined)
 }
@@ -104,8 +103,7 @@ function queue(order: Order): boolean {
   const queued = { sendState20: 'sending', queueId20: entry.id } as const
   appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })
   chat.updated = Date.now()
-  changed(chat)
-  renderChatList()
+  save(chat)
   if (order.fromComposer) emptyComposer(chat)
   notify20('action', "No connection — I'll send this when you're back online.")
   return true

@@ -1,6 +1,6 @@
-import { changed } from '#chats/changed'
 import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
+import { renderMessages } from '#chats/message-list'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -94,7 +94,7 @@ export function record(turn: RunningTurn): After<RunningTurn> {
     save()
     return turn
   }
-  late.renderMessages?.()
+  renderMessages()
   // All else keeps the page busy, so the browser may show the message first. A page that is left or loaded again before
   // its next frame stores everything on its way out.
   return whenShown().then(() => {
@@ -114,7 +114,6 @@ export function takeNote(turn: RunningTurn): RunningTurn {
   sessionState20().set('connecting')
   releaseExpiredHold(chat)
   void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
-  late.renderChatList?.()
   return turn
 }
 
@@ -165,7 +164,7 @@ async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: 
   const message = findMessage(turn.chat, turn.message?.id20)
   if (!message) return
   Object.assign(message, { files: [], ...kept })
-  changed(turn.chat)
+  save(turn.chat)
 }
 
 async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void> {

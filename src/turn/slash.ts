@@ -1,10 +1,10 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { isAble } from '#models/abilities'
 import { clearRegen177 } from '#render/regenerate'
 import { hideTyping, showTyping } from '#talk/progress'
@@ -30,8 +30,7 @@ function write(chat: Chat, text: string): Message {
 
 async function openCanvas(chat: Chat, message: Message, path?: string): Promise<true> {
   chat.updated = message.ts
-  changed(chat)
-  late.renderChatList?.()
+  save(chat)
   if (await late.openCanvas20?.(chat, path)) return true
   await postAssistant20(
     chat,
@@ -47,14 +46,13 @@ async function callSkill(chat: Chat, message: Message, name: string, words: stri
   chat.updated = Date.now()
   // What it says now stands beside what it said before.
   clearRegen177(chat)
-  changed(chat)
-  late.renderChatList?.()
+  save(chat)
   const running = late.runSkill20?.(name, words, chat)
   if (state.currentChatId === chat.id) showTyping()
   const done = await running
   if (state.currentChatId === chat.id && !newestGeneration(chat.id)) hideTyping()
   if (done?.handled) return true
   if (isNew) chat.messages = chat.messages.filter((other) => other !== message)
-  changed(chat)
+  save(chat)
   return false
 }

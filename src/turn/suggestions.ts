@@ -1,9 +1,9 @@
-import { changed } from '#chats/changed'
 import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { askAfterTalk } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
@@ -43,7 +43,7 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
     title: 'Try one of these',
     actions: suggestions.map((suggestion) => ({ label: suggestion, prompt: suggestion })),
   }
-  changed(chat)
+  save(chat)
 }
 
 /** What was looked up, run or made leads elsewhere; only a finished build is talked about further. */

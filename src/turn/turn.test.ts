@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
-import { late, NotLoaded } from '#core/late'
+import { NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStop, isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -127,9 +127,8 @@ test('a fault of the app is told as one, and nothing waits for a connection that
     ['user', question, 'failed'],
     ['assistant', expect.stringMatching(/something broke on the way/), undefined],
   ])
-  late.renderChatList = () => {
-    throw new Error('The list is broken.')
-  }
+  const understanding = stages.find(({ name }) => name === 'understanding')!
+  vi.spyOn(understanding, 'run').mockRejectedValueOnce(new Error('The reader is broken.'))
   await start({ ...order, chatId: state.currentChatId })
   expect(lines().at(-1)).toEqual(['user', question, 'failed'])
   expect(report).toHaveBeenCalledWith('A turn', expect.any(Error))

@@ -9,8 +9,8 @@ import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
-/** A plan leads nowhere unless somebody carries it out, and shows how that goes. */
-export const canBuild = (): boolean => late.buildRunPass !== undefined && late.renderBuildPanel !== undefined
+/** A plan leads nowhere unless somebody carries it out. */
+export const canBuild = (): boolean => late.buildRunPass !== undefined
 
 export const COULD_BUILD =
   'That sounds like something I could build — did you want me to build it, or were you asking about it?'

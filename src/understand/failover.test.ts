@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { genEnd81, genStart, genStop } from '#core/running'
+import { paintNow } from '#core/shows'
 import type { Answer, ModelCall } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
@@ -77,6 +78,7 @@ test('nobody answers: each is asked in its time, and nothing is left open', asyn
   await vi.advanceTimersByTimeAsync(1)
   expect(await result).toEqual({ ok: false, failReason: 'timeout', candidate76: null })
   expect(asked.every(({ signal }) => signal?.aborted)).toBe(true)
+  paintNow()
   expect(vi.getTimerCount()).toBe(0)
   expect(told()).toEqual([
     ['route-fast', 0, 'ROUTER_ERROR'],
@@ -134,6 +136,7 @@ test('Stop ends it at once', async () => {
   await vi.advanceTimersByTimeAsync(100)
   genStop('chat')
   expect(await result).toMatchObject({ ok: false, failReason: 'stopped' })
+  paintNow()
   expect([asked.length, asked[0]?.signal?.aborted, vi.getTimerCount()]).toEqual([1, true, 0])
 })
 
@@ -183,9 +186,10 @@ test('a model that is alone and too slow for this twice is spared it for a while
   for (const _ of 'abc') {
     const begun = Date.now()
     const { result } = understand({})
+    void result.then(() => times.push(Date.now() - begun))
+    const failReason = times.length < 2 ? 'timeout' : 'slow'
     await vi.runAllTimersAsync()
-    expect(await result).toMatchObject({ ok: false, failReason: times.length < 2 ? 'timeout' : 'slow' })
-    times.push(Date.now() - begun)
+    expect(await result).toMatchObject({ ok: false, failReason })
   }
   expect(times).toEqual([45_000, 45_000, 0])
   vi.setSystemTime(Date.now() + 1_800_000)

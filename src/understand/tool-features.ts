@@ -1,8 +1,8 @@
-import { changed } from '#chats/changed'
 import { postAssistant20 } from '#chats/post'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { save } from '#core/storage'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { photoAsk } from '#rules/asks/photo-asks'
@@ -96,7 +96,7 @@ async function makePassword({ chat, understanding }: Asked): Promise<Message> {
   if (!late.Password40) throw new Error('the password store is not available')
   const message = await postAssistant20(chat, shownOnce, { sensitive40: { kind: 'password' } })
   late.Password40.store(message, password)
-  changed(chat)
+  save(chat)
   return message
 }
 

@@ -1,7 +1,7 @@
 import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { openPage } from './page'
 
@@ -20,7 +20,6 @@ export function showChat(messages: Message[], more: Partial<Chat> = {}): Chat {
   const chat = newChat('Chat', { id: `chat-${count}`, messages, ...more })
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
-  late.renderMessages = renderMessages
   renderMessages()
   return chat
 }
@@ -41,6 +40,8 @@ export function wordsOf(root: ParentNode, selector: string): string[] {
   return Array.from(root.querySelectorAll(selector), ({ textContent }) => textContent!.replace(/\s+/g, ' ').trim())
 }
 
+/** Presses it, and waits for the next frame. */
 export function press(root: ParentNode, selector: string): void {
   root.querySelector<HTMLElement>(selector)!.click()
+  paintNow()
 }

@@ -19,6 +19,7 @@ import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
 import { isDesktop19 } from '#kit/media'
@@ -107,7 +108,7 @@ export async function refreshHeld(): Promise<ChromeTab[]> {
 const BANNER = 'ownChromeTabs'
 
 function showHeld(): void {
-  late.renderMessages?.()
+  repaint()
   bwPublish27()
   if (held.tabs.length === 0) {
     hideBanner(BANNER)

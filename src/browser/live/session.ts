@@ -13,7 +13,6 @@ import { isAtWork } from '#browser/task/latest'
 import { lvSitePick145 } from '#browser/task/site-records'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -230,5 +229,4 @@ function endCard(message: Message | null): void {
   if (!message?.lvCard2 || message.lvCard2.state === 'ended') return
   message.lvCard2.state = 'ended'
   save()
-  late.renderMessages?.()
 }

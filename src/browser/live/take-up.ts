@@ -3,10 +3,10 @@ import { putOnScreen, waitsFor } from '#browser/live/session'
 import { codeOf, lvAct } from '#browser/live/worker'
 import { getSession } from '#browser/sessions'
 import { isAtWork, isLive } from '#browser/task/latest'
-import { changed } from '#chats/changed'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 
 const patience = 10_000
 
@@ -41,13 +41,13 @@ export async function takeUpPage(chatId: string, meant?: Message): Promise<boole
     const { url, title } = page
     putOnScreen({ ...left, targetId: null, url, title }, { chatId, [task ? 'taskMsg' : 'cardMsg']: message })
     // Its card says that it is open.
-    late.renderMessages?.()
+    repaint()
     return true
   } catch (error) {
     if (codeOf(error) === 'SESSION_GONE') {
       if (task) task.sessionClosed14 = true
       else if (opened) opened.state = 'ended'
-      changed(chat)
+      save(chat)
     }
     return false
   }

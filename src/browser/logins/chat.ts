@@ -1,8 +1,8 @@
 import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
-import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import type { LoginOrder } from '#rules/asks/login-asks'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/pages/saved-logins'
@@ -102,6 +102,6 @@ function takeOut(chat: Chat, text: string, wish: string): boolean {
   if (message) message.content = `${message.content.replace(more, '')} [taken out]`
   // A new chat is called by its first message.
   if (chat.title.includes(wish.slice(0, 20))) chat.title = cut(wish, 63)
-  changed(chat)
+  save(chat)
   return true
 }

@@ -10,12 +10,12 @@ import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask, TaskGoal } from '#chats/browser-cards'
-import { changed } from '#chats/changed'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 
 /**
@@ -278,8 +278,7 @@ function saveAll(): void {
     guard('Saving a task of the browser', () => saveTask(message), undefined)
   }
   bwPublish27()
-  late.updateSendBtnState?.()
-  late.renderChatList?.()
+  repaint()
 }
 
 function saveTask(message: Message): void {
@@ -288,7 +287,7 @@ function saveTask(message: Message): void {
   // A change in another tab puts copies in the place of a chat's messages.
   const kept = chat.messages.findLast((other) => messageKey(other) === messageKey(message))
   if (kept && kept !== message) Object.assign(kept, { lvTask: message.lvTask, content: message.content })
-  changed(chat)
+  save(chat)
 }
 
 /** What the card shows once the page is gone. */

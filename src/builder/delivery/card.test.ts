@@ -34,9 +34,11 @@ test('a running build is one line, which opens and folds', () => {
   const running = { ...half, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
   expect(show(running)).toBe('Building your app · 12s · 1/2 files · Writing b.js… ›')
   findId('buildPanel')!.querySelector('button')!.click()
+  renderBuildPanel()
   expect(findId('buildPanel')!.querySelector('.build-state')?.textContent).toBe('Writing b.js…')
   expect(foldBuildLog()).toBe(true)
   expect(foldBuildLog()).toBe(false)
+  renderBuildPanel()
   expect(findId('buildPanel')!.querySelector('.build-state')).toBeNull()
 })
 

@@ -24,6 +24,7 @@ import { finalLine20, waitsToBegin } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
@@ -34,6 +35,7 @@ const nameOf = ({ id, buildJob }: Chat) => `${id} ${buildJob?.jobId20 ?? ''}`
 
 export function cardSetOpen20(chat: Chat, isOpen: boolean): void {
   opened.set(nameOf(chat), isOpen)
+  repaint()
 }
 
 /** For Back: true when there was an open card to fold. */
@@ -41,7 +43,6 @@ export function foldBuildLog(): boolean {
   const chat = openChat()
   if (!chat || !opened.get(nameOf(chat)) || !findId('buildPanel')) return false
   cardSetOpen20(chat, false)
-  renderBuildPanel()
   return true
 }
 
@@ -58,9 +59,7 @@ export function renderBuildPanel(): void {
   if (!isShown(chat, job)) return void findId('buildPanel')?.remove()
   const isBar = job != null && (job.status !== 'idle' || waitsToBegin(job)) && !opened.get(nameOf(chat))
   if (isBar && !isRunning(job) && !waitsToBegin(job)) job.finishedAt ||= Date.now()
-  const panel = show(list, isBar ? barHtml(job) : cardHtml(job))
-  const rows = panel.querySelector('.build-rows')
-  if (rows) rows.scrollTop = rows.scrollHeight
+  show(list, isBar ? barHtml(job) : cardHtml(job))
   if (job && isRunning(job)) startBuildTicker(chat.id)
 }
 
@@ -79,17 +78,18 @@ const ends = ['done', 'error', 'incomplete', 'gate-blocked', 'partial', 'paused'
 const isFinished = ({ status = '', stopped }: BuildJob) => ends.includes(status) || stopped === true
 
 /** It stays behind the messages, and the focus in it. */
-function show(list: HTMLElement, content: Markup): HTMLElement {
+function show(list: HTMLElement, content: Markup): void {
   const panel =
     findId('buildPanel') ?? Object.assign(document.createElement('div'), { id: 'buildPanel', className: 'build-end' })
   if (panel !== list.lastElementChild) list.append(panel)
-  if (drawn.get(panel) === content.text) return panel
+  if (drawn.get(panel) === content.text) return
   const hadFocus = panel.contains(document.activeElement)
   paint(panel, content)
   if (!drawn.has(panel)) onPress(panel, presses)
   drawn.set(panel, content.text)
   if (hadFocus) panel.querySelector('button')?.focus({ preventScroll: true })
-  return panel
+  const rows = panel.querySelector('.build-rows')
+  if (rows) rows.scrollTop = rows.scrollHeight
 }
 
 const drawn = new WeakMap<HTMLElement, string>()
@@ -99,7 +99,6 @@ const presses = {
     const chat = openChat()
     if (!chat) return
     cardSetOpen20(chat, value === 'open')
-    renderBuildPanel()
   },
   'data-press': (_: string, header: HTMLElement) => {
     const isOpen = header.parentElement!.classList.toggle('open')

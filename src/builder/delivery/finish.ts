@@ -14,7 +14,6 @@ import type { BuildJob } from '#builder/job-record'
 import { chainNextPart75, drainBuildQueue144 } from '#builder/queue'
 import { scopeGate98 } from '#builder/scope'
 import { hasMoreParts } from '#builder/wanted'
-import { changed } from '#chats/changed'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -120,7 +119,7 @@ export async function deliverBuild(
   shelfPush(state.jobShelf20 as ShelfRecord[], shelfRecord(chat, job, hosted, zipName), Date.now())
   job.completionPosted = true
   settle?.()
-  changed(chat)
+  save(chat)
   return message
 }
 

@@ -4,7 +4,6 @@ import { restoreBuildFileVersion20 } from '#builder/file-history'
 import type { BuildJob } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { buildVerifyPass } from '#builder/verify'
-import { changed } from '#chats/changed'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
@@ -28,9 +27,9 @@ export async function approve(chat: Chat, isOverruled = false): Promise<boolean>
     clearBuildFailure75(job)
     buildLog(job, '👍', 'You took the project as it is.')
   }
-  changed(chat)
+  save(chat)
   await late.postBuildCompletion?.(chat, job)
-  changed(chat)
+  save(chat)
   buildRefresh(chat.id)
   return true
 }
@@ -47,7 +46,7 @@ export async function restoreFile(chat: Chat, path: string, versionId: string): 
     return ''
   } finally {
     release()
-    changed(chat)
+    save(chat)
     buildRefresh(chat.id)
   }
 }

@@ -1,4 +1,3 @@
-import { late } from '#core/late'
 import type { Approval } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -72,7 +71,6 @@ function decidedTime(at: number): string {
 export function decide(id: string, decision: 'allowed' | 'denied'): void {
   decideApproval105(state.approvals105, id, decision)
   save()
-  late.renderMessages?.()
 }
 
 export function removeApproval(id: string): void {

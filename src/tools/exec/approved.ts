@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import type { CommandRun } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
@@ -67,7 +66,7 @@ export async function runApprovedTerminal20(
     terminal: [run],
     commandsRun: 1,
   })
-  changed(chat)
+  save(chat)
   // The command itself shows that it's at work.
   if (chat.id === state.currentChatId) late.hideTyping?.()
   const result = await (inShell
@@ -82,13 +81,13 @@ export async function runApprovedTerminal20(
   const isRefused = inShell ? Boolean(result.error) : neverRan.includes(result.error ?? '')
   if (isRefused) message.commandsRun = undefined
   if (isRefused && !result.out) message.terminal = undefined
-  else changed(chat)
+  else save(chat)
   if (chat.id === state.currentChatId) late.showTyping?.()
   const ranOn = 'base' in result ? result.base : (result.session?.node ?? '')
   const warnings = isSandboxed(ranOn) ? [] : (result.warnings ?? [])
   message.content = [...warnings, await answer].join('\n')
   chat.updated = Date.now()
-  changed(chat)
+  save(chat)
   if (isLeft) followShell(chat.id, messageKey(message))
 }
 

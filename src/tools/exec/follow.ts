@@ -1,9 +1,9 @@
-import { changed } from '#chats/changed'
 import { messageKey } from '#chats/message'
 import type { CommandRun } from '#chats/message-fields'
 import { showOutput } from '#chats/terminal-card'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { pause } from '#relay/deadline'
 import { settledLines } from '#tools/exec/helpers'
 import type { ShellRecord } from '#tools/exec/record'
@@ -83,7 +83,7 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
       message.content = message.content
         .replace(stillRuns.running, stillRuns[now])
         .replace(stillRuns.asking, stillRuns[now])
-      changed(chat)
+      save(chat)
     }
     // From here on it waits for the user, who may take an hour.
     return !polled.asks
@@ -94,7 +94,7 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   // Where the page was loaded anew meanwhile, nobody has written an answer.
   if (!message.content.trim()) message.content = endOf(run)
   if (polled.ok) noteShell(chat, message, polled)
-  changed(chat)
+  save(chat)
   return false
 }
 
@@ -126,7 +126,7 @@ export async function answerProgram(chat: Chat, message: Message, text: string):
   const run = message.terminal?.at(-1)
   if (!run || !(await typeIntoShell(chat.id, `${text}\n`))) return
   run.state = 'running'
-  changed(chat)
+  save(chat)
   followShell(chat.id, messageKey(message))
 }
 

@@ -1,4 +1,3 @@
-import { changed } from '#chats/changed'
 import { postAssistant20 } from '#chats/post'
 import { readableCommand } from '#chats/terminal-card'
 import { late } from '#core/late'
@@ -166,7 +165,7 @@ function settleSkill(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
   chat.pendingSkill20 = null
   const card = chat.messages.findLast(({ commandAsk }) => commandAsk?.hash === skillKey(skill))?.commandAsk
   if (card) card.answer = answer
-  changed(chat)
+  save(chat)
 }
 
 /** Nothing waits any more, and the card that asked says what became of it. */
@@ -176,7 +175,7 @@ function settle(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
   transitionConversationState20(chat, { pendingTerminal20: null })
   const card = chat.messages.findLast(({ commandAsk }) => commandAsk?.hash === pending.hash)?.commandAsk
   if (card) card.answer = answer
-  changed(chat)
+  save(chat)
 }
 
 /** For the button of a card. A press is a yes to just what stands there, so it never comes too late. */
@@ -199,7 +198,7 @@ export function declineCommand(chat: Chat, { commandAsk: card }: Message): false
   if (ensureConversationState20(chat).pendingTerminal20?.hash === card?.hash) settle(chat)
   if (chat.pendingSkill20 && skillKey(chat.pendingSkill20) === card?.hash) settleSkill(chat)
   if (card) card.answer = 'no'
-  changed(chat)
+  save(chat)
   return false
 }
 
