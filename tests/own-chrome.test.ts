@@ -92,6 +92,11 @@ testOutside(
     await context.pages().at(-1)!.mouse.click(2, 2)
     expect((await inTab('readText')).userAt).toBeGreaterThan(0)
     expect(await inTab('type', { selector: '[name=word]', text: 'x' })).toMatchObject({ error: 'password_refused' })
+    const own = context.pages().at(-1)!
+    await own.locator('[name=word]').fill('Tr0ub4dor')
+    await own.evaluate(`document.forms[0].word.type = 'text'; later.append(' Tr0ub4dor')`)
+    expect(JSON.stringify(await inTab('readText'))).not.toContain('ub4d')
+    await own.evaluate(`document.forms[0].word.value = ''`)
     expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
     expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })
     expect(await inTab('doubleClick', { text: 'Once' })).toMatchObject({ ok: true })

@@ -14,6 +14,7 @@ import { readJson } from '../relay/body'
 import type { Ground } from '../relay/routes'
 import { siteOrigin } from '../site/facts'
 import { acts, sizeOf } from './acts'
+import { withoutSecrets } from './keep-secrets'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
 import { openTaskList } from './task-list'
@@ -189,7 +190,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     '/shot',
     route(async (context, { sessionId }) => {
       const { tab } = sessionIn(context, sessionId)
-      const picture = await tab.during(() => tab.pictures.take(), 12_000)
+      const picture = await tab.during((page) => withoutSecrets(page, () => tab.pictures.take()), 12_000)
       return picture ?? (await tab.pictures.take())
     }),
   )

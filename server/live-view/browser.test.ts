@@ -61,6 +61,31 @@ const pageOf = (session: string) =>
 const press = (session: string, elementText: string, elements: PageSnapshot['elements']) =>
   app.act(session, 'click', { element: elements.find(({ text }) => text === elementText)!.i, elementText })
 
+test.each([
+  ['shows it at a press', `word.type = 'text'`],
+  ['shows it in another field', `word.outerHTML = '<input id=shown>'; shown.value = now`],
+  ['repeats it', `out.textContent = 'Strength 13 (' + now + ')'`],
+  ['had shown it from the start', '', `word.type = 'text'`],
+])('a password that the user types is told to nobody where a page %s', async (name, atPress, atFirst = '') => {
+  const host = `secret${name.length}.example`
+  app.world.page(
+    `http://${host}/`,
+    `<label>Password <input type=password id=word></label><button>Show</button><p id=out></p><script>
+      let now = ''; const { word, out } = window; ${atFirst}
+      word.oninput = () => { now = word.value }
+      document.querySelector('button').onclick = () => { ${atPress}; document.body.append('Shown') }</script>`,
+  )
+  const { sessionId } = await app.open(`http://${host}/`)
+  const { elements } = await pageOf(sessionId)
+  const [{ x, y }] = elements as [PageSnapshot['elements'][0]]
+  await app.act(sessionId, 'click', { x, y })
+  for (const text of ['Tr0ub', '4dor', '&3x']) await app.act(sessionId, 'type', { text })
+  await press(sessionId, 'Show', elements)
+  const seen = await pageOf(sessionId)
+  expect(seen.text).toContain('Shown')
+  expect(JSON.stringify(seen)).not.toContain('4dor')
+})
+
 test('what the browser asks is seen and answered like a page', async () => {
   app.world.page(
     'http://asks.example/',

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
 import { watchSockets } from './gate'
+import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -97,6 +98,7 @@ export async function launchChromium({
     })
     await context.addInitScript(drawLists)
     await watchSockets(context)
+    await watchSecrets(context)
     return context
   } catch (error) {
     const lines = messageOf(error).split('\n')

@@ -130,10 +130,13 @@ export function look(order: Order): Look | Element | null {
       own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture || field.placeholder
     )
   }
+  const secrets = (globalThis as { vexoraSecrets?: Map<Element, string> }).vexoraSecrets
+  const isSecret = (field: HTMLInputElement) =>
+    field.type === 'password' || /(?:current|new)-password/.test(field.autocomplete) || secrets?.has(field)
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
-    if (!/^(?:input|textarea)$/.test(element.localName) || field.type === 'password') return ''
+    if (!/^(?:input|textarea)$/.test(element.localName) || isSecret(field)) return ''
     // The browser puts a made-up folder before the name of a file.
     if (field.type === 'file') return field.value.replace(/^.*\\/, '')
     return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value

@@ -4,11 +4,13 @@ import type { Press } from '#rules/pages/deeds'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import type { Downloads } from './downloads'
 import { type Gate, openGate } from './gate'
+import { followSecrets } from './keep-secrets'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import type { Say } from './scales'
 import { addressOf } from './snapshot'
+import type { Unsaid } from './unsaid'
 
 /**
  * One tab as its user sees it: a pile of pages, of which the uppermost counts. A new window lies on the page that has
@@ -73,6 +75,7 @@ export async function openTab(
   context: BrowserContext,
   firstSize: Size,
   downloads: Downloads,
+  unsaid: Unsaid,
   whenEmpty: () => void,
 ): Promise<Tab> {
   let size = firstSize
@@ -164,6 +167,7 @@ export async function openTab(
 
   function adopt(page: Page): void {
     gates.set(page, openGate(page, tellChange))
+    followSecrets(page, unsaid)
     page.setDefaultTimeout(longestAct)
     page.on('close', take)
     page.on('popup', (popup) => {

@@ -27,6 +27,18 @@ test('what merely holds the letters of a weak one stays', () => {
   expect(unsaid.strike('sun, 1234!')).toBe(`${struck}, ${struck}!`)
 })
 
+test('a password that is typed letter by letter is one, and each that may have been sent stays secret', () => {
+  const unsaid = openUnsaid()
+  const type = (text: string, from = 0) => {
+    for (let length = from; length <= text.length; length += 1) unsaid.follow('f', text.slice(0, length))
+  }
+  type('Lark7ferries')
+  type('Owl and 8 mice')
+  expect(unsaid.strike('Lark7ferries, Lark7, Owl and 8 mice, owl and lark')).toBe(
+    `${struck}, Lark7, ${struck}, owl and lark`,
+  )
+})
+
 test('any sign may stand in a password', () => {
   for (const sign of '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~§€') {
     for (const secret of [`Lark${sign}7${sign}ferries`, `${sign}a`]) {

@@ -3,6 +3,8 @@ import { safely } from '#rules/text'
 /** What a user has entrusted to one page of the browser. It is struck out of all that this page lets anybody know. */
 export interface Unsaid {
   add(secret: string): void
+  /** The same for a field that is still being filled in: what stands there now makes room for what stood there before. */
+  follow(field: string, secret: string): void
   isIn(text: string): boolean
   /** A copy without it, however deep it lies. */
   strike<T>(value: T): T
@@ -10,8 +12,20 @@ export interface Unsaid {
 
 export const struck = '••••••'
 
+/** The first letters of a password are no secret yet. */
+const shortest = 3
+const mostTyped = 200
+
 export function openUnsaid(): Unsaid {
-  const known = new Map<string, string[]>()
+  const given = new Set<string>()
+  const typed = new Set<string>()
+  const fields = new Map<string, string>()
+  /** The longest first, or a part of it would stay. */
+  let known: (readonly [secret: string, forms: string[]])[] = []
+  const learn = () => {
+    const all = [...new Set([...given, ...typed])].sort((one, other) => other.length - one.length)
+    known = all.map((secret) => [secret, formsOf(secret)])
+  }
 
   // No pattern is made of a secret: an error about it would quote it.
   const strikeText = (text: string) => {
@@ -30,21 +44,30 @@ export function openUnsaid(): Unsaid {
 
   return {
     add(secret) {
-      // The longest first, or a part of it would stay.
-      known.set(
-        secret,
-        [...new Set(formsOf(secret))].sort((one, other) => other.length - one.length),
-      )
+      given.add(secret)
+      learn()
+    },
+    follow(field, secret) {
+      const before = fields.get(field) ?? ''
+      if (secret === before) return
+      fields.set(field, secret)
+      // With one letter more it is the same password. Else it may have been sent as it was.
+      if (secret.startsWith(before)) typed.delete(before)
+      if (secret.length >= shortest) typed.add(secret)
+      // The oldest gives way.
+      if (typed.size > mostTyped) typed.delete([...typed][0]!)
+      if (fields.size > mostTyped) fields.delete([...fields.keys()][0]!)
+      learn()
     },
     isIn: (text) => strikeText(text) !== text,
-    strike: <T>(value: T) => (known.size > 0 ? (strike(value) as T) : value),
+    strike: <T>(value: T) => (known.length > 0 ? (strike(value) as T) : value),
   }
 }
 
 /** As it stands in a page, an address, a form that is sent, JSON and markup. */
 function formsOf(secret: string): string[] {
   const inMarkup = secret.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;')
-  return [
+  const forms = [
     secret,
     secret.replace(/\s+/g, ' ').trim(),
     safely(() => encodeURIComponent(secret), ''),
@@ -52,8 +75,9 @@ function formsOf(secret: string): string[] {
     JSON.stringify(secret).slice(1, -1),
     inMarkup,
     inMarkup.replace(/"/g, '&quot;'),
-    Buffer.from(secret).toString('base64'),
-  ].filter(Boolean)
+    btoa(String.fromCharCode(...new TextEncoder().encode(secret))),
+  ]
+  return [...new Set(forms.filter(Boolean))].sort((one, other) => other.length - one.length)
 }
 
 const isStrong = (secret: string) => secret.length >= 8 && /[^\p{L}]/u.test(secret) && /\D/.test(secret)

@@ -207,12 +207,13 @@ export function openWorker(settings: Settings): Worker {
       const running = await browserFor(folder, language, density)
       const id = randomBytes(18).toString('base64url')
       const downloads = openDownloads(join(folder, 'downloads'))
-      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, () => {
+      const unsaid = openUnsaid()
+      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, unsaid, () => {
         const session = sessions.get(id)
         if (session) void end(session)
       })
       const session: Session = {
-        ...{ id, owner, profile, tab, downloads, unsaid: openUnsaid() },
+        ...{ id, owner, profile, tab, downloads, unsaid },
         ...{ lastUse: Date.now(), viewers: 0 },
       }
       sessions.set(id, session)

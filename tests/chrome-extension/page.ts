@@ -1,6 +1,8 @@
 import { controlNamed } from '#rules/pages/page-controls'
 import { around } from '../../server/live-view/around'
+import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/look'
+import { openUnsaid } from '../../server/live-view/unsaid'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */
 interface Where {
@@ -340,9 +342,12 @@ const deeds: Record<string, (given: Given) => object> = {
 
 export type PageDeeds = { [name: string]: (given: object) => object }
 
+/** What the user types into a field for passwords, wherever it turns up afterwards. */
+const unsaid = openUnsaid()
+
 const guarded = (deed: (given: Given) => object) => (given: object) => {
   try {
-    return { ok: true, ...deed(given as Given) }
+    return { ok: true, ...unsaid.strike(deed(given as Given)) }
   } catch (problem) {
     const { error = 'action_failed', detail = String(problem) } = problem as Partial<Refusal>
     return { ok: false, error, detail }
@@ -350,8 +355,10 @@ const guarded = (deed: (given: Given) => object) => (given: object) => {
 }
 
 // A second time it would forget what was read.
-const page = globalThis as { vexoraDeeds?: PageDeeds }
+const page = globalThis as { vexoraDeeds?: PageDeeds; vexoraSecret?: typeof unsaid.follow }
 if (!page.vexoraDeeds) {
+  page.vexoraSecret = unsaid.follow
+  keepSecrets('vexoraSecret')
   page.vexoraDeeds = Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)]))
   const note = ({ isTrusted }: Event) => {
     if (isTrusted) userAt = Date.now()
