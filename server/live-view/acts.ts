@@ -301,9 +301,14 @@ async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
   throw new Refusal('PAGE', "The page doesn't come to rest.")
 }
 
-/** Lists and fields for days and times take keys alone; everywhere else the whole text comes at once, as from a phone. */
+/**
+ * Lists and fields for days and times take keys alone, and so does whatever nobody writes into: a blank presses a button.
+ * Everywhere else the whole text comes at once, as from a phone.
+ */
 async function insert(page: Page, text: string): Promise<void> {
-  const { type } = (await focusOf(page)) ?? { type: '' }
+  const { tag, type } = (await focusOf(page)) ?? { tag: '', type: '' }
+  const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
+  if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
   if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
   const found = await focusedIn(page)
   const isFilled = await found?.element.fill(text, { timeout: 1000 }).then(

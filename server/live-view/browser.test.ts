@@ -84,6 +84,23 @@ test.each([
   const seen = await pageOf(sessionId)
   expect(seen.text).toContain('Shown')
   expect(JSON.stringify(seen)).not.toContain('4dor')
+  await app.ask('/close', { sessionId })
+})
+
+test('a blank presses the button that has the keys, and ticks a box', async () => {
+  app.world.page(
+    'http://keys.example/',
+    `<input value=a autofocus><input type=checkbox><button onclick="document.body.append('Pressed ' + document.querySelector(':checked').type + document.querySelector('input').value)">Go</button>`,
+  )
+  const { sessionId } = await app.open('http://keys.example/')
+  const [{ x, y }] = (await pageOf(sessionId)).elements as [PageSnapshot['elements'][0]]
+  await app.act(sessionId, 'click', { x, y })
+  for (const _ of ['the box', 'the button']) {
+    await app.act(sessionId, 'key', { key: 'Tab' })
+    await app.act(sessionId, 'type', { text: ' ' })
+  }
+  expect((await pageOf(sessionId)).text).toContain('Pressed checkboxa')
+  await app.ask('/close', { sessionId })
 })
 
 test('what the browser asks is seen and answered like a page', async () => {
