@@ -10,7 +10,7 @@ import type { Parked } from './parked'
 import { press } from './press'
 import { Refusal } from './refusal'
 import { signIn } from './sign-in'
-import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
+import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
 import type { Login } from './vault'
 import type { Session, Worker } from './worker'
@@ -69,9 +69,11 @@ export const acts: Readonly<Record<string, Act>> = {
     return { snapshot }
   },
   async click({ tab }, { x, y, element, elementText, task }) {
-    if (isNumber(element)) {
+    const isNamed = isNumber(element) || (x === undefined && textOf(elementText) !== '')
+    if (isNamed) {
       const control = await controlIn(tab, element, elementText)
-      const label = knownIn(tab, element)?.text ?? textOf(elementText)
+      const { text = textOf(elementText), ariaLabel = '' } = knownIn(tab, Number(element)) ?? {}
+      const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       await tab.drive(task ? pressOf(task, { label, around: await control.evaluate(around) }) : null)
       await tab.touch((page) => press(page, control))
       return {}
@@ -274,8 +276,10 @@ async function mayHoldCode(page: Page): Promise<boolean> {
 }
 
 /** The control that a snapshot has named, wherever it is now. */
-async function controlIn(tab: Tab, element: number, label: unknown): Promise<ElementHandle<HTMLElement>> {
-  const found = await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
+async function controlIn(tab: Tab, element: unknown, label: unknown): Promise<ElementHandle<HTMLElement>> {
+  const found = isNumber(element)
+    ? await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
+    : await findByWords(tab.top(), textOf(label))
   if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
   return found
 }

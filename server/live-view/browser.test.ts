@@ -320,3 +320,24 @@ test('a page that does not answer leaves the one before it as it was', async () 
     expect((await pageOf(sessionId)).headings).toEqual(['Here'])
   }
 })
+
+test.each([
+  ['a day of a calendar', '<table><tr><td>27<td>28</table>', '28'],
+  ['a size that the keys reach', '<span tabindex=0>M</span>', 'M'],
+  ['a card that shows a hand', '<div style="cursor:pointer"><h3>Helmet</h3><p>29 euros</p></div>', 'Helmet 29 euros'],
+  ['a painted box', '<input type=checkbox id=b style="opacity:0"><label for=b>Gift wrap</label>', 'Gift wrap'],
+  ['a button with a mere picture', '<button><svg><use href="#icon-trash"></use></svg>&nbsp;</button>', 'trash'],
+  ['plain words in marks', '<p>Take the <b>red</b> one</p>', 'Take the red one'],
+])('%s can be clicked', async (_, markup, name) => {
+  app.world.page(
+    'http://plain.example/',
+    `<main>${markup}</main><p id=out></p><script>
+      document.querySelector('main').onclick = ({ target }) => { out.textContent = 'Clicked ' + target.localName }</script>`,
+  )
+  const { sessionId } = await app.open('http://plain.example/')
+  const { elements } = await pageOf(sessionId)
+  const element = elements.find(({ text }) => text === name)?.i
+  await app.act(sessionId, 'click', { element, elementText: name })
+  expect((await pageOf(sessionId)).text).toContain('Clicked')
+  await app.ask('/close', { sessionId })
+})

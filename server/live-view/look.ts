@@ -40,7 +40,7 @@ export interface Order {
  */
 export function look(order: Order): Look | Element | null {
   const controls =
-    'a[href],button,input,textarea,select,option,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
+    'a[href],button,input,textarea,select,option,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=menuitemcheckbox],[role=menuitemradio],[role=treeitem],[role=gridcell],[role=slider],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
   const silent =
     /^(?:script|style|noscript|template|head|iframe|object|svg|canvas|video|audio|select|textarea|datalist)$/
   const found: Element[] = []
@@ -73,8 +73,19 @@ export function look(order: Order): Look | Element | null {
     return isOut || (isDot && style.overflow !== 'visible')
   }
 
-  /** All that is in an element without colour or place is gone with it. What is merely invisible may hold what isn't. */
-  const walk = (node: Node, isGone: boolean, isSeen: boolean, isWritten: boolean) => {
+  /** Most calendars and many shops listen to plain text, and say so by the mouse alone or by the keys that reach it. */
+  const isListening = (element: HTMLElement, isHand: boolean) => {
+    const { control } = element as HTMLLabelElement
+    // The box itself is often painted, and the real one hidden.
+    if (control) return !control.matches('[type=file]') && !control.checkVisibility({ opacityProperty: true })
+    return isHand || (element.hasAttribute('tabindex') && element.tabIndex >= 0 && shownIn(element).length < 80)
+  }
+
+  /**
+   * All that is in an element without colour or place is gone with it. What is merely invisible may hold what isn't. With a
+   * hand for a mouse, all that is in it belongs to one control.
+   */
+  const walk = (node: Node, isGone: boolean, isSeen: boolean, isWritten: boolean, isHand: boolean) => {
     left -= 1
     if (left < 0) return
     if (node.nodeType === 3) {
@@ -87,7 +98,7 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock] = [isGone, isSeen, isWritten, false]
+    let [gone, seen, written, isBlock, hand] = [isGone, isSeen, isWritten, false, isHand]
     if (node.nodeType === 1) {
       const element = node as HTMLElement
       const tag = element.localName
@@ -104,15 +115,17 @@ export function look(order: Order): Look | Element | null {
       if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
       if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
-      if (seen && !isFile && element.matches(controls)) found.push(element)
+      hand = style.cursor === 'pointer' && element !== document.body
+      const isControl = element.matches(controls) || isListening(element, hand && !isHand)
+      if (seen && !isFile && isControl) found.push(element)
       if (silent.test(tag) && !element.matches('select:open')) return
     }
     const inner = (node as Element).shadowRoot ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
-    for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written)
+    for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
     if (isBlock) endLine()
   }
-  if (document.body) walk(document.body, false, true, false)
+  if (document.body) walk(document.body, false, true, false, false)
   endLine()
   if (order.only !== undefined) return found[order.only] ?? null
 
@@ -126,9 +139,20 @@ export function look(order: Order): Look | Element | null {
       ? Array.from(field.labels ?? [], nameIn).join(' ')
       : shownIn(element)
     const picture = element.querySelector('img[alt]')?.getAttribute('alt')
-    return (
-      own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture || field.placeholder
+    const given = own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture
+    return given || field.placeholder || iconIn(element)
+  }
+  /** A button without a word still has a picture with a name, for those who have made it. */
+  const iconIn = (element: Element) => {
+    const drawn = element.querySelector('svg title')?.textContent
+    const parts = [element, ...Array.from(element.querySelectorAll('i, span, svg, use, img'))]
+    const names = parts.map((part) =>
+      [part.getAttribute('class'), part.getAttribute('href'), part.getAttribute('src'), part.id].join(' '),
     )
+    const icon = /(?:^|[^a-z])(?:icon|fa|bi|mdi|ri|ti|lucide|glyphicon)s?[-_/#]+([a-z][a-z-]{2,30})/i.exec(
+      names.join(' '),
+    )
+    return drawn || icon?.[1]?.replace(/[-_]+/g, ' ') || ''
   }
   const secrets = (globalThis as { vexoraSecrets?: Map<Element, string> }).vexoraSecrets
   const isSecret = (field: HTMLInputElement) =>
@@ -148,7 +172,7 @@ export function look(order: Order): Look | Element | null {
       type: String((element as HTMLInputElement).type ?? ''),
       text: short(labelOf(element), 200),
       role: element.getAttribute('role') ?? '',
-      ariaLabel: short(element.getAttribute('aria-label'), 200),
+      ariaLabel: short(element.getAttribute('aria-label') || element.getAttribute('title'), 200),
       placeholder: short((element as HTMLInputElement).placeholder, 200),
       href: String((element as HTMLAnchorElement).href || '').slice(0, 2000),
       value: short(contentOf(element), 500),

@@ -2,6 +2,7 @@ import type { ElementHandle, Frame, Page } from 'playwright-core'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { findWords } from './find-words'
 import { type Look, type LookedElement, look } from './look'
 
 const longestText = 200_000
@@ -85,6 +86,16 @@ export async function findAgain(
   if (!best) return null
   const handle = await best.frame.evaluateHandle(look, { chars: 0, elements: 0, only: best.place })
   return handle.asElement() as ElementHandle<HTMLElement> | null
+}
+
+/** Something that is no control, by the words that stand on it. */
+export async function findByWords(page: Page, words: string): Promise<ElementHandle<HTMLElement> | null> {
+  for (const frame of [page.mainFrame(), ...framesOf(page)]) {
+    const handle = await inTime(frame.evaluateHandle(findWords, words), patienceWithFrames)
+    const found = handle?.asElement()
+    if (found) return found as ElementHandle<HTMLElement>
+  }
+  return null
 }
 
 function framesOf(page: Page): Frame[] {

@@ -1,5 +1,6 @@
 import { controlNamed } from '#rules/pages/page-controls'
 import { around } from '../../server/live-view/around'
+import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/look'
 import { openUnsaid } from '../../server/live-view/unsaid'
@@ -60,7 +61,7 @@ function find(given: Where): HTMLElement {
   } else if (text !== undefined) {
     const elements = lookNow(0).elements.map((element, i) => ({ ...element, i, interactable: !element.disabled }))
     const named = controlNamed({ elements }, text)
-    found = named && elementAt(named.i)
+    found = named ? elementAt(named.i) : findWords(text)
   }
   if (!(found instanceof HTMLElement || found instanceof SVGElement))
     throw new Refusal('bad_target', 'That is not on the page any more.')

@@ -6,7 +6,7 @@ import { giveFile } from '#browser/run/files'
 import { alone, landed, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
 import { lvMarkCursor13 } from '#browser/run/picture'
 import { hasLeave } from '#browser/run/questions'
-import { lvElByRef5 } from '#browser/task/checklist'
+import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { codeAsked } from '#browser/task/code-fields'
 import { CODE_MARK } from '#browser/task/code-store'
 import { lvCodeConsume107, lvCodePeek107 } from '#browser/task/codes'
@@ -34,6 +34,12 @@ const patience = { key: 60_000, page: 75_000, text: 30_000, betweenLooks: 700 }
 /** What a planner may ask for; each answers with a line for the card. All else is refused. */
 const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
   async click(task, step, { run, page, message }) {
+    const words = wordsOn(page, step)
+    if (words) {
+      landed(await lvClickTool40(task, { text: words }))
+      perform(run, { kind: 'click', text: words, tag: '' })
+      return `Clicked "${cut(oneLine(words), 60)}"`
+    }
     const control = found(page, step, 'the control I planned to click is no longer on the page')
     landed(await lvClickTool40(task, control))
     const { tag, text } = control

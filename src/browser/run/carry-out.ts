@@ -8,7 +8,7 @@ import { mayDo } from '#browser/run/questions'
 import { creditGoals } from '#browser/run/verdict'
 import { stepBySight } from '#browser/run/vision'
 import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
-import { lvElByRef5 } from '#browser/task/checklist'
+import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
@@ -129,7 +129,7 @@ function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): Plann
   if (step.element === undefined) return planned.url === now.url || step.action !== 'key' ? step : null
   const meant = lvElByRef5(planned, step.element)
   // A label says what is meant on any page.
-  if (!meant) return lvElByRef5(now, step.element) ? step : null
+  if (!meant) return lvElByRef5(now, step.element) || wordsOn(now, step) ? step : null
   const alike = now.elements.filter(
     ({ tag, type, text }) => tag === meant.tag && type === meant.type && text === meant.text,
   )
@@ -146,9 +146,11 @@ function repeats({ recent }: Job, step: PlannedStep, page: Snapshot): boolean {
   return times >= most.sameStep && step.action !== 'scroll'
 }
 
-function describe({ action, element, text = '', url = '', key = '' }: PlannedStep, page: Snapshot): string {
+function describe(step: PlannedStep, page: Snapshot): string {
+  const { action, element, text = '', url = '', key = '' } = step
   const control = lvElByRef5(page, element)
-  const name = control && `“${cut(oneLine(control.text || control.placeholder || control.tag), 60)}”`
+  const label = control ? control.text || control.placeholder || control.tag : wordsOn(page, step)
+  const name = label && `“${cut(oneLine(label), 60)}”`
   const words = { click: `press ${name}`, navigate: `open ${url}`, key: `press ${key || 'Enter'}` }
   return words[action as keyof typeof words] ?? [action, text && `“${cut(text, 60)}”`, name].filter(Boolean).join(' ')
 }

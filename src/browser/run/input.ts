@@ -10,7 +10,8 @@ import { cut } from '#rules/text'
 import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
-type Target = Pick<PageElement, 'x' | 'y'> & Partial<PageElement>
+/** A place, a control, or the words that stand on something. */
+type Target = Partial<PageElement>
 
 /** The word for it in a result. */
 export const OUT_OF_REACH = 'OUT_OF_REACH'
@@ -39,7 +40,8 @@ export async function lvTypeTool40(
   const summary = `Typed "${cut(told, 40)}"${into}.`
   if (field?.tag === 'select' && task.mcMode19) {
     // The extension chooses from a list at once.
-    return use(task, 'type', { action: 'choose', option: text, x: field.x, y: field.y }, summary)
+    const { x = 0, y = 0 } = field
+    return use(task, 'type', { action: 'choose', option: text, x, y }, summary)
   }
   if (field?.tag === 'select') return choose(task, text, field)
   if (!field) return use(task, 'type', { action: 'type', text }, summary)

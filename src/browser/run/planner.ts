@@ -9,6 +9,7 @@ import { thinViewReason } from '#rules/pages/page-view'
 import { withoutPassword } from '#rules/pages/typed-password'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
 
@@ -21,6 +22,7 @@ const rules = `You work for the user in a web page. Plan ALL steps that can be d
 Reply with one JSON object: {"steps":[{"action":"type","element":3,"text":"Ann"},{"action":"click","element":7}]}
 The actions:
 - {"action":"click","element":N}: N is the number of the control in the list below
+- {"action":"click","text":"..."}: for what isn't in the list, such as a day of a calendar: the exact words that stand on it
 - {"action":"type","element":N,"text":"..."}: replaces what stands in the field; in a list it chooses the entry with this text
 - {"action":"key","key":"Enter"}
 - {"action":"navigate","url":"https://..."}
@@ -73,7 +75,9 @@ export async function planSteps(
 /** Most tasks need none of them, and a small model that is told of them would use them. */
 function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapshot): (string | false)[] {
   const files = uploads76.map(({ name }) => `"${name}"`).join(', ')
-  const isDrawn = thinViewReason({ elements: page.elements, width: page.viewport?.w, height: page.viewport?.h })
+  const isDrawn =
+    thinViewReason({ elements: page.elements, width: page.viewport?.w, height: page.viewport?.h }) ||
+    page.elements.some(isNameless)
   return [
     urls170.length > 1 && `The sites of this task, one after another (navigate):\n${urls170.join('\n')}`,
     files !== '' &&
@@ -82,6 +86,10 @@ function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapsh
       'If what you need is drawn and not in the list of elements: {"action":"locate","description":"what it looks like"} looks for it in a picture of the page and clicks it.',
   ]
 }
+
+/** Whoever can't see it doesn't know what it is for. */
+const isNameless = ({ tag, text, ariaLabel, interactable }: PageElement) =>
+  interactable && !text && !ariaLabel && !/^(?:input|select|textarea)$/.test(tag)
 
 /** The digest has the beginning of the page alone. What a task is about often stands further down. */
 function moreText({ instruction = '', goals = [] }: BrowserTask, { text }: Snapshot): string {

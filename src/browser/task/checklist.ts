@@ -1,5 +1,6 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
-import type { BrowserTask, Snapshot, TaskGoal } from '#browser/task/record'
+import { lineOf, linesOf } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/record'
 import { parseModelJson } from '#rules/answers/replies'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { keepInteractableFirst, thinViewReason } from '#rules/pages/page-view'
@@ -49,6 +50,13 @@ export function lvElByRef5({ elements }: Pick<Snapshot, 'elements'>, ref: unknow
   const number = typeof ref === 'number' ? ref : said ? Number(said) : Number.NaN
   if (Number.isFinite(number)) return elements.find(({ i }) => i === number) ?? elements[number] ?? null
   return (said && elements.find(({ text }) => text.toLowerCase() === said.toLowerCase())) || null
+}
+
+/** What no list of controls has can still be pressed by the words that stand on it, as a day in a calendar. */
+export function wordsOn(page: Snapshot, { action, element, text }: PlannedStep): string {
+  const words = element ?? text
+  if (action !== 'click' || typeof words !== 'string' || lvElByRef5(page, element)) return ''
+  return linesOf(page, page.text).form.includes(lineOf(words).form) ? words.trim() : ''
 }
 
 export interface Goals extends Array<TaskGoal> {

@@ -137,7 +137,10 @@ export type BrowserAct = TabNamed & {
     | { action: 'snapshot'; url?: string }
     /** The page gets another size, as when a window changes its own. As with `/session`. */
     | { action: 'resize'; w: number; h: number }
-    /** With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. */
+    /**
+     * With `element`, the `i` of the latest snapshot, the control is found again wherever it is now. `elementText` alone
+     * means whatever shows just these words, also what is no control.
+     */
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
     | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }

@@ -1,0 +1,18 @@
+/** Runs in the page: the smallest thing that shows just these words. Many pages listen to what is no control. */
+export function findWords(words: string): HTMLElement | null {
+  const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+  const wanted = plain(words)
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  let near: HTMLElement | null = null
+  while (wanted && texts.nextNode()) {
+    // It may be spread over several marks: "<b>28</b> May".
+    for (let box = texts.currentNode.parentElement; box; box = box.parentElement) {
+      const shown = plain(box.innerText ?? '')
+      if (shown.length > wanted.length + 20) break
+      if (!box.checkVisibility({ opacityProperty: true, visibilityProperty: true })) break
+      if (shown === wanted) return box
+      if (shown.includes(wanted)) near ??= box
+    }
+  }
+  return near
+}
