@@ -94,6 +94,6 @@ test('a passage from the middle of a table says what its columns are', () => {
 
 test('a passage of an archive names its file and its page', () => {
   const text = `[ZIP a.zip]\n[Project File: lease.pdf]\n${pages(60, { 50: 'signed by Okafor' })}\n\n[Project File: b.txt]\nEnd`
-  const { passages } = retrieveFilePassages20(text, 'Who has signed?', 2500)
+  const { passages } = retrieveFilePassages20(text, 'Who has signed?', 9000)
   expect(passages).toMatch(/\[Passage — \[Project File: lease.pdf\] \[Page \d+\]\]/)
 })

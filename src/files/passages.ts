@@ -45,9 +45,9 @@ function choosePieces(text: string, question: string, most: number, at = -1): { 
   const chosen = new Set<number>()
   let cost = 0
   /** Whatever is too long is passed over, for a shorter one may still fit. */
-  const choose = (order: Iterable<number>) => {
+  const choose = (order: Iterable<number>, limit = most) => {
     for (const place of order) {
-      if (cost >= most) return
+      if (cost >= limit) return
       if (chosen.has(place)) continue
       const piece = pieces[place]!
       const more = headOf(piece).length + (piece.end - piece.start) + between.length
@@ -58,6 +58,8 @@ function choosePieces(text: string, question: string, most: number, at = -1): { 
   }
   choose(placesWhere(pieces, ({ start, end }) => start <= at && at < end))
   choose(namedIn(question, pieces))
+  // Who asks in another language than a paper is written in shares no word with it.
+  choose(beginnings(pieces), most / 4)
   choose(byWords(text, pieces, termsOf(question, text.length)))
   choose(spread(pieces.length))
   return { pieces, chosen: pieces.filter((_, place) => chosen.has(place)) }
@@ -223,6 +225,15 @@ function* namedIn(question: string, pieces: readonly Piece[]): Generator<number>
     yield* placesWhere(pieces, ({ marks }) => marks.some(isMeant))
     return
   }
+}
+
+const fewFiles = 12
+
+/** Where each file of an archive begins, if it has few. */
+function beginnings(pieces: readonly Piece[]): number[] {
+  const isFile = (mark: string) => mark.startsWith('[Project File: ')
+  const found = placesWhere(pieces, ({ marks }) => marks.some(isFile))
+  return found.length > fewFiles ? [] : found
 }
 
 function placesWhere(pieces: readonly Piece[], holds: (piece: Piece) => boolean): number[] {
