@@ -9,8 +9,8 @@ import { relayHeaders65 } from '#relay/request'
 import { recordOf } from '#rules/record'
 
 const patienceMs = 4000
-/** Some servers never tell. */
-const asked = new Set<string>()
+/** Servers that don't tell, by the model that was asked for. */
+const silent = new Set<string>()
 
 /**
  * Of a model that hasn't answered yet nobody here knows how much it takes at once. A file is soon more, and a server at home
@@ -18,13 +18,13 @@ const asked = new Set<string>()
  */
 export async function learnRoom(chat: Chat): Promise<void> {
   const model = pinnedModel76() || pickedModel76(chat)
-  if (isRoomKnown(model) || asked.has(model)) return
-  asked.add(model)
+  if (isRoomKnown(model) || silent.has(model)) return
   const ask = async () => {
     const address = `${RELAY65}/sight?model=${encodeURIComponent(model)}`
     const response = await withTimeout(fetch(address, { headers: relayHeaders65() }), patienceMs)
     const { context } = recordOf(response.ok ? await response.json() : null)
     if (typeof context === 'number') noteContext(model, context)
+    else if (response.ok) silent.add(model)
   }
   await guard('Asking how much a model takes', ask, undefined)
 }

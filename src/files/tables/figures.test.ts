@@ -68,5 +68,7 @@ test('years can be the names of columns, and post codes are no numbers', () => {
 
 test('a text without a table has no figures, and the room is kept', () => {
   expect(figuresFor('Dear Ann,\n1 | 2', 'How many?', 2000, today)).toBe('')
+  expect(figuresFor('[PDF a.pdf — pages 1-1 of 1]\n[Table]\nItem | Sum\na | 5\nb | 6', 'Sum?', 2000, today)).toBe('')
+  expect(figuresFor('[Table]\nItem | Sum\na | 5\nb | 6', 'Sum?', 2000, today)).toContain('sum 11')
   expect(figuresFor(sales, 'By region?', 700, today).length).toBeLessThanOrEqual(700)
 })

@@ -7,7 +7,8 @@ import type { Day } from '#rules/time/calendar'
  * that the question is about. The most important comes first, as far as there is room. Empty for a text without tables.
  */
 export function figuresFor(text: string, question: string, room: number, today: Day): string {
-  const tables = tablesIn(text)
+  // Many a table in a letter only holds its words in place.
+  const tables = tablesIn(text).filter(({ title, columns }) => title || columns.some(({ kind }) => kind === 'number'))
   const each = Math.floor(room / Math.max(1, Math.min(tables.length, mostTables)))
   return tables
     .slice(0, mostTables)

@@ -25,12 +25,17 @@ export interface Table {
 
 const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
 
-/** The rows of each table, as the readers write them. */
+/**
+ * The rows of each table, as the readers write them. Not of a PDF: there a table may go on over a page, and a sum of half of
+ * it would pass for the whole.
+ */
 export function rowsIn(text: string): { title: string; rows: string[][] }[] {
   const found: { title: string; rows: string[][] }[] = []
   let open: { title: string; rows: string[][] } | null = null
+  let isPdf = false
   for (const line of text.split('\n')) {
-    const start = begins.exec(line)
+    if (line.startsWith('[PDF ') || line.startsWith('[Project File: ')) isPdf = line.startsWith('[PDF ')
+    const start = isPdf ? null : begins.exec(line)
     if (start) {
       open = { title: start[2] ?? '', rows: [] }
       found.push(open)
