@@ -66,6 +66,15 @@ test('years can be the names of columns, and post codes are no numbers', () => {
   )
 })
 
+test('a list of names counts its first one, and shares are not summed up', () => {
+  expect(figuresFor('## CSV: a.csv\n| Anna |\n| Ben |\n| Cleo |', 'How many?', 900, today)).toMatch(
+    /^"a.csv": 3 rows, unless the first one is a heading\./,
+  )
+  expect(figuresFor('## Sheet: A\nWho | Share\nAnn | 40%\nBo | 60%', 'Share?', 900, today)).toContain(
+    'Share: average 50.00 %, lowest 40 %',
+  )
+})
+
 test('a text without a table has no figures, and the room is kept', () => {
   expect(figuresFor('Dear Ann,\n1 | 2', 'How many?', 2000, today)).toBe('')
   expect(figuresFor('[PDF a.pdf — pages 1-1 of 1]\n[Table]\nItem | Sum\na | 5\nb | 6', 'Sum?', 2000, today)).toBe('')

@@ -38,7 +38,8 @@ function* linesOf(table: Table, question: string, today: Day): Generator<string>
   const measures = measuresOf(table, asked)
   const all = rows.map((_, row) => row)
   const name = title ? `"${title}": ` : ''
-  yield `${name}${counted(rows.length)}${hasNames ? ' below the names of the columns' : ''}. Columns: ${columns.map((one, place) => columnLine(table, one, place)).join('; ')}.`
+  const first = columns.length === 1 ? ', unless the first one is a heading' : ''
+  yield `${name}${counted(rows.length)}${hasNames ? ' below the names of the columns' : first}. Columns: ${columns.map((one, place) => columnLine(table, one, place)).join('; ')}.`
   const selections = selectionsAsked(table, question, today, measures)
   const common = inAll(selections)
   for (const { name, rows } of [...common, ...selections]) {
@@ -70,7 +71,7 @@ function columnLine({ rows }: Table, { name, kind, days }: Column, place: number
  * money, which most questions are about.
  */
 function measuresOf({ columns, rows }: Table, asked: ReadonlySet<number>): number[] {
-  const isMoney = ({ unit, digits }: Column) => unit !== '' || digits > 0
+  const isMoney = ({ unit, digits }: Column) => unit !== '%' && (unit !== '' || digits > 0)
   const rank = (place: number) => (asked.has(place) ? 2 : 0) + (isMoney(columns[place]!) ? 1 : 0)
   return columns
     .flatMap(({ kind, numbers }, place) => {
@@ -140,7 +141,8 @@ function measured(column: Column, rows: readonly number[], isShort = false): str
   if (count === 0) return `${column.name}: no numbers`
   const as = (value: number) => shown(value, column, column.digits)
   const average = `average ${shown(sum / count, column, 2)}`
-  const start = `${column.name}: sum ${as(sum)}, ${average}`
+  // Shares of different things make no whole.
+  const start = `${column.name}: ${column.unit === '%' ? '' : `sum ${as(sum)}, `}${average}`
   return isShort ? start : `${start}, lowest ${as(lowest)}, highest ${as(highest)}`
 }
 
@@ -190,7 +192,7 @@ function* extremes({ columns, rows }: Table, among: readonly number[], place: nu
   const sorted = among
     .filter((row) => !Number.isNaN(numbers[row]))
     .sort((one, other) => numbers[other]! - numbers[one]!)
-  if (sorted.length < 2) return
+  if (sorted.length <= 2 * most.rows) return
   const told = (some: readonly number[]) => some.map((row) => `  ${rows[row]!.join(' | ')}`)
   const which = where ? ` where ${where}` : ''
   yield [`Rows with the highest ${name}${which}:`, ...told(sorted.slice(0, most.rows))].join('\n')

@@ -75,6 +75,8 @@ const isDated = (cell: string) => dayIn(cell, 'day first') !== '' || dayIn(cell,
 export function headOf(rows: readonly (readonly string[])[]): number {
   const filled = (row: readonly string[] = []) => row.filter(Boolean).length
   const usual = Math.max(...rows.slice(0, 50).map(filled))
+  // A list of names has none, or looks as if it had.
+  if (usual === 1 && !rows.slice(1, 50).some(([cell = '']) => isNumber(cell) || isDated(cell))) return -1
   return rows.slice(0, 10).findIndex((row, place) => {
     const next = rows[place + 1]
     const isName = (cell: string, column: number) => !isNumber(cell) || (isYear(cell) && column > 0)
