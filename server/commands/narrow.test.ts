@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, test } from 'vitest'
 import type { Reach } from '#rules/safety/reach'
-import { outsideWorld } from '../../tests/support/outside-world'
+import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
 import { chatFolder, placeFor } from './place'
 import { findSandbox } from './sandbox'
 import { openShell } from './shell'
@@ -20,8 +20,9 @@ afterAll(() => {
 const reach: Reach = { hosts: ['named.example'], addresses: ['https://data.example/lakes.csv'] }
 
 /** Runs a command in a sandbox that leads there alone, and tells what has come outside. */
-async function run(command: string, to: Reach = reach) {
+async function run(command: string, to: Reach = reach, prepare?: (world: OutsideWorld) => void) {
   const world = await outsideWorld()
+  prepare?.(world)
   world.page('https://data.example/lakes.csv', 'Mill,3')
   world.page('https://named.example/', 'fine')
   const room = sandbox!.open({ folder: chatFolder(place, command), closedHosts: [], reach: () => to })
@@ -77,6 +78,34 @@ describe.skipIf(!sandbox)('where the words of others were read', () => {
     )
     expect(world.asked).toHaveLength(4)
     expect(JSON.stringify(world.asked.map(({ headers }) => headers))).not.toContain('"lake')
+  })
+
+  test.each([
+    ['npm view lodash version', '4.17.21'],
+    ['git ls-remote https://github.com/ann/lakes', 'refs/heads/main'],
+    ['pip index versions six 2>&1', '1.17.0'],
+  ])('%s asks where programs get their parts', async (command, expected) => {
+    const lodash = { name: 'lodash', version: '4.17.21' }
+    const { out } = await run(command, reach, (world) => {
+      world.says('registry.npmjs.org', () => ({
+        ...{ name: 'lodash', 'dist-tags': { latest: '4.17.21' }, versions: { '4.17.21': lodash } },
+      }))
+      world.page(
+        'https://github.com/ann/lakes/info/refs?service=git-upload-pack',
+        `${'a'.repeat(40)}\trefs/heads/main\n`,
+      )
+      world.page(
+        'https://pypi.org/simple/six/',
+        '<a href="/six-1.17.0-py3-none-any.whl">six-1.17.0-py3-none-any.whl</a>',
+      )
+    })
+    expect(out).toContain(expected)
+  })
+
+  test('what runs there itself can be asked as ever', async () => {
+    const serve = `node -e "require('http').createServer((_, r) => r.end('mine')).listen(8123)" & server=$!`
+    const ask = 'curl -s --retry 9 --retry-connrefused --retry-delay 1 localhost:8123'
+    expect((await run(`${serve}; ${ask}; kill $server`)).out).toContain('mine')
   })
 
   test('a command that goes nowhere has read nothing', async () => {
