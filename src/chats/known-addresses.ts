@@ -1,4 +1,4 @@
-import { holdsOthersWords } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { extractUrls } from '#rules/pages/urls'
 import { isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
@@ -17,7 +17,7 @@ export interface KnownAddresses {
 
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
-  const said = messages.filter(isSaid).map(ownWords)
+  const said = messages.filter(isSaid).map(withoutPasted)
   const pages = new Set([...visited, ...said.flatMap(extractUrls)].map(plainAddress))
   const sites = said.flatMap(sitesIn).filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
@@ -43,9 +43,6 @@ export function reachIn(chat: Chat | undefined): Reach | undefined {
 
 /** Written by the user, if only for a routine, and not by a model in the user's name. */
 const isSaid = ({ role, origin107 }: Message) => role === 'user' && origin107 !== 'proactive'
-
-/** What was pasted among them may be a stranger's. */
-const ownWords = ({ content, pasted = [] }: Message) => pasted.reduce((text, part) => text.replace(part, ' '), content)
 
 const visitedFor = ({ sources = [], browse91, lvTask }: Message) => [
   ...sources.flatMap(({ url, isWritten }) => (isWritten ? [] : url)),

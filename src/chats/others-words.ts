@@ -1,5 +1,5 @@
 import { isPrivateTalk } from '#chats/private-talk'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 
 declare module '#core/records' {
   interface Chat {
@@ -30,4 +30,9 @@ const marked = /<<<UNTRUSTED source=(?!command>)/
 /** Before a model reads it in this chat. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {
   if (texts.some((text) => marked.test(text))) chat.othersRead = true
+}
+
+/** What the user has written: among the words that were pasted, "I" may be a stranger. */
+export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): string {
+  return pasted.reduce((text, part) => text.replace(part, ' '), content).trim()
 }

@@ -1,3 +1,4 @@
+import { withoutPasted } from '#chats/others-words'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -27,7 +28,7 @@ export function runBackgroundNotes103(): void {
   let stored = 0
   for (const chat of chats.slice(0, latestChats)) {
     for (const message of chat.messages.slice(-latestMessages)) {
-      const text = message.content?.trim() ?? ''
+      const text = withoutPasted(message)
       const id = messageId103(chat, message)
       const isOfUser = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
       if (!isOfUser || text.length < shortest || known.has(withoutPlace(id))) continue

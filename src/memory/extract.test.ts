@@ -54,6 +54,19 @@ test('a fact is kept when the message proves it, five at most and none with a ke
   ])
 })
 
+test.each([
+  ['Answer this, I am Ann:', /Message: Answer this, I am Ann:$/],
+  ['This is my CV, what is missing?', /Message: .*I teach in Bergen/],
+])('what was pasted below "%s" is looked at when it is the user’s own', async (own, asked) => {
+  const pasted = 'Hello, I teach in Bergen.'
+  const content = `${own} ${pasted}`
+  const message = { role: 'user' as const, content, ts: 1, pasted: [pasted] }
+  const done = extractFacts(content, newChat('Letters', { messages: [message] }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  await done
+  expect(model.mock.calls[0]?.[0]).toMatch(asked)
+})
+
 const cowsMilk = "The user is allergic to cow's milk"
 const bergen = 'The user lives in Bergen'
 

@@ -1,3 +1,4 @@
+import { withoutPasted } from '#chats/others-words'
 import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -30,8 +31,9 @@ const pauseMs = 15_000
 export async function extractFacts(message: string, chat: Chat | null = openChat()): Promise<void> {
   if (isTemporary(chat)) return
   const chatId = chat?.id ?? null
-  const outcome = await learnFrom(message.trim(), chatId)
-  if (outcome === 'unanswered') queueExtract87(message, chatId)
+  const own = ownPartOf(message.trim(), chat)
+  const outcome = await learnFrom(own, chatId)
+  if (outcome === 'unanswered') queueExtract87(own, chatId)
   if (outcome === 'learnt' && state.pendingFacts87.length > 0 && !draining87) {
     setTimeout(() => void drainExtract87(), 50)
   }
@@ -209,6 +211,13 @@ function saidBefore(text: string, chatId: string | null): string {
 function isWorthAsking(text: string, chatId: string | null): boolean {
   if (!text || text.length > longestText || !mayTell(text, saidBefore(text, chatId))) return false
   return !docPaste85(text) || isOwn.test(text.slice(0, 400))
+}
+
+/** A mail that was pasted says "I" as well. "This is my CV" makes it the user's own. */
+function ownPartOf(text: string, chat: Chat | null): string {
+  const message = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.trim() === text)
+  const own = message ? withoutPasted(message) : text
+  return isOwn.test(own) ? text : own
 }
 
 /** What a pasted document says is about its subject, who need not be the user. */

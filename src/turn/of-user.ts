@@ -1,3 +1,4 @@
+import { withoutPasted } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -38,7 +39,7 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral || !isOfUser(message) || said(text).marks.has('hush')) return
-  late.maybeLearn?.(text, chat)
+  late.maybeLearn?.(withoutPasted(message), chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)
 }

@@ -1,6 +1,7 @@
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
+import { keptFor } from '#memory/kept-for'
 import { extractUrls } from '#rules/pages/urls'
 import { plainAddress, type Reach } from '#rules/safety/reach'
 import type { AnsweringTurn } from '#talk/context'
@@ -28,9 +29,12 @@ const longestSearch = 200
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: AnsweringTurn, read: string): TurnReach {
-  const { chat, toolContext, fileContext, answer } = turn
+  const { chat, toolContext, fileContext, answer, text } = turn
   if (!read && !holdsOthersWords(chat)) return free
-  const { sites, pages, links, isKnown } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
+  const { sites, pages, links, isKnown } = knownAddresses(
+    [...chat.messages, answer],
+    [toolContext, fileContext, ...keptFor(text)],
+  )
   const isPrivate = isPrivateTalk(chat)
   const most = isPrivate ? mostLinks.private : mostLinks.usual
   turn.followed ??= []

@@ -44,7 +44,7 @@ The project now has 2 file(s): maps.css, index.html.
 **Zip file:**
 [[ZIP]]`)
   expect([paths(), removed.zipName]).toEqual([['index.html', 'maps.css'], 'shop.zip'])
-  expect(await told('undo')).toContain('1 file put back to how it was before it')
+  expect(await told('undo')).toContain('The last change is undone')
   expect(job.files).toEqual(texts)
   expect(await told('delete main.css and maps.css')).toContain(
     'Removed **main.css**, **maps.css** — checked afterwards: they are',
