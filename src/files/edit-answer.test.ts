@@ -129,8 +129,10 @@ test('of a long file only the lines that were shown can change', () => {
 })
 
 test('words are exchanged wherever they stand', () => {
-  const changed = readPartAnswer('all| Acme GmbH => Acme AG', lines, shown)
-  expect(changed).toHaveLength(900)
+  expect(after(shop, 'all| vat => tax\n2| price = 15')).toBe(changed.replaceAll('vat', 'tax'))
+  expect(after(shop, 'Sure:\n\nall| apples => pears')).toBeNull()
+  const renamed = readPartAnswer('all| Acme GmbH => Acme AG', lines, shown)
+  expect(renamed).toHaveLength(900)
   expect(readPartAnswer('all| "5" => "five"', lines, shown)).toEqual([
     { line: 5, kind: 'set', text: ['§ five The tenant pays 4 euros to Acme GmbH.'] },
     { line: 6, kind: 'set', text: ['§ 6 The tenant pays five euros to Acme GmbH.'] },

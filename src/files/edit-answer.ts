@@ -16,7 +16,9 @@ export interface Original {
  * end up in what somebody owns: null for all that isn't recognised as the file or as its lines.
  */
 export function readAnswer(reply: string, original: Original): LineEdit[] | null {
-  return hasNumbers(reply, original.lines) ? readNumbered(reply, original.lines) : readWhole(reply, original)
+  const orders = readOrders(reply, original.lines)
+  if (!orders) return readWhole(reply, original)
+  return orders.own && orders.everywhere.length + orders.own.length > 0 ? [...orders.everywhere, ...orders.own] : null
 }
 
 const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+-]?)\|(?: (.*)|(.*))$/
@@ -30,16 +32,30 @@ export function readPartAnswer(
   lines: readonly string[],
   shown: string,
 ): LineEdit[] | { lookFor: string } | null {
-  const said = reply.split('\n')
-  const everywhere = exchange(lines, said.flatMap(exchangeIn))
-  const rest = said.filter((line) => exchangeIn(line).length === 0).join('\n')
-  if (!hasNumbers(rest, lines)) {
-    const lookFor = search.exec(rest)?.[1]
-    return everywhere.length > 0 ? everywhere : lookFor ? { lookFor } : null
-  }
-  const edits = readNumbered(rest, lines)
+  const orders = readOrders(reply, lines)
+  const lookFor = search.exec(reply)?.[1]
+  if (!orders) return lookFor ? { lookFor } : null
   const seen = new Set(Array.from(shown.matchAll(/^(\d+)\|/gm), ([, number]) => Number(number)))
-  return edits?.every(({ line }) => line === 0 || seen.has(line)) ? [...everywhere, ...edits] : null
+  const { everywhere, own } = orders
+  const isSeen = own?.every(({ line }) => line === 0 || seen.has(line))
+  return own && isSeen && everywhere.length + own.length > 0 ? [...everywhere, ...own] : null
+}
+
+interface Orders {
+  /** Words that are exchanged wherever they stand. */
+  everywhere: LineEdit[]
+  /** The lines that came with their numbers; null when they can't be told from the talk around them. */
+  own: LineEdit[] | null
+}
+
+/** Null for an answer that has neither. */
+function readOrders(reply: string, lines: readonly string[]): Orders | null {
+  const said = reply.split('\n')
+  const exchanges = said.flatMap(exchangeIn)
+  const rest = exchanges.length > 0 ? said.filter((line) => exchangeIn(line).length === 0).join('\n') : reply
+  const isNumbered = hasNumbers(rest, lines)
+  if (!isNumbered && exchanges.length === 0) return null
+  return { everywhere: exchange(lines, exchanges), own: isNumbered ? readNumbered(rest, lines) : [] }
 }
 
 export interface Exchange {

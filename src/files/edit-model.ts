@@ -112,11 +112,10 @@ const lineRules = `Each line has its number and a bar before it, which are no pa
 12| what line 12 says from now on
 12+| a new line behind line 12
 12-|
-The last of these takes line 12 out. Lines that stay as they are don't belong into the answer.`
-
-const partRules = `The file is long, so only some of its lines are shown: "${gapSign}" stands for others, which stay as they are. To put other words in the place of some wherever they stand in the whole file, answer:
 all| the old words => the new words
-When the lines to be changed are not among those shown, answer with some words that stand in them:
+The third of these takes line 12 out. The last puts other words in the place of some wherever they stand in the file. Lines that stay as they are don't belong into the answer.`
+
+const partRules = `The file is long, so only some of its lines are shown: "${gapSign}" stands for others, which stay as they are. When the lines to be changed are not among those shown, answer with some words that stand in them:
 find| such words`
 
 const isPart = (shown: string, whole: string) => shown.length < whole.length

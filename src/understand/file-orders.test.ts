@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Attachment } from '#files/attachment'
+import type { Attachment, FileNote } from '#files/attachment'
 import { ordersFileChange } from '#understand/file-orders'
 import { says } from '../../tests/support/conversation'
 
@@ -59,4 +59,14 @@ test('a file that comes with the order is meant, but no picture', () => {
   expect(orders('Add a row to costs.xlsx')).toBe(true)
   expect(orders('Remove the background', [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }])).toBe(false)
   expect(ordersFileChange({ text: 'Change the second column', chat: newChat('Chat', {}), files: [] })).toBe(false)
+})
+
+test('right after a change the next one needs no word for a file', () => {
+  const changedFile = { name: 'letter.docx' } as FileNote
+  const chat = newChat('Chat', { messages: [...before.messages, says('assistant', 'Here it is', { changedFile })] })
+  const orders = (text: string) => ordersFileChange({ text, chat, files: [] })
+  for (const text of ['Change the pay to 3,200 €', 'Ersetze Jo durch Joanna', '把工资改成三千二百']) {
+    expect([orders(text), ordersFileChange({ text, chat: before, files: [] })]).toEqual([true, false])
+  }
+  expect([orders('Change of plans: we meet at six'), orders('Thanks!')]).toEqual([false, false])
 })

@@ -58,14 +58,19 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
     return false
   }
   const isAddition = adds.test(own) || addsInOtherScripts.test(own)
-  if (!isAddition && !begins.test(own) && !beginsInOtherScripts.test(own)) return false
+  const isOther = beginsInOtherScripts.test(own)
+  if (!isAddition && !begins.test(own) && !isOther) return false
   if (files.some(({ dataUrl, videoFrames }) => dataUrl || videoFrames)) return false
   // A line may as well be added to a poem that was written meanwhile.
   if (isAddition && files.length === 0) return holdsFiles(chat) && (namesFile.test(own) || wasJustChanged(chat))
+  const isOfFile = () => parts.test(own) || partsInOtherScripts.test(own) || namesFile.test(own)
   return (
-    files.length > 0 || (holdsFiles(chat) && (parts.test(own) || partsInOtherScripts.test(own) || namesFile.test(own)))
+    files.length > 0 || (holdsFiles(chat) && (isOfFile() || (wasJustChanged(chat) && (isOther || saysInto.test(own)))))
   )
 }
+
+/** "Change the pay to 3,200", unlike "change of plans". */
+const saysInto = anyOf('to, by, with, into, from, zu, auf, in, um, durch, von, a, por, de, en, par, à, con, di', 'i')
 
 const wasJustChanged = ({ messages }: Chat) =>
   Boolean(messages.findLast(({ role }) => role === 'assistant')?.changedFile)
