@@ -44,19 +44,19 @@ export function drawHooks(): Markup {
   const tasks: Options = schedulerMirrorRead20().map((task) => [idOf(task), task.text || task.name || 'Scheduled task'])
   return html`<div id="hooksList147" class="record-part">
     <section class="setting-group">
-      <h2>Hooks</h2>
-      <p class="setting-note">When something happens, run something.</p>
+      <h2>When something happens</h2>
+      <p class="setting-note">Vexora can then post a message or run one of your routines.</p>
       ${state.hooks147.list.length > 0 && html`<div class="rows">${state.hooks147.list.map(hookRow)}</div>`}
       <details class="hook-form">
-        <summary class="button">New hook</summary>
+        <summary class="button">New rule</summary>
         <form class="setting-form" data-submit="addHook">
-          <input class="input" name="name" maxlength="80" placeholder="Name" aria-label="Name of the hook" autocomplete="off" dir="auto" />
+          <input class="input" name="name" maxlength="80" placeholder="Name" aria-label="Name of the rule" autocomplete="off" dir="auto" />
           ${selectField('event', 'When', events(), '')}
           ${selectField('action', 'What to do', actions, 'post')}
           <textarea class="input for-post" name="message" rows="2" maxlength="500" placeholder="Message to post — {subject} is what happened, {detail} is why." aria-label="Message" dir="auto"></textarea>
           <div class="for-post">${selectField('format', 'Form', formats, 'text')}</div>
           <div class="for-task">${selectField('taskId', 'Task', [['', 'Which task?'], ...tasks], '')}</div>
-          <button class="button primary">Add hook</button>
+          <button class="button primary">Add rule</button>
         </form>
       </details>
     </section>
@@ -94,13 +94,13 @@ export const hookPresses = {
       notify20('action', why)
       form.querySelector<HTMLElement>(`[name=${wanted}]`)?.focus()
     }
-    if (!name) return refuse('Give the hook a name first.', 'name')
-    if (isPost && !message) return refuse('Write the message this hook posts.', 'message')
-    if (!isPost && !taskId) return refuse('Pick the task this hook runs.', 'taskId')
+    if (!name) return refuse('Give the rule a name first.', 'name')
+    if (isPost && !message) return refuse('Write the message this rule posts.', 'message')
+    if (!isPost && !taskId) return refuse('Pick the task this rule runs.', 'taskId')
     const action = isPost ? 'post' : 'run-task'
     const format = field('format') as Hook['format']
     if (!addHook147({ name, event: field('event') as HookEvent, action, message, taskId, format, enabled: true }))
-      return notify20('action', 'That hook could not be added.')
+      return notify20('action', 'That rule could not be added.')
     ;(form as HTMLFormElement).reset()
     notify20('done', 'Hook added.')
   },

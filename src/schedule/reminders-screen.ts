@@ -21,10 +21,10 @@ const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned
 
 export function draw(): Markup {
   return html`
-    <p class="setting-note">What fires when, and what can go wrong. ${
+    <p class="setting-note">${
       isPushOn()
-        ? 'While this app is closed, reminders reach this device as notifications.'
-        : 'Reminders only fire while this app is open — it cannot wake itself up. Push notifications, below, reach you while it is closed.'
+        ? 'Reminders come into their chats, and as notifications while this app is closed.'
+        : 'Reminders come while this app is open. Push notifications, below, reach you while it is closed.'
     }</p>
     ${parts.map((part) => part())}`
 }
@@ -46,17 +46,17 @@ function drawForm(): Markup {
 
 function drawEvents(): Markup | null {
   const events = [
-    ['On app start', 'Fires when the app opens, at most once per opening.'],
+    ['On app start', 'When the app opens, once each time.'],
     [
       'At a set time',
       isPushOn()
         ? 'Comes at the time saved: into its chat, or as a notification while the app is closed.'
-        : 'Fires at the one time saved, only while the app is open. If the app was closed, a missed one-off is recorded as missed instead of firing.',
+        : 'At the time saved, while the app is open. If it was closed, you are told what you have missed.',
     ],
-    ['When idle', 'Fires after the app has sat idle, only while it is open.'],
+    ['When idle', 'After you have been quiet for a while, with the app open.'],
   ] as const
   return settingGroup(
-    'What can fire',
+    'When reminders and routines come',
     events.map(([title, about]) => textRow({ title, about })),
   )
 }

@@ -8,7 +8,7 @@ addSettings({
   row: 'remindersRow',
   back: 'remindersBack',
   title: 'Scheduler & reminders',
-  about: 'What fires when',
+  about: 'What comes when',
   icon: 'bell',
   group: 'stuff',
   place: 4,
