@@ -6,7 +6,7 @@ import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
-import { hasPlans, isPlans, newPlace, plansToCopy, revisionOfPlans, takenPlaces } from '#core/plans-copy'
+import { hasPlans, isPlans, newPlace, plansToCopy, revisionOfPlans } from '#core/plans-copy'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
@@ -261,6 +261,17 @@ async function fromFirst<T>(push: Push, ask: (base: string) => Promise<T | null>
 async function baseFor({ silent }: Push): Promise<string | undefined> {
   if (fleet.live.every((base) => silent.has(base))) await fleet.probing
   return fleet.live.find((base) => !silent.has(base))
+}
+
+const takenPlaces = new Set<string>()
+
+/** What was taken from these places lies in the own one from the next time on, and then they go. */
+export function noteTakenPlans(ids: readonly string[]): void {
+  // A push that runs now writes what it knew before.
+  for (const id of ids) takenPlaces.add(id)
+  const { pushed = {}, ...known } = syncState76()
+  const taken = Object.fromEntries(ids.map((id) => [id, pushed[id] ?? '']))
+  writeDevice(bookkeeping, { ...known, pushed: { ...pushed, ...taken } })
 }
 
 /** By key, as they lie there. */

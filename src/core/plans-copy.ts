@@ -46,34 +46,38 @@ export function plansToCopy(): string {
 /** Others among them are only the workspaces of builds. */
 const namedProjects = () => Object.entries(state.projects).filter(([, project]) => project?.id && project.name)
 
-/** What was taken from these lies in the own place from the next time on, so that they can go. */
-export const takenPlaces: Set<string> = new Set()
-
 /** Adds what is missing here, and replaces nothing. True when there was anything. */
 export function takePlans(copy: unknown): boolean {
+  const missing = missingIn(copy)
+  for (const add of missing) add()
+  return missing.length > 0
+}
+
+export function hasMorePlans(copy: unknown): boolean {
+  return missingIn(copy).length > 0
+}
+
+/** Each adds one thing. */
+function missingIn(copy: unknown): (() => void)[] {
   const given = recordOf(copy)
-  let isNew = false
-  for (const name of names) {
+  const rows = names.flatMap((name) => {
     const theirs = fields[name].read(given[name])
     const here = rowsOf(name, state[name])
     const ids = new Set(here.map(({ id }) => id))
     const missing = theirs ? rowsOf(name, theirs).filter(({ id }) => id && !ids.has(id)) : []
-    here.push(...missing)
-    isNew ||= missing.length > 0
-  }
+    return missing.map((row) => () => void here.push(row))
+  })
   const longTerm = recordOf(given.longTerm)
-  for (const name of texts) {
+  const written = texts.flatMap((name) => {
     const text = longTerm[name]
-    if (typeof text !== 'string' || !text.trim() || state.longTerm[name].trim()) continue
-    state.longTerm[name] = text
-    isNew = true
-  }
-  for (const [id, project] of Object.entries(recordOf(given.projects))) {
-    if (!isRecord(project) || Object.hasOwn(state.projects, id) || id === '__proto__') continue
-    state.projects[id] = project
-    isNew = true
-  }
-  return isNew
+    const isMissing = typeof text === 'string' && text.trim() && !state.longTerm[name].trim()
+    return isMissing ? [() => void Object.assign(state.longTerm, { [name]: text })] : []
+  })
+  const projects = Object.entries(recordOf(given.projects)).flatMap(([id, project]) => {
+    const isMissing = isRecord(project) && !Object.hasOwn(state.projects, id) && id !== '__proto__'
+    return isMissing ? [() => void Object.assign(state.projects, { [id]: project })] : []
+  })
+  return [...rows, ...written, ...projects]
 }
 
 /** The rows themselves: what is added to them is added to the state. */

@@ -1,7 +1,8 @@
+import { noteTakenPlans } from '#core/backup'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
-import { isPlans, takenPlaces, takePlans } from '#core/plans-copy'
+import { hasMorePlans, isPlans, takePlans } from '#core/plans-copy'
 import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { openChat, session, state } from '#core/state'
@@ -32,10 +33,11 @@ export async function pullHistory76(): Promise<void> {
   const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
   for (const [id] of chats) await wholeChat(id)
   const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
-  if (missing.length > 0) {
-    const plans = Object.entries(copy).filter(([id]) => isPlans(id))
+  const plans = Object.entries(copy).filter(([id]) => isPlans(id))
+  if (missing.length > 0 || plans.some(([, one]) => hasMorePlans(one)))
     return offer(() => late.offerRestore76?.(Object.fromEntries([...missing, ...plans])))
-  }
+  // The page may have been closed right after the user had said yes.
+  if (!isPaired150()) noteTakenPlans(plans.map(([id]) => id))
   if (isPaired150()) {
     // The other device of a new pair may still be filling their common copy.
     if (chats.length > 0) endOffer()
@@ -104,7 +106,7 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
   const isSaved = await saving
   if (!isSaved) offerAgain()
   // Those of a paired device are its own.
-  else if (!isPaired150()) for (const id of Object.keys(offered).filter(isPlans)) takenPlaces.add(id)
+  else if (!isPaired150()) noteTakenPlans(Object.keys(offered).filter(isPlans))
   return isSaved
 }
 

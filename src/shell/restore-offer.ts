@@ -15,9 +15,8 @@ import { findId } from '#kit/page'
 /** Nothing is merged in silence: the chats of the backup come back after a yes. */
 export function offerRestore76(offered: Envelopes): void {
   const count = Object.keys(offered).filter((id) => !id.startsWith('__')).length
-  showOffer(`Found ${count} backed-up chat(s) on your server. Restore them onto this device?`, () =>
-    restoreChats76(offered),
-  )
+  const found = count > 0 ? `Found ${count} backed-up chat(s) on your server.` : 'Found notes and plans on your server.'
+  showOffer(`${found} Restore them onto this device?`, () => restoreChats76(offered))
 }
 
 /** The browser has lost its data, and the server on the same machine still has it. */
