@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
+import { readsLittle } from '#models/talk-room'
 import { PATIENCE } from '#rules/wire/patience'
 import { start } from '#turn/send'
 import { stopTurn } from '#turn/stop'
@@ -215,6 +216,11 @@ test('a model that takes in little gets fewer pages, and no more than it can rea
   for (const page of ['shop.example/types', 'kinds.example/', 'cost.example/']) {
     world.page(`https://${page}`, `<article>${page} ${long.join('\n\n')}</article>`)
   }
+  // The relay asks for it on the side, and passes it on with the first answer after that.
+  await vi.waitFor(async () => {
+    await research('Hello')
+    expect(readsLittle('')).toBe(true)
+  })
   const { sources } = await research()
   expect(sources).toHaveLength(2)
   const told = asked(isReport)[0]!.question

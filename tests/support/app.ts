@@ -74,7 +74,8 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
   browser: [
     // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
     async ({}, use) => {
-      const browser = await chromium.launch({ executablePath: inject('chromium'), args: flags })
+      const env = { ...process.env, FONTCONFIG_FILE: join(import.meta.dirname, 'fonts/fonts.conf') }
+      const browser = await chromium.launch({ executablePath: inject('chromium'), args: flags, env })
       await use(browser)
       await browser.close()
     },
