@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { quickest } from './support/pace'
+import { computing } from './support/pace'
 import { savedState as saved, savedChat, startWith } from './support/saved-state'
 import { answer, ask, saved as talk } from './support/talk'
 
@@ -98,9 +98,9 @@ test('paired devices know each other, and what is read on one is read on the oth
     const known = () => comeBack(device).then(async () => (await saved(device)).devices150.list.length)
     await expect.poll(known, { interval: 500 }).toBe(2)
   }
+  expect(await isUnread(page)).toBe(true)
   await other.getByText('Chat lakes').first().click()
   await expect.poll(() => isUnread(other)).toBe(false)
-  await expect.poll(() => isUnread(page)).toBe(true)
   await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 })
 
@@ -112,25 +112,19 @@ test('two hundred long chats are backed up without a pause in the typing', async
   )
   await page.goto('/')
   await backedUp(page)
-  const longestPause = () => page.evaluate(pauseWhileBackingUp)
-  expect(await quickest(page, 100, longestPause)).toBeLessThan(100)
+  const { longest } = await computing(page, () => page.evaluate(typeWhileBackingUp))
+  expect(longest).toBeLessThan(50)
 })
 
-/** Runs in the page, and types all the while. */
-async function pauseWhileBackingUp(): Promise<number> {
+/** Runs in the page. */
+async function typeWhileBackingUp(): Promise<void> {
   const field = document.querySelector<HTMLTextAreaElement>('#promptInput')!
   // From now on every chat is stored anew, as once in each hour.
   localStorage.removeItem('vexora_sync76')
   dispatchEvent(new CustomEvent('vexora:reconnected', { detail: { prev: 'offline' } }))
-  let slowest = 0
-  let last = performance.now()
   while (!JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170) {
     field.value += 'a'
     field.dispatchEvent(new Event('input', { bubbles: true }))
     await new Promise((next) => requestAnimationFrame(next))
-    const now = performance.now()
-    slowest = Math.max(slowest, now - last)
-    last = now
   }
-  return slowest
 }

@@ -2,7 +2,7 @@ import type { BrowserContextOptions } from 'playwright-core'
 import { describe, expect } from 'vitest'
 import { desktop, phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
-import { quickest } from './support/pace'
+import { computing } from './support/pace'
 
 declare global {
   interface Window {
@@ -51,17 +51,14 @@ test('the page comes up at once on the second visit, and nothing moves while it 
       }
     }).observe({ type: 'layout-shift', buffered: true })
   })
-  const visit = async () => {
-    const start = Date.now()
+  const comeBack = async () => {
     await page.reload({ waitUntil: 'commit' })
-    await page.locator('#splash').waitFor({ state: 'hidden' })
     await page.locator('#promptInput').click()
-    const time = Date.now() - start
-    await page.locator('#splash').waitFor({ state: 'detached' })
-    expect(await page.evaluate(() => window.jumps)).toBeLessThan(0.01)
-    return time
   }
-  expect(await quickest(page, 1000, visit)).toBeLessThan(1000)
+  const { total } = await computing(page, comeBack)
+  expect(total).toBeLessThan(300)
+  await page.locator('#splash').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => window.jumps)).toBeLessThan(0.01)
 })
 
 test('nothing reaches over the edge of the narrowest phone', async ({ newDevice }) => {

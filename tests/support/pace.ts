@@ -24,17 +24,33 @@ export function timeOfSteps(page: Page): Promise<number> {
   })
 }
 
-const mostTries = 12
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** Microseconds of the processor, without those in which other programs had it. */
+  tdur?: number
+  args: { name?: string }
+}
 
 /**
- * How long something takes, in milliseconds, for a journey that must hold on a slow and on a busy machine as well: it's
- * tried until it keeps within its limit, and a processor of half the speed may take twice as long.
+ * What the page's own thread computes meanwhile, in milliseconds of a desktop's processor: all of it, and the longest
+ * time in which nobody could type. However busy the machine is, it stays the same.
  */
-export async function quickest(page: Page, limit: number, attempt: () => Promise<number>): Promise<number> {
+export async function computing(page: Page, work: () => Promise<unknown>): Promise<{ total: number; longest: number }> {
   const slowness = Math.max(1, (await timeOfSteps(page)) / (2 * onDesktop))
-  let best = Number.POSITIVE_INFINITY
-  for (let tries = 0; tries < mostTries && best >= limit; tries += 1) {
-    best = Math.min(best, (await attempt()) / slowness)
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['toplevel', '__metadata'] })
+  await work()
+  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()))
+  const times = new Map<string, number[]>()
+  for (const { name, pid, tid, args } of traceEvents) {
+    if (name === 'thread_name' && args.name === 'CrRendererMain') times.set(`${pid} ${tid}`, [])
   }
-  return best
+  for (const { name, pid, tid, tdur = 0 } of traceEvents) {
+    if (name === 'ThreadControllerImpl::RunTask') times.get(`${pid} ${tid}`)?.push(tdur / 1000 / slowness)
+  }
+  const sum = (tasks: number[]) => tasks.reduce((all, one) => all + one, 0)
+  const busiest = [...times.values()].sort((one, other) => sum(other) - sum(one))[0] ?? []
+  return { total: sum(busiest), longest: Math.max(...busiest) }
 }
