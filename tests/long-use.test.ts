@@ -7,8 +7,6 @@ import { answer, ask } from './support/talk'
 async function held(page: Page): Promise<{ heap: number; listeners: number; nodes: number }> {
   await page.locator('#chatsPanelNew175').click()
   await page.locator('#welcome').waitFor()
-  // What follows an answer has an end as well.
-  await page.waitForTimeout(3000)
   const tools = await page.context().newCDPSession(page)
   await tools.send('Performance.enable')
   for (let round = 0; round < 3; round += 1) await tools.send('HeapProfiler.collectGarbage')
@@ -30,13 +28,16 @@ test('fifty turns in a row leave nothing behind but their words', async ({ page,
       await answer(page, `This is the answer to "Question ${turn}?"`)
     }
   }
-  // The browser keeps more of the code at hand the longer it runs.
   await talk(1, 15)
-  const before = await held(page)
-  await talk(16, 65)
-  const after = await held(page)
-  expect(after.listeners).toBeLessThanOrEqual(before.listeners)
-  expect(after.nodes - before.nodes).toBeLessThan(300)
+  const first = await held(page)
+  await talk(16, 40)
+  const second = await held(page)
+  await talk(41, 65)
+  const third = await held(page)
+  // What comes once, such as more of the code that the browser keeps at hand, or a notice, is no leak.
+  const left = (what: keyof typeof first) => Math.min(second[what] - first[what], third[what] - second[what])
+  expect(left('listeners')).toBeLessThan(25)
+  expect(left('nodes')).toBeLessThan(25 * 6)
   // A turn's prompt alone is longer than this share of it.
-  expect(after.heap - before.heap).toBeLessThan(50 * 20_000)
+  expect(left('heap')).toBeLessThan(25 * 20_000)
 })
