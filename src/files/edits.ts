@@ -276,6 +276,8 @@ export function fileEditStripPdf51(raw: string): { text: string; partial: boolea
   return {
     text: lines
       .filter((line) => !isMark(line))
+      // Between the cells of a table, which the new file shows as lines.
+      .map((line) => line.replaceAll(' | ', '    '))
       .join('\n')
       .trim(),
     partial: /could not be read|stopped early/.test(head) || Number(read) < Number(all),

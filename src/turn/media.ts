@@ -55,6 +55,7 @@ export async function lookAtPictures(turn: AnsweringTurn): Promise<Outcome> {
     if (await seesPictures(chat, signal)) {
       generation.pictures = pictures
       if (message && own.length > 0) noteShown(message, own)
+      else await showLarge(turn)
       return 'next'
     }
     return pictures.length > 0 ? await letOthersLook(turn, pictures, signal) : 'next'
@@ -76,6 +77,16 @@ async function ofThisMessage({ chat, message, readable, text }: AnsweringTurn): 
   const isSmall = message && readsLittle(pinnedModel76() || pickedModel76(chat))
   const sent = isSmall ? savedPictures(message) : (await Promise.all(readable.map(picturesOf))).flat()
   return [...sent, ...readable.flatMap((file) => documentPictures(file, isMeant))].slice(0, most)
+}
+
+/** After a reload only the small copies are at hand, and the next question may be about the small print. */
+async function showLarge({ chat }: AnsweringTurn): Promise<void> {
+  if (readsLittle(pinnedModel76() || pickedModel76(chat))) return
+  for (const message of earlierPictures(chat.messages.slice(-recent)).keys()) {
+    const { files = [] } = message
+    if (shownWith(message) || !files.some(({ isReduced }) => isReduced)) continue
+    noteShown(message, (await Promise.all(files.map((file) => picturesOf(file as Attachment)))).flat())
+  }
 }
 
 const framesShown = 4

@@ -69,4 +69,7 @@ test('right after a change the next one needs no word for a file', () => {
     expect([orders(text), ordersFileChange({ text, chat: before, files: [] })]).toEqual([true, false])
   }
   expect([orders('Change of plans: we meet at six'), orders('Thanks!')]).toEqual([false, false])
+  const text = 'Change the price to 15'
+  const stopped = newChat('Chat', { messages: [says('user', text, { files: [file] }), says('user', text)] })
+  expect(ordersFileChange({ text, chat: stopped, files: [] })).toBe(true)
 })

@@ -65,12 +65,20 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
   if (isAddition && files.length === 0) return holdsFiles(chat) && (namesFile.test(own) || wasJustChanged(chat))
   const isOfFile = () => parts.test(own) || partsInOtherScripts.test(own) || namesFile.test(own)
   return (
-    files.length > 0 || (holdsFiles(chat) && (isOfFile() || (wasJustChanged(chat) && (isOther || saysInto.test(own)))))
+    files.length > 0 ||
+    (holdsFiles(chat) &&
+      (isOfFile() || ((wasJustChanged(chat) || isStillToDo(chat)) && (isOther || saysInto.test(own)))))
   )
 }
 
 /** "Change the pay to 3,200", unlike "change of plans". */
 const saysInto = anyOf('to, by, with, into, from, zu, auf, in, um, durch, von, a, por, de, en, par, à, con, di', 'i')
+
+/** The change of a file that came before was stopped, and is ordered again. */
+function isStillToDo({ messages }: Chat): boolean {
+  const [before, now] = messages.slice(-2)
+  return before?.role === 'user' && now?.role === 'user' && Boolean(before.files?.length)
+}
 
 const wasJustChanged = ({ messages }: Chat) =>
   Boolean(messages.findLast(({ role }) => role === 'assistant')?.changedFile)
