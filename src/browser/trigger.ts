@@ -2,14 +2,13 @@ import { ownTabOf } from '#browser/chrome/held'
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
+import { openPageAsk } from '#browser/page-ask'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { serviceAsks } from '#rules/asks/look-up-asks'
-import { openPageAsk } from '#rules/asks/open-page-asks'
 import { bare, folded, isOf } from '#rules/asks/order-words'
 import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { type PageOrder, pageOrder } from '#rules/asks/page-orders'
@@ -283,7 +282,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
     return intent('use', page && isMore(order) ? { rest: text } : { order })
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
   const ask = openPageAsk(text)
-  const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent && serviceAsks(text).length === 0
+  const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
   if (!isMeant || extractUrls(text).length > 0) return null
   const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
@@ -306,7 +305,7 @@ function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   if (order) return intent('use', { ...there, ...(isMore(order) ? { rest: text } : { order }) })
   if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
   const ask = extractUrls(text).length === 0 && openPageAsk(text)
-  const isMeant = ask === 'page' || (ask === 'same' && serviceAsks(text).length === 0)
+  const isMeant = ask === 'page' || ask === 'same'
   return isMeant ? intent('use', { ...there, question: text }) : null
 }
 

@@ -4,10 +4,10 @@ import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
-import { fillers } from '#rules/asks/live-words'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
+import { isFiller } from '#wishes/said'
 
 interface Kept {
   kind: string
@@ -63,7 +63,7 @@ function tellingWords(question: string): string[] {
       : word,
   )
   return [...new Set(words)].filter(
-    (word) => (word.length >= 4 || isUnspaced.test(word)) && !fillers.has(word) && !little.has(word),
+    (word) => (word.length >= 4 || isUnspaced.test(word)) && !isFiller(word) && !little.has(word),
   )
 }
 

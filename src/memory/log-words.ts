@@ -1,14 +1,13 @@
 import { userZone } from '#core/zone'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { type LifeQuestion, speaksOf } from '#memory/life-sums'
-import { ordersOther } from '#rules/asks/fresh-asks'
-import { fillers } from '#rules/asks/live-words'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/records/measures'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
+import { isFiller, said } from '#wishes/said'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 
@@ -137,9 +136,8 @@ function daysOf(text: string, readings: readonly Reading[]): string[] {
 }
 
 const around = new Set([
-  ...fillers,
   ...listed(
-    `i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
+    `night, i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
     für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
     sur, ho, per, ieri, fürs, ums, aufs, ans, ins, übers, beim, zum, zur, eu, ontem, com?, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago`.replaceAll(
       '?',
@@ -147,6 +145,8 @@ const around = new Set([
     ),
   ),
 ])
+/** "In 52 minutes" tells more of it. */
+const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
 
 /** What is left of the sentence tells more of it, as "along the river" does. */
@@ -158,7 +158,8 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   }
   for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), ' ')
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
-  const isAround = (word: string | undefined) => word !== undefined && around.has(word.toLowerCase())
+  const isAround = (word: string | undefined) =>
+    word !== undefined && (around.has(word.toLowerCase()) || (isFiller(word) && !within.test(word)))
   while (isAround(kept[0])) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')
@@ -198,12 +199,16 @@ const ofAdvice = new RegExp(
 /** Only what the user did is in the log. Other relatives are missed there by name, but "son" is a little word of Spanish. */
 const ofOthers = /(?<!\w)(?:did|does|has|is) my son(?!\w)|^[^我]*(?:(?<!其)他|[她谁誰])/i
 
+/** "Delete what I spent on Monday" */
+const isOtherOrder = (text: string) =>
+  (['take', 'stop', 'keep', 'count'] as const).some((mark) => said(text).pieces[0]?.marks.has(mark))
+
 /** Answered from what is stored, however sure a model may be of a number. */
 export function logQuestion(message: string): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
-  if (ordersOther.test(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
+  if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
   const about = aboutOf(text, metric)
@@ -228,7 +233,7 @@ const hows = [
   ['average', /(?<!\p{L})(?:average|durchschnitt\p{L}*|im schnitt|promedio|moyenne)(?!\p{L})|平均/iu],
 ] as const
 
-const said =
+const asked =
   /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
 
 /** The words that say what it is about, and not when or how much. */
@@ -238,7 +243,11 @@ function aboutOf(text: string, metric: string): string {
   return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
     .filter(
       (word) =>
-        !around.has(word) && !said.test(word) && !namesUnit(word) && !/[\p{Script=Han}\p{Script=Hiragana}]/u.test(word),
+        !around.has(word) &&
+        !isFiller(word) &&
+        !asked.test(word) &&
+        !namesUnit(word) &&
+        !/[\p{Script=Han}\p{Script=Hiragana}]/u.test(word),
     )
     .join(' ')
 }

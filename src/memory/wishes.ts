@@ -170,11 +170,12 @@ export const wishes: Wish[] = [
     told: { what: 'what was done or spent today, with its number; or what to add up' },
     isCommon: true,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
-    sure: ['count what', 'what count', 'keep what', 'asks what'],
+    sure: ['count what', 'what count', 'keep what', '*'],
     isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
     reads: () => true,
     isSure(found, clause) {
-      if (found.asks) return logQuestion(clause) !== null
+      if (found.count === undefined && found.keep === undefined)
+        return !says(clause, 'every') && logQuestion(clause) !== null
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },

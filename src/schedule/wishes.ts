@@ -141,7 +141,9 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   if (time) return { text: bareThing(what), args }
   const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
   const first = said(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
-  return asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
+  // "What was the film where he forgets everything every day?" asks once.
+  const isOnce = first?.marks.has('asks') && only!.start > 0
+  return !isOnce && asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
 }
 
 const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
@@ -199,7 +201,7 @@ export const wishes: Wish[] = [
       'what remind what?',
       'alarm what',
       'what alarm what?',
-      'what',
+      '*',
     ],
     isSure(found, _, chat) {
       const reminder = reminderOf(found, chat)
@@ -218,7 +220,7 @@ export const wishes: Wish[] = [
     told: { time: 'when, as “every day 7:00”', what: 'what to find out or write each time' },
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky'],
-    sure: ['what'],
+    sure: ['*'],
     isSure: (found) => routineOf(found) !== null,
     order: (found) => create(routineOf(found)!, 'task', found.time !== undefined),
   },

@@ -3,9 +3,10 @@ import { passagesFor } from '#files/for-model'
 import { termsOf } from '#files/passages'
 import { untilStopped } from '#relay/deadline'
 import { type ResearchAsk, researchAsk85, sourceTier85 } from '#rules/answers/briefs'
-import { researchOrder, type Step } from '#rules/asks/research-asks'
+import type { Step } from '#rules/asks/research-asks'
 import { cut, oneLine } from '#rules/text'
 import type { Miss } from '#tools/outside/sources'
+import { researchTopic } from '#tools/research-topic'
 import { fetchPageRich88, selectPagePassages20 } from '#tools/search/pages'
 import { type Searched, type SearchResult, search } from '#tools/search/web'
 
@@ -57,7 +58,7 @@ const pageMs = 20_000
 /** Searches the web for each question of a plan, reads the best pages in full, and gives what they say. It never throws. */
 export async function runDeepResearch(topic: string, way: Way = {}): Promise<Deep> {
   const { signal, chatId, before = [], onStep, room = usualRoom } = way
-  const subject = researchOrder(topic) ?? topic
+  const subject = researchTopic(topic) ?? topic
   const steps = way.steps?.length ? way.steps : [{ asks: subject, query: cut(subject, 120) }]
   const ask85 = researchAsk85(topic)
   const deep: Deep = {

@@ -1,21 +1,26 @@
-import { webQuery } from '#rules/asks/fresh-asks'
+import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
-import { serviceAsks } from '#rules/asks/look-up-asks'
-import { isSocialQuery } from '#rules/asks/social-asks'
+import { isSocialQuery, socialQuery } from '#rules/asks/social-asks'
 import { cut } from '#rules/text'
 import type { ToolInputs } from '#tools/kinds'
 import { toolKinds } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
+import { read } from '#wishes/read'
 
 const longestQuery = 120
 
-/** The tools that a message calls for by its own words, in the order in which it names what it wants. */
+/** What a query asks of the services that know more than the web: from its own words, whoever has written it. */
+export function lookUpsFor(query: string, chat?: Chat): LiveAsk[] {
+  const [order] = read(query, chat).sure
+  const { live } = order?.wish.reads ? order.wish.order(order.found, order.clause, chat) : {}
+  const social = socialQuery(query)
+  return live ?? [{ type: 'web_search', q: social ?? cut(query, longestQuery) }]
+}
+
+/** The tools that a message plainly calls for by its own words. */
 export function detectTools(words: string): ToolRequest[] {
-  const asks = serviceAsks(words)
-  const query = asks.length > 0 ? null : webQuery(words)
-  return requestsFor(
-    query ? [{ type: 'web_search', q: isSocialQuery(query) ? query : cut(query, longestQuery) }] : asks,
-  )
+  const isPlain = read(words).sure.some(({ wish, found, clause }) => wish.order(found, clause).search)
+  return isPlain ? requestsFor(lookUpsFor(words)) : []
 }
 
 /** As they run, each with what is shown meanwhile. Of what isn't there, a model tells by itself. */

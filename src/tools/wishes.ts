@@ -1,5 +1,24 @@
-import { said } from '#wishes/said'
-import type { Wish } from '#wishes/wish'
+import type { Chat } from '#core/records'
+import { researchBypass80 } from '#memory/questions'
+import type { LiveAsk } from '#rules/asks/live-asks'
+import { asksForLanguage } from '#rules/language/languages'
+import { productAsk } from '#rules/pages/product-pages'
+import { extractUrls } from '#rules/pages/urls'
+import { kindOfWeather, pricesIn, shareIn } from '#tools/live/asked'
+import { researchTopic } from '#tools/research-topic'
+import { type Mark, said } from '#wishes/said'
+import { nameIn } from '#wishes/things'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+const has = (text: string, ...marks: readonly Mark[]) => marks.some((mark) => said(text).marks.has(mark))
+const isAsked = (text: string) =>
+  /[?？]/.test(extractUrls(text).reduce((rest, url) => rest.replace(url, ''), text)) || has(text, 'asks')
+
+const question = (query: string, live?: LiveAsk[]): Order => ({
+  intent: 'question',
+  search: { query },
+  ...(live && { live }),
+})
 
 /** "Who invented the umbrella?" and "The weather was awful" want no forecast. */
 function asksForWeather(message: string): boolean {
@@ -9,19 +28,158 @@ function asksForWeather(message: string): boolean {
   return marks.has('sky') ? isOfNow || /[?？]/.test(message) : marks.has('wear') && (isOfNow || marks.has('own'))
 }
 
+const lastLookUp = (chat?: Chat): LiveAsk | undefined =>
+  chat?.messages.findLast(({ role }) => role === 'assistant')?.lookedUp
+
+/** "And in Vienna?" and "Und morgen?" go on from the weather in Graz. Whoever was asked for the town names it alone. */
+function goingOn({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
+  const before = lastLookUp(chat)
+  const goesOn = goes !== undefined || before?.city === '' || /呢/.test(name)
+  if (before?.city === undefined || !goesOn || asksForLanguage(`in ${nameIn(name)}`)) return null
+  const words = nameIn(name)
+    .replace(/^(?:in|en|à|a|那)\s*/i, '')
+    .replace(/呢/, '')
+  const { pieces } = said(words)
+  if (
+    pieces.length > 0 &&
+    pieces.every(({ marks }) => ['time', 'when', 'later'].some((mark) => marks.has(mark as Mark)))
+  ) {
+    return { ...before, type: before.type === 'clock' ? 'clock' : kindOfWeather(words) }
+  }
+  const isName = pieces.length > 0 && pieces.length <= 3 && pieces.every(({ marks }) => marks.size === 0)
+  return isName ? { ...before, city: words } : null
+}
+
+const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
+  [/lyric|text|letra|parole|歌词/i, 'lyrics'],
+  [/vid|clip|youtube|视频/i, 'youtube'],
+  [/pic|phot|foto|bild|imag|imág|图片|照片/i, 'image_search'],
+  [/wiki|enc|维基/i, 'wiki'],
+  [/film|movie|pel[íi]cula|电影/i, 'movie'],
+]
+
+function mediaAsk({ what = '', way = '', media: word = way }: Found): LiveAsk | null {
+  const type = media.find(([words]) => words.test(word))?.[1]
+  const [title = '', artist = ''] = nameIn(what).split(/\s(?:by|von|de|par)\s/i)
+  if (!type || !title) return null
+  return type === 'lyrics' ? { type, title, artist } : { type, q: nameIn(what) }
+}
+
+/** Something is to be done there, or it stands in what is to be written. */
+const work: readonly Mark[] = ['open', 'put', 'keep', 'remind', 'watch', 'know', 'make']
+
+/** The page that a message asks about, or names alone. */
+function pageIn(clause: string): string | null {
+  const [url, ...others] = extractUrls(clause)
+  const rest = url && clause.replace(url, ' ').trim()
+  if (!url || others.length > 0) return null
+  return !rest || (isAsked(clause) && !has(rest, ...work)) || has(rest, 'words', 'read') ? url : null
+}
+
+/** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
+function isForecast({ place }: Found, clause: string): boolean {
+  if (has(clause, 'beyond', 'every') || (has(clause, 'own') && !has(clause, 'wear'))) return false
+  return isAsked(clause) || place !== '' || has(clause, 'when', 'time') || said(clause).pieces.length === 1
+}
+
+/** Another thing each day, and nothing that the user does or wants written. */
+function isFresh(clause: string): boolean {
+  const { marks, pieces } = said(clause)
+  const isOther = (['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own'] as const).some(
+    (mark) => marks.has(mark),
+  )
+  if (!marks.has('fresh') || isOther || marks.has('words') || extractUrls(clause).length > 0) return false
+  return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
+}
+
+const reads = () => true
+const isOnline = (_: Found, clause: string) => !has(clause, 'offline')
+
 export const wishes: Wish[] = [
   {
     name: 'weather',
     told: { place: 'place, or nothing', time: 'day' },
     isCommon: true,
     signs: ['sky when', 'sky time', 'sky asks', 'wear when', 'wear time', 'wear own'],
-    sure: ['= sky when time place ?', '= wear when time ?', 'sky when', 'sky time'],
+    sure: [
+      '= sky when time hourly alert later place ?',
+      '= wear when time hourly place ?',
+      '= sky when time hourly alert place',
+      'goes name',
+      'name',
+    ],
+    isSure: (found, clause, chat) =>
+      found.name === undefined ? isForecast(found, clause) : goingOn(found, chat) !== null,
     isMeant: (_, message) => asksForWeather(message),
-    reads: () => true,
-    order: ({ place }, clause) => ({
-      intent: 'question',
-      search: { query: clause },
-      live: [{ type: 'weather', city: place }],
+    reads,
+    order: (found, clause, chat) => {
+      const next = found.name === undefined ? null : goingOn(found, chat)
+      const cities = (found.place ?? '').split(/\s(?:and|und|y|et)\s/)
+      return question(clause, next ? [next] : cities.map((city) => ({ type: kindOfWeather(clause), city })))
+    },
+  },
+  {
+    name: 'page',
+    told: { site: 'address of a page to read' },
+    signs: ['site asks', 'site read', 'site words'],
+    sure: ['*'],
+    isSure: (_, clause) => pageIn(clause) !== null,
+    reads,
+    order: ({ site }, clause) => ({
+      intent: 'url_read',
+      url: pageIn(clause) ?? site,
+      ...(productAsk(clause) && { browser: { productCheck: true } }),
     }),
+  },
+  {
+    name: 'price',
+    told: { what: 'amounts and currencies, a coin, an index or a share' },
+    signs: ['price', 'share'],
+    sure: ['*'],
+    isSure: (_, clause) => isOnline({}, clause) && (pricesIn(clause).length > 0 || shareIn(clause) !== null),
+    reads,
+    order: ({ what = '' }, clause) => {
+      const found = [pricesIn(clause), pricesIn(what)].find(({ length }) => length > 0)
+      return question(clause, found ?? [shareIn(clause) ?? { type: 'share', q: what }])
+    },
+  },
+  {
+    name: 'clock',
+    told: { place: 'place whose time is wanted' },
+    signs: ['clock'],
+    sure: ['= clock place ?', '= clock place'],
+    isSure: ({ place }) => place !== '',
+    reads,
+    order: ({ place }, clause) => question(clause, [{ type: 'clock', city: place }]),
+  },
+  {
+    name: 'media',
+    told: { way: 'lyrics, videos, pictures, film or encyclopedia', what: 'title or topic' },
+    signs: ['media'],
+    sure: ['show? media what', 'search media what', 'search what media'],
+    isSure: (found) => mediaAsk(found) !== null && !has(found.what ?? '', 'own'),
+    reads,
+    order: (found, clause) => question(clause, [mediaAsk(found) ?? { type: 'web_search', q: found.what }]),
+  },
+  {
+    name: 'research',
+    told: { what: 'what to look into for some minutes' },
+    signs: ['research'],
+    sure: ['*'],
+    isSure: (_, clause) => researchTopic(clause) !== null && !researchBypass80(clause),
+    reads,
+    order: () => ({ intent: 'question', research: true }),
+  },
+  {
+    name: 'search',
+    told: { what: 'what to look up on the web' },
+    isCommon: true,
+    signs: ['fresh', 'search'],
+    isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,
+    sure: ['search what', '*'],
+    isSure: ({ search, what = '' }, clause) => isOnline({}, clause) && (search ? what !== '' : isFresh(clause)),
+    isTool: true,
+    reads,
+    order: ({ what = '' }) => question(what),
   },
 ]

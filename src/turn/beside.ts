@@ -1,7 +1,7 @@
+import { openPageAsk, pointsBack } from '#browser/page-ask'
 import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
 import type { Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
-import { openPageAsk, pointsBack } from '#rules/asks/open-page-asks'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/context'
 

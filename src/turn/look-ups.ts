@@ -1,7 +1,6 @@
 import type { Message } from '#core/records'
 import { onlyFound } from '#rules/answers/citations'
 import type { LiveAsk } from '#rules/asks/live-asks'
-import { mayNeedTools } from '#rules/asks/tool-asks'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Outcome } from '#talk/context'
@@ -101,7 +100,7 @@ const longestSnippet = 200
 /** An answer names its sources by numbers alone. Without their addresses a model would make some up. */
 function tellSources(turn: AnsweringTurn, before: readonly Message[]): void {
   const { sources = [] } = before.slice(-recent).findLast((one) => one.sources?.length) ?? {}
-  if (sources.length === 0 || !mayNeedTools(turn.text)) return
+  if (sources.length === 0 || !/[?？]\s*$/.test(turn.text)) return
   const told = sources
     .slice(0, mostSources)
     .map(({ title, url, snippet = '' }) => `${title}\n${url}\n${cut(oneLine(snippet), longestSnippet)}`.trim())

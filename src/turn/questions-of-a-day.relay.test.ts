@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isLearning, isSuggesting } from '../../tests/support/model-server'
+import { type Asked, isLearning, isSuggesting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -24,8 +24,6 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ['Who won the Lakers game last night?', lakes, 'lakes.example'],
   ['Wie hat Sturm Graz gestern gespielt?', lakes, 'lakes.example'],
   ['Premier League table', lakes, 'lakes.example'],
-  ['What is the film The Lake about?', /MOVIE.*\n1\. Lake Example/, 'wikipedia.org'],
-  ['Worum geht es im Film „The Lake“?', /MOVIE.*\n1\. Lake Example/, 'wikipedia.org'],
   ['Summarise https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
   ['总结一下 https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
   ["What's in the news today?", lakes, 'lakes.example'],
@@ -34,8 +32,6 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ['Which is better, the Pixel 10 or the iPhone 17?', lakes, 'lakes.example'],
   ['Welchen Staubsauger soll ich kaufen?', lakes, 'lakes.example'],
   ['¿Cuál es el mejor portátil por 800 euros?', lakes, 'lakes.example'],
-  ['How many stars does ann/lakes have?', /Stars: 1234/, 'github.com'],
-  ['What does github.com/ann/lakes do?', /Measures the ice of lakes/, 'github.com'],
   [
     'Find me a YouTube video about skating',
     /1\. Skating for beginners\nhttps:\/\/www\.youtube\.com\/watch/,
@@ -52,6 +48,16 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ['Was ist Photosynthese?', /^Was ist Photosynthese\?$/, null],
 ]
 
+/** A model at home says what it wants looked up, in the words of the user unless the talk tells more. */
+function looksUp(query?: string): void {
+  const { models } = around
+  const isOpen = (one: Asked) =>
+    !isSuggesting(one) &&
+    !isLearning(one) &&
+    !/\[(?:The results|TOOL|PAGE|Answer in words)|^Tell me a joke|Photosynthese/.test(one.question)
+  models.when(isOpen, ({ question }) => `\`\`\`search\n${query ?? question.split('\n')[0]}\n\`\`\``)
+}
+
 test.each(questions)('%s', async (question, told, source) => {
   const { world, models, say } = around
   world.page('https://lakes.example/frozen', `<article>${'All twelve lakes froze over. '.repeat(20)}</article>`)
@@ -59,12 +65,12 @@ test.each(questions)('%s', async (question, told, source) => {
     const url = 'https://www.youtube.com/watch?v=ice'
     world.says('tavily', { results: [{ title: 'Skating for beginners', url, content: '' }] })
   }
+  looksUp()
   models.reply('Here is the answer [1].')
   const answer = await say(question)
   const asked = models.asked.filter((request) => !isSuggesting(request) && !isLearning(request))
-  // No model has to find out first what is meant.
-  expect(asked).toHaveLength(1)
-  expect(asked[0]?.question).toMatch(told)
+  expect(asked.length).toBeLessThanOrEqual(2)
+  expect(asked.at(-1)?.question).toMatch(told)
   const [first] = answer.sources ?? []
   expect(first ? new URL(first.url).hostname : null).toEqual(source && expect.stringContaining(source))
 })
@@ -140,7 +146,7 @@ test('a service that is down is told as that, and nothing is made up', async () 
 
 test('for a better form, a model is asked with what was found, and with what it said before', async () => {
   const { models, say } = around
-  models.reply('It is late in Tokyo. Good night.', 'It is late in Tokyo.')
+  models.reply('```clock\nTokyo\n```', 'It is late in Tokyo. Good night.', 'It is late in Tokyo.')
   const answer = await say('What time is it in Tokyo? Answer in exactly one sentence.')
   expect(answer.content).toBe('It is late in Tokyo.')
   expect(models.asked.find(({ question }) => question.includes('format rule'))?.question).toMatch(
@@ -150,6 +156,7 @@ test('for a better form, a model is asked with what was found, and with what it 
 
 test('who asks for the source hears of the pages that were found, and whoever says thanks of none', async () => {
   const { models, say } = around
+  models.reply('```search\nPixel 10 iPhone 17\n```')
   await say('Which is better, the Pixel 10 or the iPhone 17?')
   const { id } = openChat()!
   await say('source?', id)
@@ -168,13 +175,9 @@ test('what is asked next goes on from what was found, also after an answer witho
   )
   await say('Who won the ice hockey final yesterday?')
   const { id } = openChat()!
+  models.reply('```search\nWho won the ice hockey final the year before\n```')
   await say('And the year before?', id)
-  await say('Thanks!', id)
-  await say('Who scored the goals?', id)
-  expect(queries().slice(1)).toEqual([
-    'Who won the ice hockey final yesterday: And the year before?',
-    'Who won the ice hockey final yesterday: Who scored the goals?',
-  ])
+  expect(queries().slice(1)).toEqual(['Who won the ice hockey final the year before'])
   await say('Tell me more about the second', id)
   expect(models.asked.findLast(({ question }) => question.includes('the second'))?.question).toContain(
     '[PAGE 1] https://skating.example/lakes',

@@ -12,7 +12,7 @@ import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
 import { snippetBriefFromSources } from '#render/clean-up'
 import { researchAsk85 } from '#rules/answers/briefs'
-import { readPlan, researchOrder, type Step } from '#rules/asks/research-asks'
+import { readPlan, type Step } from '#rules/asks/research-asks'
 import { begunLarge, cut, oneLine, shorten } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
@@ -20,6 +20,7 @@ import type { AnsweringTurn, Outcome } from '#talk/context'
 import { showDoing, streamPainter } from '#talk/progress'
 import { type ReadPage, runDeepResearch } from '#tools/deep-research'
 import { nobodyAnswered } from '#tools/outside/sources'
+import { researchTopic } from '#tools/research-topic'
 import { runTools } from '#tools/run'
 import { groundedToolCtx33, hasRealToolResults33 } from '#tools/sections'
 import { checkBrief } from '#turn/research-checks'
@@ -39,7 +40,7 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, message, generation, understanding, text } = turn
   if (turn.answered || !understanding?.research) return 'next'
   const until = Date.now() + PATIENCE.page.research
-  const topic = researchOrder(text) ?? text.trim()
+  const topic = researchTopic(text) ?? text.trim()
   nameChat(chat, topic, text)
   const notes = message?.research
   const steps = notes?.steps ?? (await plan(turn, topic))

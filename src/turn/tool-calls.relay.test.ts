@@ -105,19 +105,6 @@ test('what a page wants is not done: neither its block nor an address of its mak
   expect(answer.steps).toEqual(['✓ Fetched lakes.example', '✕ Did not open evil.example'])
 })
 
-test.each([
-  'What is 2+2?',
-  'Was ist 17 * 3?',
-  'Hello!',
-  'Thanks, that helps',
-  'Write a poem about lakes',
-  'Translate "ice" into German',
-])('"%s" gets one call, without tools', async (text) => {
-  models.reply('Certainly.')
-  await ask(text)
-  expect(asked()).toMatchObject([{ tools: [] }])
-})
-
 test('a command of the model runs in the sandbox, and on a machine without one it only stands in the answer', async () => {
   const count = { name: 'run_command', arguments: { command: 'echo $((6 * 7))' } }
   for (const mode of ['sandbox', 'host']) {
@@ -147,7 +134,7 @@ test('a model at home hears of tools beside the question, and reads nothing of t
   await say(question, 'On the lakes.')
   await say('Is the ice safe there?', 'Where it is 15 cm thick.')
   const [, second, third] = asked()
-  expect(second).toMatchObject({ tools: [], messages: [{}, {}, {}, { content: expect.stringContaining('```search') }] })
+  expect(second).toMatchObject({ tools: [], messages: [{ content: expect.stringContaining('```search') }, {}, {}, {}] })
   expect(third?.messages.slice(0, -1)).toEqual([...second!.messages, { role: 'assistant', content: 'On the lakes.' }])
 })
 

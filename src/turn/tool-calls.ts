@@ -6,7 +6,6 @@ import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
 import type { Reply, ToolDeclaration } from '#models/types'
 import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/answers/written-calls'
-import { knowledgeGate89, mayNeedTools, refusesWeb } from '#rules/asks/tool-asks'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { oneLine } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
@@ -29,6 +28,7 @@ import {
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import { reachOf } from '#turn/reach'
 import { reminded } from '#wishes/blocks'
+import { said } from '#wishes/said'
 
 /** How often a model may call tools for one message, and how many each time. */
 const mostRounds = 3
@@ -38,15 +38,13 @@ const tooMany = `Not run: at most ${mostCalls} tools run for one reply.`
 /** Lets the model call tools in its next answer, where the message may need one and nothing was found for it yet. */
 export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
-  const own = intentTextOf(turn.text)
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
   const likely = reminded(generation.likely ?? [])
   if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return arm(turn, likely, [])
   await prepareTools()
   const further = wordsFor(turn)
-  if (!further && !mayNeedTools(own)) return arm(turn, likely, [])
-  arm(turn, likely || further || (knowledgeGate89(own, false) ? '' : inWords))
+  arm(turn, [likely, further].filter(Boolean).join('\n'))
 }
 
 /** What the question may want of the user's own things goes before the web, which knows nothing of them. */
@@ -200,7 +198,13 @@ const noWeb = {
 function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
   const { chat, generation, text, readable, fileContext, answer, message } = turn
   const hasFiles = readable.length > 0 || fileContext !== ''
-  const why = refusesWeb(text) ? 'refused' : hasFiles ? 'files' : intentShape74(text).standDown ? 'writing' : null
+  const why = said(text).marks.has('offline')
+    ? 'refused'
+    : hasFiles
+      ? 'files'
+      : intentShape74(text).standDown
+        ? 'writing'
+        : null
   return {
     chatId: chat.id,
     controller: generation.controller,

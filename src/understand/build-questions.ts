@@ -1,10 +1,9 @@
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { changeAsk } from '#rules/asks/change-asks'
-import { webQuery } from '#rules/asks/fresh-asks'
-import { serviceAsks } from '#rules/asks/look-up-asks'
 import { folded, isOf } from '#rules/asks/order-words'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { read } from '#wishes/read'
 
 /**
  * A question, or a thank-you, in a chat whose build is finished. It wants words and nothing else, so no model has to say
@@ -20,9 +19,7 @@ export function asksAboutBuild(text: string, chat: Chat): boolean {
   if (saysThanks(message)) return true
   const said = folded(message).replace(/^[¿¡\s]+/, '')
   const isQuestion = opens.test(said) || inChinese.test(said)
-  return (
-    isQuestion && !wishes.test(said) && !changeAsk(message, true) && !webQuery(message) && !serviceAsks(message).length
-  )
+  return isQuestion && !wishes.test(said) && !changeAsk(message, true) && read(message, chat).sure.length === 0
 }
 
 /** The whole message is a kind word. */

@@ -8,20 +8,12 @@ import { state } from '#core/state'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
 import { researchBypass80 } from '#memory/questions'
-import { itemMeant, searchOn, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
-import { ordersSearch, webQuery } from '#rules/asks/fresh-asks'
-import { asksAboutTown, goingOn, type LiveAsk, liveFollowUp } from '#rules/asks/live-asks'
+import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
-import { serviceAsks } from '#rules/asks/look-up-asks'
 import { codePicture, madeAsk } from '#rules/asks/made-asks'
-import { pageToRead } from '#rules/asks/page-asks'
-import { researchOrder } from '#rules/asks/research-asks'
-import { refusesWeb } from '#rules/asks/tool-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { asksForLanguage } from '#rules/language/languages'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
-import { productAsk } from '#rules/pages/product-pages'
 import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#talk/conversation'
 import { setFeedLive83 } from '#talk/progress'
@@ -128,8 +120,10 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   }
   const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
   if (pressed) return as(pressed.intent, pressed)
-  const words = now.files.length > 0 || now.chat.build ? null : read(own, now.chat)
-  const [first, ...others] = words?.sure.map((order) => deedOf(order, now.chat)) ?? []
+  const words = now.files.length > 0 || now.chat.build ? null : read(respelled(own), now.chat)
+  // A question about files that were sent earlier stays with them, unless the web is named.
+  const sure = words?.sure.filter(({ wish, found }) => !now.isAboutFiles || !wish.reads?.(found) || found.search)
+  const [first, ...others] = sure?.map((order) => deedOf(order, now.chat)) ?? []
   if (first) return { status: 'OK', understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   generation.likely = words?.likely
   const wish = () => (now.files.length > 0 ? null : (mailTurn(own, now.chat) ?? connectionTurn(own, now.chat)))
@@ -150,15 +144,9 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     return reads ? as('url_read', { url: browser.url }) : as('browser_lifecycle')
   }
   const mayLookUp = !now.chat.build && now.files.length === 0
-  const url = mayLookUp && (pageToRead(own) ?? sourceIn(own, now.chat))
-  if (url) return as('url_read', { url, ...(productAsk(own) && { browser: { productCheck: true } }) })
-  if (mayLookUp && wantsResearch(own, now.chat)) return as('question', { research: true })
-  const maySearch = mayLookUp && !refusesWeb(own) && (!now.isAboutFiles || ordersSearch(own))
-  const meant = maySearch ? respelled(own) : ''
-  const live = maySearch ? liveAsksIn(meant, now.chat) : []
-  if (live.length > 0) return as('question', { search: { query: meant }, live })
-  const query = maySearch && webQuery(meant)
-  if (query) return as('question', { search: { query } })
+  const url = mayLookUp && sourceIn(own, now.chat)
+  if (url) return as('url_read', { url })
+  if (mayLookUp && now.chat.mode === 'research' && !researchBypass80(own)) return as('question', { research: true })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
@@ -168,11 +156,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
 /** What was said before gives these their meaning. */
 const answered = ({ text, chat }: Situation, own: string) =>
   ownAnswer(text.trim(), chat) ?? undoTurn(own, chat) ?? buildUndoTurn(own, chat)
-
-/** In a chat for research everything is, unless the user wants it answered from memory. */
-function wantsResearch(text: string, { mode }: Chat): boolean {
-  return (mode === 'research' || researchOrder(text) !== null) && !researchBypass80(text)
-}
 
 /** "Tell me more about the second": a small model could only make more of it up. */
 function sourceIn(text: string, { messages }: Chat): string | undefined {
@@ -188,19 +171,6 @@ function sourceIn(text: string, { messages }: Chat): string | undefined {
   if (!listing || !(sourceMeant(text) || isOfList)) return undefined
   const number = sourceOfItem(content, place) ?? sourceMeant(text)
   return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
-}
-
-/** "And in Vienna?" goes on from what was looked up for the last answer. */
-function liveAsksIn(text: string, { messages }: Chat): LiveAsk[] {
-  const answers = messages.filter(({ role }) => role === 'assistant').slice(-2)
-  const before = answers.at(-1)?.lookedUp
-  const inTown = before?.city ? asksAboutTown(text, before) : []
-  const asks = inTown.length > 0 ? inTown : serviceAsks(text)
-  if (asks.length > 0 || asksForLanguage(text)) return asks
-  // An answer from the talk may stand between.
-  const topic = before ?? answers[0]?.lookedUp
-  const next = topic && (before || goingOn.test(text)) ? liveFollowUp(text, topic) : []
-  return next.length > 0 || !topic ? next : [searchOn(text, topic)].flatMap((ask) => ask ?? [])
 }
 
 /** "Continue" and "retry" are carried out by their words alone, so nobody waits for a model to read them. */

@@ -33,7 +33,7 @@ export function reminded(likely: readonly Wish[]): string {
     : `If this is an order for the app, reply with the block alone, else just answer:\n${likely.map(block).join('\n')}`
 }
 
-const names = wishes.map(({ name }) => name).join('|')
+const names = wishes.flatMap(({ name, isTool }) => (isTool ? [] : name)).join('|')
 const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 'g')
 /** Some models leave out the fences. */
 const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')

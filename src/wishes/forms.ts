@@ -13,13 +13,14 @@ const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,、:�
 /**
  * Whether pieces are a form and nothing beside it. A form is a row of classes. `what` and `name` are any run of words,
  * `x?` may be missing, `x!` is one that exists ("the", "my", not "a"), and `a/b` one of two. A form that begins with `=` lists all
- * that may stand there in any order, the needed one first.
+ * that may stand there in any order, the needed one first. `*` is any message, for who reads it by other means.
  */
 export function fits(form: string, pieces: readonly Piece[], text: string): Found | null {
+  if (form === '*') return { what: text.slice(pieces[0]!.start, pieces.at(-1)!.end) }
   const parts = form.split(' ')
   // "Note that the vet has moved, and remind me …" has another order first.
   if (parts[0] === 'what' && parts.length > 1 && begins(pieces)) return null
-  return parts[0] === '=' ? among(parts.slice(1), pieces) : follow(parts, pieces, text)
+  return parts[0] === '=' ? among(parts.slice(1), pieces, text) : follow(parts, pieces, text)
 }
 
 function follow([part, ...others]: readonly string[], pieces: readonly Piece[], text: string): Found | null {
@@ -73,24 +74,34 @@ function begins(pieces: readonly Piece[]): boolean {
   return is(first, ...orders) || (is(first, 'asks') && (hasOrder || !is(first, 'little')))
 }
 
-function among(names: readonly string[], pieces: readonly Piece[]): Found | null {
+function among(names: readonly string[], pieces: readonly Piece[], text: string): Found | null {
   if (!pieces.some((piece) => is(piece, names[0] as Mark))) return null
   const last = pieces.at(-1)?.text ?? ''
   const first = pieces.find((piece) => !is(piece, 'please', 'end', 'and'))
   const isAsked = is(first, 'asks') || /[?？吗呢]/.test(last)
   if (names.includes('?') && !isAsked) return null
-  let place = ''
+  const isOfForm = (piece: Piece) => names.some((name) => is(piece, name as Mark))
+  const named: Piece[] = []
   for (const [at, piece] of pieces.entries()) {
-    if (isIdle(piece) || is(piece, 'and') || (isAsked && is(piece, 'asks'))) continue
-    if (names.some((name) => is(piece, name as Mark))) continue
-    const isName = /^\p{Script=Han}{2,4}$/u.test(piece.text) || leadsToPlace.test(pieces[at - 1]?.text ?? '')
-    const goesOn = place !== '' && !is(pieces[at - 1], 'little')
-    if (!names.includes('place') || piece.marks.size > 0 || !(isName || goesOn)) return null
-    place = `${place} ${piece.text}`.trim()
+    if (names.includes('place') && !isOfForm(piece) && isOfPlace(piece, pieces[at - 1], named)) named.push(piece)
+    else if (!isIdle(piece) && !is(piece, 'and') && !(isAsked && is(piece, 'asks')) && !isOfForm(piece)) return null
   }
+  const place = named.length > 0 ? text.slice(named[0]!.start, named.at(-1)!.end) : ''
   return { place }
 }
-const leadsToPlace = /^(?:in|at|for|to|der|an|en|à|a|de)$/i
+
+/** "Frankfurt am Main" and "La Paz" have little words within, and in a hurry nobody writes capitals. */
+function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piece[]): boolean {
+  const isCapital = /^\p{Lu}/u.test(piece.text)
+  if (isHan.test(piece.text)) return piece.marks.size === 0
+  if (!before || is(piece, 'end')) return piece.text === ',' && named.at(-1) === before
+  const goesOn = named.length > 0 && named.at(-1) === before
+  if (goesOn) return isCapital || piece.marks.size === 0 || isWithin.test(piece.text)
+  return (leadsToPlace.test(before.text) || is(before, 'sky')) && (isCapital || piece.marks.size === 0)
+}
+const isHan = /^\p{Script=Han}{2,4}$/u
+const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au)$/i
+const isWithin = /^(?:am|an|der|de|del|do|da|di|of|upon|la|las|los|le|and|und|y|et)$/i
 
 /** Nobody says more in plain orders, and each border is tried with all that follows it. */
 const longest = 300

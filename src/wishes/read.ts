@@ -33,9 +33,9 @@ export function read(message: string, chat?: Chat): Read {
 /** What the app can do now. */
 export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 
-function likelyIn({ marks }: Said, chat?: Chat): Wish[] {
+function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {
   return wishesThere()
-    .map((wish) => ({ wish, weight: Math.max(weightOf(wish, marks), chat && wish.isNear?.(chat) ? 1 : 0) }))
+    .map((wish) => ({ wish, weight: Math.max(weightOf(wish, marks), chat && wish.isNear?.(chat, text) ? 1 : 0) }))
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight)
     .slice(0, mostLikely)

@@ -179,3 +179,10 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
   const key = stemOf(rest.slice(0, ends[0]), classes)
   return key ? { length: ends[0]!, key } : null
 }
+
+const fillers: readonly Mark[] = ['little', 'asks', 'please', 'when', 'show']
+
+/** Whether a word says nothing of what a question is about, in any of the languages. */
+export function isFiller(word: string): boolean {
+  return languages.some((classes) => fillers.some((mark) => classes.get(folded(word))?.has(mark)))
+}

@@ -21,12 +21,14 @@ export interface Wish {
   sure?: readonly string[]
   /** Without it, the app can always do this. */
   isThere?(): boolean
-  /** What the chat holds speaks for it, whatever the message says. */
-  isNear?(chat: Chat): boolean
+  /** What the chat holds speaks for it: "And the year before?" goes on from a search. */
+  isNear?(chat: Chat, message: string): boolean
   /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */
   isSure?(found: Found, clause: string, chat?: Chat): boolean
   /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
   isMeant?(found: Found, message: string, chat?: Chat): boolean
+  /** A tool of the same name runs for it, and the model goes on from what it has found. */
+  isTool?: true
   /** The button that does it, below an answer to a message that may have wanted it. */
   offer?: string
   /** It only looks something up, so that a question may want it too. */

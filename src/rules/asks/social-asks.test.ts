@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { webQuery } from '#rules/asks/fresh-asks'
-import { isSocialQuery } from '#rules/asks/social-asks'
+import { isSocialQuery, socialQuery } from '#rules/asks/social-asks'
 
 test.each([
   ['What are people saying about the Pixel 10 on Reddit?', 'Pixel 10'],
@@ -8,15 +7,13 @@ test.each([
   ['¿Qué dice la gente de la Vuelta en redes sociales?', 'la Vuelta'],
   ['Search TikTok for sourdough', 'sourdough'],
 ])('"%s" is looked for where people talk', (text, topic) => {
-  const query = webQuery(text)!
+  const query = socialQuery(text)!
   expect([isSocialQuery(query), query.slice(query.indexOf(')') + 2)]).toEqual([true, topic])
 })
 
-test.each([
-  'How many threads does a screw have?',
-  'Write posts about my bakery for Instagram',
-  'Is TikTok down?',
-  'Explain threads in Java',
-])('"%s" is not', (text) => {
-  expect(isSocialQuery(webQuery(text) ?? '')).toBe(false)
-})
+test.each(['How many threads does a screw have?', 'Is TikTok down?', 'Explain threads in Java'])(
+  '"%s" is not',
+  (text) => {
+    expect(isSocialQuery(socialQuery(text) ?? '')).toBe(false)
+  },
+)

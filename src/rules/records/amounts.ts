@@ -1,5 +1,5 @@
-import { money } from '#rules/asks/live-words'
 import { listed } from '#rules/phrases'
+import { money } from '#rules/records/markets'
 
 /** Numbers with what they count, as people write them: "10 km", "7h30", "zwölf Euro", "跑了5公里". */
 

@@ -1,4 +1,4 @@
-import { priceInWords } from '#rules/asks/live-words'
+import { priceInWords } from '#rules/records/markets'
 import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/kinds'
 import type { WeatherKind } from '#tools/live/weather'
 import { hasService } from '#tools/outside/sources'

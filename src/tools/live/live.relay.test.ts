@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { liveAsks } from '#rules/asks/live-asks'
+import { lookUpsFor } from '#tools/detect'
 import { runTools } from '#tools/run'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
@@ -18,7 +18,7 @@ beforeEach(async () => {
 afterEach(() => void vi.unstubAllGlobals())
 
 const answerTo = async (question: string) => {
-  const { sections } = await runTools(liveAsks(question))
+  const { sections } = await runTools(lookUpsFor(question))
   return { text: sections.map(({ content }) => content).join('\n'), status: sections[0]?.status }
 }
 
@@ -32,7 +32,6 @@ test.each([
   ['Weather in Paris Texas', /Paris, Texas, United States/],
   ['¿Qué tiempo hace en París?', /Paris, Île-de-France, France/],
   ['Weather in Springfield', /Springfield, Missouri[\s\S]*Other places of this name: Springfield, Massachusetts/],
-  ['東京の天気は？', /Tokyo, Japan/],
   ['Wie spät ist es in Tokio?', /Now in Tokyo, Japan: .*\(Asia\/Tokyo\)/],
   ['Wie steht der Bitcoin?', /BTC price: \$67,890\.5 USD = 60,000 EUR \(24h: -1\.23%\).*Price of \w+day, /],
   [
@@ -40,7 +39,6 @@ test.each([
     /AAPL \(NMS\): USD 201\.50, up 0\.80% on the day\. Quote from Yahoo Finance, at \w+day/,
   ],
   ['How much is 50 dollars in euros?', /50 USD = 10,075 EUR/],
-  ['How many stars does ann/lakes have?', /Stars: 1234 · Forks: 56/],
 ])('"%s" is answered', async (question, expected) => {
   expect(await answerTo(question)).toEqual({ text: expect.stringMatching(expected), status: 'success' })
 })

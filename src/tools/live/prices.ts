@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
-import { marketName, markets } from '#rules/asks/live-words'
 import { currencyOf, regionOf } from '#rules/language/region'
 import { isRecord, listOf, recordOf } from '#rules/record'
+import { marketName, markets } from '#rules/records/markets'
 import { safely, textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'

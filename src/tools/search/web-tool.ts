@@ -2,12 +2,12 @@ import { state } from '#core/state'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { readsLittle } from '#models/talk-room'
-import { asksNearby, inTheTown } from '#rules/asks/nearby-asks'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { homeTown, whichTown } from '#tools/live/places'
 import { nobodyAnswered } from '#tools/outside/sources'
 import { findTable } from '#tools/search/standings'
 import { type SearchWishes, search, searchAll } from '#tools/search/web'
+import { said } from '#wishes/said'
 
 const usual = { results: 8, letters: 500 }
 const little = { results: 5, letters: 300 }
@@ -23,9 +23,10 @@ export async function toolWebSearch(
   wishes?: SearchWishes,
 ): Promise<ToolAnswer> {
   // A search engine would take the place of the server for that of the user.
-  const town = asksNearby(asked) && homeTown()
+  const near = said(asked).pieces.find(({ marks }) => marks.has('near'))?.text
+  const town = near && homeTown()
   if (town === '') return { text: whichTown, status: 'empty' }
-  const query = town ? inTheTown(asked, town) : asked
+  const query = near ? asked.replace(near, /\p{Script=Han}/u.test(near) ? town! : `in ${town}`) : asked
   const wantsTable = asksForTable.test(query)
   const searched = await (wantsTable ? searchAll : search)(query, { ...wishes, signal, chatId })
   const { results, misses, declined } = searched

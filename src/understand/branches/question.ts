@@ -3,12 +3,10 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
-import { serviceAsks } from '#rules/asks/look-up-asks'
-import { isSocialQuery } from '#rules/asks/social-asks'
 import { detectBrowserOpen } from '#rules/pages/urls'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
-import { requestsFor } from '#tools/detect'
+import { lookUpsFor, requestsFor } from '#tools/detect'
 import { COULD_BUILD, canBuild } from '#understand/build-words'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
@@ -36,13 +34,7 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
 export function search({ text, understanding }: Asked): Outcome {
   const query = understanding.search?.query
   if (!query || understanding.browser?.url || detectBrowserOpen(text)?.named) return { handled: false }
-  const asks = understanding.live ?? [serviceAsks(text), serviceAsks(query)].find(({ length }) => length > 0)
-  return {
-    handled: false,
-    preDetectedTools: requestsFor(
-      asks ?? [{ type: 'web_search', q: isSocialQuery(query) ? query : query.slice(0, 120) }],
-    ),
-  }
+  return { handled: false, preDetectedTools: requestsFor(understanding.live ?? lookUpsFor(query)) }
 }
 
 /** From the device's clock alone. */

@@ -1,0 +1,34 @@
+import { extractUrls } from '#rules/pages/urls'
+import { said } from '#wishes/said'
+
+/**
+ * How much a message has to do with the page that is open beside the chat: it names the page, it goes on from what was
+ * said of it ("und was kostet das zweite?"), or it is a question that may be about anything.
+ */
+export type PageAsk = 'page' | 'same' | 'open'
+
+const longest = 300
+/** With more words a question names what it is about. */
+const mostWords = 7
+/** "How deep is it?" */
+const pronouns =
+  /(?<!\p{L})(?:it|its|it's|they|them|their|those|these|that|there|es|sie|das|davon|dort|dieser?s?|eso|esto|ahí|allí|ça|cela|là-bas)(?!\p{L})|[它这那]/iu
+const places =
+  /(?<!\p{L})(?:first|second|third|last|both|cheapest|newest|erste[nrs]?|zweite[nrs]?|dritte[nrs]?|letzte[nrs]?|beide|primer[oa]?|segund[oa]|últim[oa]|premi(?:er|ère)|deuxième|dernier)(?!\p{L})|第[一二三四五]/iu
+
+/** Whether a question speaks of something that is there already. */
+export function pointsBack(text: string): boolean {
+  return pronouns.test(text)
+}
+
+/** Null for whatever asks nothing. */
+export function openPageAsk(text: string): PageAsk | null {
+  const { marks, pieces } = said(text)
+  if (!text.trim() || text.length > longest || extractUrls(text).length > 0) return null
+  if (marks.has('page')) return 'page'
+  const isAsked =
+    /[?？]\s*$/.test(text) || ['asks', 'words', 'read'].some((mark) => pieces[0]?.marks.has(mark as never))
+  if (!isAsked) return null
+  const isShort = pieces.length <= mostWords
+  return isShort && (places.test(text) || (pronouns.test(text) && marks.has('read'))) ? 'same' : 'open'
+}

@@ -1,0 +1,114 @@
+import type { LiveAsk } from '#rules/asks/live-asks'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { escapePattern, listed } from '#rules/phrases'
+import { numberOf } from '#rules/records/amounts'
+import { markets, money } from '#rules/records/markets'
+import { type Mark, said } from '#wishes/said'
+
+/** Reads what a question about money and markets names: currencies, coins, indices and shares. */
+
+const around: readonly Mark[] = [
+  'little',
+  'asks',
+  'price',
+  'please',
+  'when',
+  'end',
+  'show',
+  'words',
+  'and',
+  'time',
+  'amount',
+]
+
+/** Whether the rest of a question says nothing but that it asks for a price. */
+function isAround(rest: string): boolean {
+  return said(rest).pieces.every(({ marks, text }) => around.some((mark) => marks.has(mark)) || /^[\d\W_]+$/.test(text))
+}
+
+/** "Bitcoin today", and not "What is bitcoin?" */
+const isShort = (text: string) => {
+  const { pieces, marks } = said(text)
+  return pieces.length <= 5 && !marks.has('asks') && !marks.has('own')
+}
+const asksPrice = (text: string) => said(text).marks.has('price')
+
+const coins: readonly (readonly [RegExp, string])[] = [
+  [/(?<!\w)(?:bitcoins?|btc)(?!\w)|比特币|ビットコイン|биткоин/i, 'btc'],
+  [/(?<!\w)(?:ethereum|ether|eth)(?!\w)|以太坊/i, 'eth'],
+  [/(?<!\w)(?:[Ss]olana|SOL)(?!\w)/, 'sol'],
+  [/(?<!\w)(?:dogecoin|doge)(?!\w)/i, 'doge'],
+  [/(?<!\w)xrp(?!\w)/i, 'xrp'],
+  [/(?<!\w)bnb(?!\w)/i, 'bnb'],
+  [/(?<!\w)(?:[Cc]ardano|ADA)(?!\w)/, 'ada'],
+]
+
+/** Longer names come first, so that "Canadian dollars" are no dollars of the United States. */
+const byLength = (names: string) => listed(names).sort((one, other) => other.length - one.length)
+const currencies = money
+  .flatMap(([code, names]) => listed(names).map((name) => ({ code, name })))
+  .sort((one, other) => other.name.length - one.name.length)
+  .map(({ code, name }) => {
+    const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
+    return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
+  })
+const marketNames = markets.map(([symbol, , names]) => ({
+  symbol,
+  pattern: new RegExp(`(?<![\\w&])(?:${byLength(names).map(escapePattern).join('|')})(?![\\w&])`, 'gi'),
+}))
+
+/** What a question about prices and rates is about, where it is about nothing else. */
+export function pricesIn(text: string): LiveAsk[] {
+  if (said(text).marks.has('beyond')) return []
+  const exchange = exchangeIn(text)
+  if (exchange) return [exchange]
+  if (!asksPrice(text) && !isShort(text)) return []
+  const coin = coins.find(([name]) => name.test(text))
+  if (coin) return isAround(text.replace(coin[0], ' ')) ? [{ type: 'crypto', coin: coin[1] }] : []
+  const found = marketNames.filter(({ pattern }) => text.search(pattern) >= 0)
+  const rest = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
+  return found.length > 0 && isAround(rest) ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
+}
+
+/** "Tesla", of "Tesla share price" and "Tesla-Aktie" */
+export function shareIn(text: string): LiveAsk | null {
+  const { pieces, marks } = said(text)
+  if (!marks.has('share') || marks.has('beyond')) return null
+  const names = pieces.flatMap(({ marks, text }) => {
+    if (marks.has('share')) return text.split('-').slice(0, -1)
+    return around.some((mark) => marks.has(mark)) ? [] : text
+  })
+  return names.length > 0 && names.length <= 3 ? { type: 'share', q: names.join(' ') } : null
+}
+
+/** "100 dollars in euros", "How is the dollar doing?" */
+function exchangeIn(text: string): LiveAsk | null {
+  const found: { code: string; at: number; end: number }[] = []
+  let rest = text
+  for (const { code, pattern } of currencies) {
+    for (const { 0: name, index } of rest.matchAll(pattern)) found.push({ code, at: index, end: index + name.length })
+    rest = rest.replace(pattern, (name) => '_'.repeat(name.length))
+  }
+  found.sort((one, other) => one.at - other.at)
+  const codes = [...new Set(found.map(({ code }) => code))]
+  if (codes.length === 0 || codes.length > 2 || !isAround(rest)) return null
+  const number = /\d(?:[\d.,']*\d)?/.exec(rest)
+  if (codes.length === 1) return !number && asksPrice(rest) ? { type: 'exchange', q: `${codes[0]}/` } : null
+  const start = number?.index ?? 0
+  const end = start + (number?.[0].length ?? 0)
+  const away = (one: { at: number; end: number }) => Math.min(Math.abs(one.at - end), Math.abs(start - one.end))
+  // The amount stands beside its own currency: "How many euros are 50 dollars?"
+  const from = number ? found.toSorted((one, other) => away(one) - away(other))[0]!.code : codes[0]
+  const to = codes.find((code) => code !== from)
+  return { type: 'exchange', q: `${from}/${to}`, ...(number && { input: String(numberOf(number[0])) }) }
+}
+
+/** Of the weather, the service has more than what it is like now. */
+export function kindOfWeather(text: string): LiveAsk['type'] {
+  const [time] = timesIn(text)
+  const { marks } = said(text)
+  if (marks.has('alert')) return 'weather-alerts'
+  if (marks.has('hourly') || time?.said.part !== undefined || time?.said.clock) return 'weather-hourly'
+  const isNow = time?.said.plusDays === 0 || (!time && !marks.has('when'))
+  return isNow && !marks.has('later') ? 'weather' : 'weather-forecast'
+}

@@ -1,0 +1,10 @@
+import { said } from '#wishes/said'
+import { nameIn } from '#wishes/things'
+
+/** What is to be researched, without the order that begins the message. Null where none does. */
+export function researchTopic(text: string): string | null {
+  const { pieces } = said(text)
+  const at = pieces.findIndex(({ marks }) => !marks.has('please') && !marks.has('end'))
+  const topic = pieces[at]?.marks.has('research') ? nameIn(text.trim().slice(pieces[at]!.end)) : ''
+  return topic || null
+}
