@@ -21,10 +21,13 @@ function isSame(one: string, other: string): boolean {
   return shorter === longer || (shorter.length > 3 && longer.length - shorter.length < 3 && longer.startsWith(shorter))
 }
 
+const speaksOfMonths = /months?|monat|(?<!\p{L})mes(?:es)?(?!\p{L})|(?<!\p{L})mois|mese|месяц|月/iu
+
 /** The columns that a question names. */
 export function columnsAsked({ columns }: Table, question: string): Set<number> {
   const asked = wordsOf(question)
-  const places = columns.flatMap(({ name }, place) => {
+  const places = columns.flatMap(({ name, kind }, place) => {
+    if (kind === 'day' && speaksOfMonths.test(question)) return place
     const own = wordsOf(name).filter((word) => word.length > 2)
     return own.some((word) => asked.some((one) => isSame(one, word))) ? place : []
   })
@@ -98,8 +101,10 @@ export function grouped<Item>(items: Iterable<Item>, nameOf: (item: Item) => str
 
 const quarters = /(?<![\p{L}\d])(?:q([1-4])|([1-4])\.? ?(?:st|nd|rd|th)? ?(?:quarter|quartal|trimestre))(?![\p{L}\d])/iu
 
+const wholeDay = /(?<!\d)(?:\d{4}-\d{2}-\d{2}|\d{1,2}\.\s?\d{1,2}\.\s?\d{4})(?!\d)/
+
 function byTime({ columns }: Table, question: string, today: Day): Selection[] {
-  const years: string[] = question.match(/(?<!\d)(?:19|20)\d\d(?!\d)/g) ?? []
+  const years: string[] = wholeDay.test(question) ? [] : (question.match(/(?<!\d)(?:19|20)\d\d(?!\d)/g) ?? [])
   const said = ` ${wordsOf(question).join(' ')} `
   const months = [
     ...new Set(

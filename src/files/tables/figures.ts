@@ -176,12 +176,14 @@ function* groups(
       return `  ${value}: ${[counted(own.length), ...sums].join('; ')}`
     })
     const more = found.size > told.length ? `, the first ${told.length} of ${found.size}` : ''
-    yield [`${start} ${isDay ? `month of ${name}` : name}${more}:`, ...told].join('\n')
+    yield [`${start} ${isDay ? `time of ${name}` : name}${more}:`, ...told].join('\n')
   }
 }
 
+/** Or by year, where there are too many months. */
 function byMonth(days: readonly string[], among: readonly number[]): Map<string, number[]> {
-  const found = grouped(among, (row) => days[row]!.slice(0, 7))
+  const months = grouped(among, (row) => days[row]!.slice(0, 7))
+  const found = months.size > most.months ? grouped(among, (row) => days[row]!.slice(0, 4)) : months
   found.delete('')
   return found
 }
