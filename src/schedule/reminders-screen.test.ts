@@ -43,7 +43,7 @@ test('a reminder is added by hand for the user’s own clock, and deleted with a
   expect(await add(' ', '2026-06-10T18:00')).toBe('Write what the reminder is for first.')
   expect(await add('Tea', '')).toBe('Pick a date and time first.')
   expect(await add('Tea', '2026-06-10T08:30')).toBe('Pick a time in the future.')
-  expect(await add('Tea', '2026-06-10T09:00')).toContain('Reminder set for 10 Jun, 09:00.')
+  expect(await add('Tea', '2026-06-10T09:00')).toContain('You will be reminded today at 9:00.')
   const [{ localId, nextTs } = { localId: '', nextTs: 0 }] = schedulerMirrorRead20()
   expect(partsIn(nextTs!, 'UTC')).toMatchObject({ d: 10, h: 13 })
   expect(drawn().querySelector('#remindersList20')!.textContent).toMatch(/Tea\s+Today at 9:00/)

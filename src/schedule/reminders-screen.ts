@@ -2,13 +2,13 @@ import { repaint } from '#core/shows'
 import './reminders.late.css'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/media/blob'
-import { partsIn } from '#rules/time/calendar'
 import { nextFire, ruleFromArgs, type ScheduleRule } from '#rules/time/schedule'
 import { drawHooks, hookPresses } from '#schedule/hooks-block'
 import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#schedule/planned'
@@ -92,7 +92,7 @@ async function addReminder(_: string, element: HTMLElement): Promise<void> {
   if (!isKept) return answer('The reminder could not be saved just now.')
   form.reset()
   answer('')
-  notify20('action', `Reminder set for ${shortTime(at)}.`)
+  notify20('action', `You will be reminded ${momentOf(at)}.`)
 }
 
 function ruleAt(when: string): ScheduleRule | null {
@@ -101,13 +101,6 @@ function ruleAt(when: string): ScheduleRule | null {
   } catch {
     return null
   }
-}
-
-/** "24 Dec, 17:00" */
-function shortTime(at: number): string {
-  const { d, h, mi } = partsIn(at, userZone())
-  const month = new Intl.DateTimeFormat('en-GB', { month: 'short', timeZone: userZone() }).format(at)
-  return `${d} ${month}, ${String(h).padStart(2, '0')}:${String(mi).padStart(2, '0')}`
 }
 
 export const presses = {
