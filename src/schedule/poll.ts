@@ -163,7 +163,7 @@ async function tellMissed(firing: Firing, why: string, open: Chat | null): Promi
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
-      const line = `⏰ You missed a reminder: ${cut(text, 120)}. It was due ${momentOf(firedAt)}, while Vexora was closed. If you still want it, say when, such as “tomorrow at 9”.`
+      const line = `⏰ You missed a reminder: ${cut(text, 120)}. It was due ${momentOf(firedAt)}, while Vexora was closed. If you still want it, say “Remind me tomorrow at 9: ${cut(text, 60)}”.`
       await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled', untimed: text })
       markChatNew76(chat.id, 'success')
       await stored(chat)

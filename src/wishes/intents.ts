@@ -182,7 +182,7 @@ export const fields = {
       kind: words(),
       text: words(),
       args: open(
-        '{"at": once, YYYY-MM-DD HH:MM as reckoned from "Now"; or "time": HH:MM with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]}',
+        '{"at": once, YYYY-MM-DD HH:MM as reckoned from "Now"; or "time": HH:MM, or a list of them, with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]}',
       ),
     }),
     about:

@@ -166,6 +166,13 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
   )
 }
 
+/** Several times of one thing are several rules: a list of hours or moments stands for as many. */
+export function rulesFromArgs(args: RuleArguments): ScheduleRule[] {
+  const several = (['time', 'at'] as const).find((name) => Array.isArray(args[name]))
+  if (!several) return [ruleFromArgs(args)]
+  return (args[several] as unknown[]).map((one) => ruleFromArgs({ ...args, [several]: one }))
+}
+
 function timeText(time: unknown): string {
   parseHhmm(time)
   return textOf(time)

@@ -109,3 +109,23 @@ test('days keep the time on the clock when it changes, and hours are hours', () 
     '2026-03-30 15:00',
   ])
 })
+
+test.each([
+  ['every day at 8, 14 and 20', '08:00 14:00 20:00'],
+  ['every day 8:00, 20:00', '08:00 20:00'],
+  ['twice a day, at 8 and at 20', '08:00 20:00'],
+  ['dreimal täglich um 8, 14 und 20 Uhr', '08:00 14:00 20:00'],
+  ['jeden Tag um 8 und 20 Uhr', '08:00 20:00'],
+  ['every Monday at 9 and 6 pm', '09:00 18:00'],
+  ['dos veces al día a las 9 y a las 21', '09:00 21:00'],
+  ['tomorrow at 9 and at 18:00', '2026-06-11 09:00 2026-06-11 18:00'],
+  ['twice a day', undefined],
+  ['twice a day at 8', undefined],
+  ['every day at 8', '08:00'],
+  ['every day at 8 14', '08:14'],
+])('“%s” names %s', (text, times) => {
+  const found = timeFrom(piecesOf(text), 0)!
+  expect(found.end).toBe(text.length)
+  const { time, at } = ruleArgumentsOf(found, now, zone) ?? {}
+  expect((time || at) && [time ?? at].flat().join(' ')).toBe(times)
+})

@@ -23,6 +23,13 @@ interface Piece {
   date?: Day
   /** "3rd", "5." */
   isOrdinal?: true
+  isAfterComma?: true
+}
+
+interface Clock {
+  h: number
+  mi: number
+  isExact: boolean
 }
 
 /** What was said of a time, before anybody knows what time it is. */
@@ -34,7 +41,11 @@ interface Said {
   weekdays?: number[]
   isNext?: boolean
   date?: Partial<Day>
-  clock?: { h: number; mi: number; isExact: boolean }
+  clock?: Clock
+  /** Further hours of the same days. */
+  moreClocks?: Clock[]
+  /** "Twice a day": so many hours have to be named. */
+  perDay?: number
   part?: number
   every?: 'day' | 'week' | 'month'
   everyMinutes?: number
@@ -55,15 +66,18 @@ export function piecesOf(text: string): Piece[] {
   const plain = text.toLowerCase().replaceAll('’', "'")
   const pieces: Piece[] = []
   let at = 0
+  let isAfterComma = false
   const take = (length: number, piece: Partial<Piece>) => {
-    pieces.push({ start: at, end: at + length, words: [], ...piece })
+    pieces.push({ start: at, end: at + length, words: [], ...piece, ...(isAfterComma && { isAfterComma }) })
     at += length
+    isAfterComma = false
   }
   while (at < plain.length) {
     const rest = plain.slice(at, at + 40)
     const blank = /^[\s,]+/.exec(rest)
     if (blank) {
       at += blank[0].length
+      isAfterComma = blank[0].includes(',')
       continue
     }
     const number = numberAt(rest)
@@ -200,7 +214,14 @@ const amount = (reader: Reader): number | null => {
 const again: Step = (reader) => {
   reader.begin()
   if (reader.said.date) while (reader.look('on') !== null && reader.look('every') === null) reader.at += 1
+  const perDay = reader.said.every ? null : reader.take('perDay')
+  if (perDay !== null) {
+    Object.assign(reader.said, { every: 'day', perDay })
+    return true
+  }
   const every = reader.take('every')
+  // "Three times daily" says the day twice.
+  if (every === 1440 && reader.said.perDay) return true
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
   if (every === 1440) reader.said.every = 'day'
   else if (every === 43200) reader.said.every = 'month'
@@ -320,37 +341,71 @@ const clock: Step = (reader) => {
   reader.begin()
   const { said } = reader
   if (said.clock || said.fromNow || said.everyMinutes) return false
+  const found = clockIn(reader)
+  if (found) said.clock = found
+  return found !== null
+}
+
+/** "at 8, 14 and 20" */
+const moreClocks: Step = (reader) => {
+  reader.begin()
+  const { said, pieces } = reader
+  if (!said.clock) return false
+  const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
+  const found = isJoined ? clockIn(reader, said.every !== undefined) : null
+  // "At 8 and 20 minutes later" counts minutes.
+  if (!found || reader.look('unit') !== null) return false
+  said.moreClocks = [...(said.moreClocks ?? []), found]
+  return true
+}
+
+function clockIn(reader: Reader, isBare = reader.isBare): Clock | null {
   const led = reader.take('at')
   const isLed = led !== null
   const before = reader.take('beforeHour')
   const written = reader.pieces[reader.at]?.clock
   if (written) reader.at += 1
   const h = written ? written.h : number(reader)
-  if (h === null || h > 24) return false
+  if (h === null || h > 24) return null
   const isHour = reader.take('oclock') !== null
   const after = reader.take('afterHour')
   const half = reader.take('half')
   // "five thirty", "17 Uhr 30"
   const more = !written && before === null && after === null && (isHour || isLed) ? reader.look('number') : null
-  const isMinute = more !== null && more >= 10 && more <= 59 && reader.look('unit', 1) === null
+  const isMinute =
+    more !== null &&
+    !reader.pieces[reader.at]?.isAfterComma &&
+    more >= 10 &&
+    more <= 59 &&
+    reader.look('unit', 1) === null
   if (isMinute) number(reader)
-  if (!(isLed || before !== null || written || isHour || half !== null || reader.isBare)) return false
+  if (!(isLed || before !== null || written || isHour || half !== null || isBare)) return null
   const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
   const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
   // "6 Uhr 15" is read from a timetable.
   const isWritten24 = (written && led === 24) || (isHour && isMinute)
   const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
-  said.clock = { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact }
-  return true
+  return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact }
 }
 
-const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock]
+const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock, moreClocks]
 
 /**
- * The arguments of a rule for what was said. Null when it names a day but no time that can be meant, or a time that never
+ * The arguments of a rule for what was said, with a list of times where several hours were named. Null when it names a day but no time that can be meant, or a time that never
  * comes. "At five" is five in the afternoon, and "at eight" the next eight o'clock.
  */
-export function ruleArgumentsOf({ said }: SpokenTime, now: number, zone: string): RuleArguments | null {
+export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zone: string): RuleArguments | null {
+  const { moreClocks = [], perDay, ...one } = said
+  if (perDay && perDay !== moreClocks.length + 1) return null
+  if (moreClocks.length === 0) return oneOf(one, now, zone)
+  const clocks = [said.clock!, ...moreClocks]
+  // "At 8 and 20" is the morning and the evening, and "at 8 and at 9" one after the other.
+  const all = clocks.map((clock) => ruleArgumentsOf({ said: { ...one, clock }, ...where }, now, zone))
+  const field = all[0]?.time ? 'time' : 'at'
+  return all.every((args) => args?.[field]) ? { ...all[0], [field]: all.map((args) => args![field]) } : null
+}
+
+function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   const today = partsIn(now, zone)
   if (said.everyMinutes) return { every_minutes: said.everyMinutes }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }

@@ -19,6 +19,8 @@ export type Sense =
   | 'part'
   /** With a value, what comes again: each so many minutes, on the 5 days of work, or on the 2 others. */
   | 'every'
+  /** How often a day. */
+  | 'perDay'
   /** Days from today, days of the week from Monday, months. */
   | 'day'
   /** Days with a name, as month and day: 1224. Below zero they need no word before them. */
@@ -189,6 +191,17 @@ const rows: readonly [Sense, Record<number, string>][] = [
     },
   ],
   ['ordinal', { 1: 'first, ersten, primero, premier' }],
+  [
+    'perDay',
+    {
+      2: `twice a day, twice daily, two times a day, zweimal täglich, zweimal am tag, 2x täglich, dos veces al día, deux fois par jour,
+      每天两次, 一天两次, 每日两次`,
+      3: `three times a day, three times daily, dreimal täglich, dreimal am tag, 3x täglich, tres veces al día, trois fois par jour,
+      每天三次, 一天三次, 每日三次`,
+      4: `four times a day, four times daily, viermal täglich, viermal am tag, 4x täglich, cuatro veces al día, quatre fois par jour,
+      每天四次, 一天四次, 每日四次`,
+    },
+  ],
   [
     'every',
     {

@@ -282,3 +282,23 @@ test.each([
   expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest)
   expect(times()).toHaveLength(1)
 })
+
+test('several times of one thing are one reminder to the user: set, listed, moved and dropped together', async () => {
+  expect(await say('Remind me twice a day, at 8 and at 20, to take the antibiotic')).toBe(
+    'Done — I will remind you every day at 8:00 and 20:00: Take the antibiotic.',
+  )
+  expect(await say('Erinnere mich dreimal täglich um 8, 14 und 20 Uhr an die Tropfen')).toBe(
+    'Gut — ich erinnere dich jeden Tag um 8:00, 14:00 und 20:00: Tropfen.',
+  )
+  expect(schedulerMirrorRead20()).toHaveLength(5)
+  expect(await say('What reminders do I have?')).toContain(
+    '- Take the antibiotic (reminder, every day at 8:00 and 20:00)\n- Tropfen (reminder, every day at 8:00, 14:00 and 20:00)',
+  )
+  expect(await say('Move the antibiotic to 9')).toContain('every day at 9:00 and 20:00 instead')
+  expect(await say('Move the antibiotic to an hour later')).toContain('every day at 10:00 and 21:00 instead')
+  await latestUndo()!.goBack()
+  expect(await say('Delete the reminder for the antibiotic')).toBe('Dropped "Take the antibiotic".')
+  expect(schedulerMirrorRead20()).toHaveLength(3)
+  await latestUndo()!.goBack()
+  expect(times().slice(3).sort()).toEqual(['Take the antibiotic: 10 20:00', 'Take the antibiotic: 11 9:00'])
+})

@@ -10,13 +10,13 @@ import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
-import { nextFire, type RuleArguments, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import { nextFire, type RuleArguments, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
-import { keepReminder } from '#schedule/reminders'
+import { keepReminders } from '#schedule/reminders'
 import { dropTask, taskOfCopy } from '#schedule/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -50,15 +50,16 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     return say(chat, 'I can time whole minutes, and no seconds — how many minutes shall it be?', { untimed: reminder })
   if (!times && !event && !isPromise)
     return say(chat, 'I need a time for that reminder — when should I remind you?', { untimed: reminder })
-  const rule = event ?? (times && readRule(times))
-  if (typeof rule === 'string' && !isPromise) return say(chat, rule)
-  const usable = rule && typeof rule === 'object' ? rule : null
-  if (!isPromise && usable?.kind === 'once' && !nextFire(usable, Date.now(), userZone())) {
+  const read = event ? [event] : times ? readRules(times) : []
+  if (typeof read === 'string' && !isPromise) return say(chat, read)
+  const rules: StoredRule[] = typeof read === 'string' ? [] : read
+  const isOver = (rule: StoredRule) => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
+  if (!isPromise && rules.some(isOver)) {
     const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
     return say(chat, passed, { untimed: reminder })
   }
-  if (usable && !isPromise && isMore) {
-    const when = whenOf(usable, text)
+  if (rules.length > 0 && !isPromise && isMore) {
+    const when = whenOf(rules, text)
     const order: Order = {
       intent: 'schedule_reminder',
       schedule: { kind, text: reminder, args: { ...times } },
@@ -72,12 +73,16 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const place = placeOf(chat, textOf(recordOf(args).deliverChat).trim())
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args)) }
-  const made = { rule: usable, text: reminder, chatId: place.chat.id, extra }
-  const { localId, isKept, isOnServer } = await keepReminder(
-    { ...made, kind: isPromise ? 'commitment' : isRoutine ? 'task' : 'reminder' },
+  const made = { text: reminder, chatId: place.chat.id, extra }
+  const ownKind = isPromise ? 'commitment' : isRoutine ? 'task' : 'reminder'
+  const saved = await keepReminders(
+    (rules.length > 0 ? rules : [null]).map((rule) => ({ ...made, rule, kind: ownKind })),
     isPromise ? 'commitment' : kind,
   )
-  if (!isKept) return say(chat, 'That reminder could not be saved: there is no room left on this device.')
+  const { localId } = saved[0]!
+  const isOnServer = saved.every((one) => one.isOnServer)
+  if (!saved.every(({ isKept }) => isKept))
+    return say(chat, 'That reminder could not be saved: there is no room left on this device.')
   const remove = async () => {
     const task = taskOfCopy(localId)
     if (task && !(await dropTask(task)))
@@ -91,13 +96,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   )
   const said = {
     said: text,
-    when: whenOf(usable, text),
+    when: whenOf(rules, text),
     text: reminder,
     place: place.name,
     extra,
     isOnServer,
     isTimed: event === null,
-    laterHour: usable?.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
+    laterHour: rules.length === 1 && rules[0]!.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
   }
   const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
   const answer = await say(chat, line, { reminderId: localId })
@@ -132,9 +137,9 @@ function timesOf(message: string, args: Record<string, unknown>): RuleArguments 
 }
 
 /** A sentence says what is wrong with it. */
-function readRule(args: RuleArguments): ScheduleRule | string {
+function readRules(args: RuleArguments): ScheduleRule[] | string {
   try {
-    return ruleFromArgs(args)
+    return rulesFromArgs(args)
   } catch (error) {
     return messageOf(error)
   }
