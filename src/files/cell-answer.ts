@@ -1,7 +1,7 @@
 import { type Exchange, exchangeIn } from '#files/edit-answer'
 import { lettersOf } from '#files/office/letters'
 
-export interface NamedCell {
+interface NamedCell {
   /** The first sheet when it is empty. */
   sheet: string
   /** Such as "B2", or "B2:B40" for all of them. */

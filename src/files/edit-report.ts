@@ -29,11 +29,9 @@ export function reportOf(before: readonly string[], after: readonly string[]): R
   const gone = said.filter((line) => line.startsWith('-')).length
   const isRewritten = full > 2 && gone > full / 2
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  const count = (lines: number) => `${lines.toLocaleString('en-US')} line${lines === 1 ? '' : 's'}`
-  return {
-    isRewritten,
-    text: `${count(gone)} of ${full.toLocaleString('en-US')} gave way to ${count(said.length - gone)}.`,
-  }
+  const [old, now] = [gone, said.length - gone].map((lines) => lines.toLocaleString('en-US'))
+  const whole = `${old} of ${full.toLocaleString('en-US')} lines`
+  return { isRewritten, text: old === now ? `${whole} have changed.` : `${whole} gave way to ${now} new ones.` }
 }
 
 /** The same for a workbook, cell by cell: one more column changes no row. */

@@ -145,7 +145,7 @@ test('of a long file a model sees what the request is about, and the rest stays'
   expect(shown.length).toBeLessThan(20_000)
   const message = await edit('The tenant is called lessee from now on', [file], 'all| tenant => lessee')
   expect(await made(message).text()).not.toContain('tenant')
-  expect(message.content).toContain('2,999 lines of 3,000 gave way to 2,999 lines.')
+  expect(message.content).toContain('2,999 of 3,000 lines have changed.')
 })
 
 test('an answer that can’t be used is asked for once more', async () => {

@@ -1,3 +1,4 @@
+import { isTotal } from '#files/tables/table'
 import { safely } from '#rules/text'
 
 export interface FigureCheck {
@@ -129,14 +130,13 @@ function checkTotal(answer: string, texts: readonly string[], found: FigureCheck
 }
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
-const totalRow = /^(?:grand total|subtotal|total|sum)\b/i
 
 /** The sum of each column with at least two numbers. A file's own row of totals is none of its values. */
 function columnTotals(text: string, read: Notation): number[] {
   return tablesIn(text).flatMap((rows) => {
     const columns: { sum: number; count: number }[] = []
     for (const cells of rows.slice(1)) {
-      if (totalRow.test(cells.find(Boolean) ?? '')) continue
+      if (isTotal(cells)) continue
       for (const [place, cell] of cells.entries()) {
         if (!cellNumber.test(cell) || Number.isNaN(read(cell))) continue
         columns[place] ??= { sum: 0, count: 0 }

@@ -48,7 +48,7 @@ export function unitOf(cells: readonly string[]): string | null {
   return units.size > 1 ? null : ([...units][0] ?? '')
 }
 
-export type DayOrder = 'day first' | 'month first'
+type DayOrder = 'day first' | 'month first'
 
 const dated = /^(\d{1,4})([-./])(\d{1,2})\2(\d{2,4})(?:[ T]\d{1,2}:\d{2}.*)?$/
 
