@@ -89,3 +89,16 @@ test('what the user presses never waits, and nothing is sent later that has wait
   await press({})
   await until(async () => arrived() === 1)
 })
+
+test('what waits when its page is closed is never sent', async () => {
+  const site = deedSites['an old request, with a form as text']!
+  addDeedSite(app.world, 'closed.example', site)
+  const { sessionId } = await app.open('http://closed.example/')
+  const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+  const { i: element, text: elementText } = controlNamed(snapshot, 'Sign')!
+  await app.act(sessionId, 'click', { element, elementText, task: { filled: [] } })
+  await until(async () => (await app.act(sessionId, 'ping')).state.held)
+  await app.ask('/close', { sessionId })
+  await pause(300)
+  expect(app.world.asked.filter(({ who, method }) => who === 'closed.example' && method === 'POST')).toEqual([])
+})

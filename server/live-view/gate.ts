@@ -38,6 +38,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
   const sessions = new Map<Frame, CDPSession | null>()
   /** What was let out, by the number that the browser has for it. */
   const out = new Map<string, { one: Out; headers: Answer['responseHeaders'] }>()
+  const drops = new Set<Promise<unknown>>()
   let isShut = false
 
   ears.set(page, (url, message) => {
@@ -141,7 +142,11 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       answerWith: (answer) =>
         void session.send('Fetch.fulfillRequest', { requestId, ...answer }).catch(() => undefined),
       // The page stays as it is; any other reason puts up a page about a failure.
-      drop: () => void session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => undefined),
+      drop() {
+        const done = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => undefined)
+        drops.add(done)
+        void done.then(() => drops.delete(done))
+      },
     }
     const isLedOn = request.method === 'GET' && redirectedRequestId
     if (request.method === 'OPTIONS' || isLedOn) return void waiting.letOut()
@@ -165,6 +170,8 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     },
     async leave() {
       scales.leave()
+      // What still waits when nobody listens any more would go out after all.
+      await Promise.all(drops)
       if (!isShut) return
       isShut = false
       await tellFrames(false)

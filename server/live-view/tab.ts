@@ -105,6 +105,12 @@ export async function openTab(
   const read: Tab['read'] = new WeakMap()
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
   const isHeld = () => allOf((gate) => gate.held()).length > 0
+  /** With its page, nothing would hold back any more what still waits there. */
+  const closePage = async (page: Page) => {
+    await gates.get(page)?.leave()
+    await page.close().catch(() => undefined)
+  }
+  const leaveAll = () => Promise.all([...gates.values()].map((gate) => gate.leave()))
   const sendings = () => {
     const [held, sent] = [allOf((gate) => gate.held()), allOf((gate) => gate.sent())]
     return { ...(held.length > 0 && { held }), ...(sent.length > 0 && { sent }) }
@@ -255,8 +261,8 @@ export async function openTab(
 
   async function replace(page: Page): Promise<Page> {
     const fresh = await begin(page)
+    void closePage(page)
     take(page)
-    page.close().catch(() => undefined)
     return fresh
   }
 
@@ -362,7 +368,7 @@ export async function openTab(
       const page = await clear()
       // Before its first page each tab was empty, and nobody wants to go there.
       if (await canGoBack(page)) await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
-      else if (layers.length > 1) await page.close()
+      else if (layers.length > 1) await closePage(page)
     },
     async forward() {
       await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
@@ -393,8 +399,8 @@ export async function openTab(
     async drive(press) {
       const { page, address } = top()
       const seen = { url: address ?? addressOf(page), text: read.get(page)?.text ?? '' }
-      const all = [...gates.values()]
-      await Promise.all(all.map((gate) => (press ? gate.begin({ ...press, page: seen }) : gate.leave())))
+      if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
+      else await leaveAll()
     },
     isHeld,
     isStuck: () => leaving.has(top().page) && isHeld(),
@@ -410,7 +416,7 @@ export async function openTab(
     async close() {
       isOver = true
       pictures.close()
-      const pages = layers.splice(0).map(({ page }) => page.close().catch(() => undefined))
+      const pages = layers.splice(0).map(({ page }) => closePage(page))
       await Promise.all(pages)
     },
   }

@@ -12,6 +12,7 @@ import { findChromium, launchChromium, usualSize } from './chromium'
 import { type Downloads, openDownloads } from './downloads'
 import { watchMemory } from './memory'
 import { Refusal } from './refusal'
+import { inTime } from './snapshot'
 import { openTab, type Tab } from './tab'
 import { openUnsaid, type Unsaid } from './unsaid'
 import { webAddress } from './web-address'
@@ -156,6 +157,7 @@ export function openWorker(settings: Settings): Worker {
     if (!running) return Promise.resolve()
     running.ending ??= (async () => {
       for (const session of running.sessions) session.tab.pictures.close()
+      await inTime(Promise.all([...running.sessions].map(({ tab }) => tab.drive(null))), 1000)
       const context = await running.context.catch(() => null)
       // Asked to close, it writes down its cookies. One that hangs ends with this server.
       await Promise.race([context?.close().catch(() => undefined), rest(5000, undefined, { ref: false })])

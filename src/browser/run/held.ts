@@ -31,7 +31,10 @@ export async function answerHeld(job: Job): Promise<boolean> {
       // The page may be left at any moment from here on.
       task.unclear = [...(task.unclear ?? []), held.question]
       lvTaskSave5(job.message)
-    } else mayGoOn = false
+    } else {
+      mayGoOn = false
+      run.isRefused = true
+    }
     const { came } = await lvAct102<HeldAnswered>(task, { action: 'answer', held: held.id, say })
     if (came === 'again') await job.pressAgain?.()
     await untilTaken(job)

@@ -41,10 +41,11 @@ export async function look(job: Job): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
   try {
-    const read = async () => {
+    const read = async (): Promise<SnapshotTaken> => {
       await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
       if (!(await answerHeld(job))) job.isOutdated = true
-      return lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+      const taken = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+      return taken.state.held?.length && !run.stopped ? read() : taken
     }
     let { snapshot: seen, state } = await read()
     // One page has gone, and the next one is only coming.

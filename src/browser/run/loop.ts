@@ -72,6 +72,8 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
     if (run.stopped) return
     if (ending) break
   }
+  // Some pages send only after a while, and what they say until then isn't true yet.
+  await answerHeld(job)
   await untilTaken(job)
   if (!run.stopped) await close(job, ending)
 }

@@ -44,6 +44,7 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
     lvLine5(message, 'Waiting for the answer to appear…')
   }
   const end = Date.now() + (looks - 1) * gap
+  const deeds = run.performed.length
   for (let look = 1; !run.stopped; look += 1) {
     const page = await read(task, run)
     if (run.stopped) return false
@@ -60,13 +61,18 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
     // Nothing more comes before the user has answered.
     if (run.pageState?.held?.length) return false
     if (isDone(task)) return true
-    if (isOld) return false
+    if (isOld) return rested(run, deeds)
     const isResting = Boolean(run.settledPoll76)
     // A page that says nothing yet looks as if it were at rest: there only the time counts.
     const isSilent = isLong && !(page && hasNews(task, page))
-    if (isSilent ? Date.now() >= end : look >= looks) return false
+    if (isSilent ? Date.now() >= end : look >= looks) return rested(run, deeds)
     await pause(isResting ? restingGap : gap, run.stop.signal).catch(() => undefined)
   }
+  return false
+}
+
+function rested(run: Run, deeds: number): false {
+  run.restedAfter = deeds
   return false
 }
 

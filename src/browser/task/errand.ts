@@ -53,7 +53,7 @@ export function asksSomething(instruction = ''): boolean {
 const acting = anyOf(
   `create, generate, make, add, configure, set up, setup, build, deploy, publish, release, connect, install, run, execute, upload, attach, submit, send, post, buy, book, order,
   delete, remove, rename, commit, push, merge, write, edit, update, complete, finish, solve, answer, assignment, homework, schoolwork,
-  save, change, cancel, register, subscribe, sign up, apply for, apply there, apply with, apply to, bewirb, bewerben, postulate, 申请, pay, reserve, speichere, speicher, storniere, kundige, bezahle, guarda, cambia, cancela, paga, 保存, 取消, 支付,
+  put, stop, unsubscribe, sign, vote, leg, pack, unterschreibe, unterschreib, stopp, pon, pone, mete, firma, mets, metti, firme, 放, 签名, save, change, cancel, register, subscribe, sign up, apply for, apply there, apply with, apply to, bewirb, bewerben, postulate, 申请, pay, reserve, speichere, speicher, storniere, kundige, bezahle, guarda, cambia, cancela, paga, 保存, 取消, 支付,
   erstelle, erzeuge, fuge, hinzufugen, lege, veroffentliche, installiere, lade, hochladen, sende, schicke, schick, kaufe, kauf, buche, bestelle, bestell, losche, entferne, schreibe, schreib, bearbeite,
   andere, fulle, reserviere, registriere, melde,
   crea, anade, agrega, configura, publica, instala, sube, adjunta, envia, manda, compra, reserva, pide, borra, elimina, escribe, edita, actualiza, rellena, registra,

@@ -209,6 +209,8 @@ export interface Run {
   sentBefore?: number
   /** After so many deeds nothing more came: the page has shown and sent all that it wanted to. */
   restedAfter?: number
+  /** The user has said no to what a press would have sent. */
+  isRefused?: boolean
   /** Just now it only enters a code that the user has given, or asks the site for another one. */
   entersCode?: boolean
   remints76?: number

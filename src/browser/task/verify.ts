@@ -52,6 +52,24 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
 
 const hasSentOrder = (task: BrowserTask, run?: Run) => hasTaken(task) || run?.userReturnedControl === true
 
+/**
+ * What is bought or sent has left the page, and its site has taken it, or it has not happened, whatever the page says. A
+ * list that lives in the browser alone loses its entries without a word to anybody: there it is enough that nothing more
+ * has come.
+ */
+function hasHappened(wish: string, task: BrowserTask, run?: Run): boolean {
+  if (hasSentOrder(task, run)) return true
+  const binding = bindingOf(wish.slice(0, 60))
+  if (binding === 'buy' || binding === 'send' || !run || run.isRefused) return false
+  return run.restedAfter === run.performed.length
+}
+
+/** Something is to be different afterwards: there words that stood on the page before say nothing. */
+function isChange(goal: TaskGoal, task: BrowserTask): boolean {
+  if (lvTaskRequiresAction10({ instruction: goal.desc })) return true
+  return goal === task.goals?.at(-1) && lvTaskRequiresAction10(task) && !lvAskAnswerGoal26(goal, task)
+}
+
 /** "Order placed", "gespeichert", "已提交": the page says that something has happened. */
 const claim =
   /(?<![a-z])(?:complete|completed|placed|confirmed|confirmation|success|successful|successfully|sent|submitted|received|thank you|thanks|registered|created|saved|added|deleted|removed|published|booked|reserved|paid|accepted|uploaded|subscribed|updated|signed in|logged in|bestatigt|bestatigung|erfolgreich|abgeschlossen|gesendet|verschickt|eingegangen|aufgegeben|danke|erstellt|gespeichert|hinzugefugt|geloscht|veroffentlicht|gebucht|reserviert|bezahlt|hochgeladen|angemeldet|registriert|confirmad[oa]|exito|completad[oa]|enviad[oa]|recibid[oa]|gracias|cread[oa]|guardad[oa]|anadid[oa]|agregad[oa]|eliminad[oa]|publicad[oa]|reservad[oa]|pagad[oa]|realizad[oa]|registrad[oa]|merci|confirmee?|envoyee?|enregistree?)(?![a-z])|成功|完成|已(?:提交|发送|發送|确认|確認|保存|创建|删除|支付|下单|预订|加入|添加|发布|收到)|感谢|谢谢/
@@ -63,7 +81,8 @@ function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run)
   const isHeld = doubts.fields.some((value) => value.includes(pattern))
   if (isHeld && writing.test(formOf(goal.desc)) && !claim.test(pattern)) return {}
   const hasActed = hasDone(task, run)
-  if (claim.test(pattern) && (hasActed || lvTaskRequiresAction10(task))) return newsProof(pattern, page, task, run)
+  const isNews = claim.test(pattern) ? hasActed || lvTaskRequiresAction10(task) : isChange(goal, task) && !task.changed
+  if (isNews) return newsProof(pattern, page, task, run)
   // What was asked stands on the page because it was asked there.
   if (isHeld || hasTyped(task, run)) {
     const others = formOf(goal.desc).replaceAll(pattern, ' ')
@@ -83,7 +102,7 @@ const hasTyped = (task: BrowserTask, run?: Run) =>
 
 const hasDone = (task: BrowserTask, run?: Run) =>
   hasSentOrder(task, run) ||
-  Boolean(run?.performed.some(({ kind, isAside }) => !isAside && (kind === 'click' || kind === 'key')))
+  Boolean(run?.performed.some(({ kind, isAside }) => !isAside && /^(?:click|key|setfile)$/.test(kind)))
 
 const enoughBehind = 15
 
@@ -139,6 +158,8 @@ const isAlike = (own: ReadonlySet<string>, words: ReadonlySet<string>, numbers: 
 
 /** That something has happened is proved by words that came with it, and that neither an advert nor the user has written. */
 function newsProof(pattern: string, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
+  // Some pages show the end before it has come, and the user has said no to it.
+  if (run?.isRefused && !hasTaken(task)) return null
   if (!pattern || !hasDone(task, run) || !isNew(pattern, task, run)) return null
   const { drafts, isAdvert } = doubtsAbout(page)
   const typed = run?.performed.filter(({ kind }) => kind === 'type').map(({ text }) => formOf(text)) ?? []
@@ -208,8 +229,9 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const { type } = goal.check ?? { type: 'none' }
     const isDeed = isAboutDeed(goal)
     if (type === 'url' || type === 'auth' || type === 'download') continue
-    if ((isDeed || hasTyped(task, run)) && !isSent) continue
-    if (isDeed || claim.test(words) ? !newsProof(words, page, task, run) : isSent && stoodBefore(words, task)) continue
+    if (isDeed ? !hasHappened(goal.desc, task, run) : hasTyped(task, run) && !isSent) continue
+    const isNews = isDeed || claim.test(words) || (isChange(goal, task) && !task.changed)
+    if (isNews ? !newsProof(words, page, task, run) : isSent && stoodBefore(words, task)) continue
     if (!isDeed && !shown(words, page, doubts, true)) continue
     // The question come back, or a menu, is no answer.
     if (!isDeed && hasTyped(task, run) && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
@@ -289,7 +311,7 @@ export function lvCompletionBlocked10(task: BrowserTask, run?: Run, lines?: read
     ({ state, check }) => state === 'done' && check && check.type !== 'url' && check.type !== 'none',
   )
   if (!isProved && !lvHasVerifiedResult10(task, lines)) return true
-  if (run && wantsDeed(instruction) && !hasSentOrder(task, run)) return true
+  if (run && wantsDeed(instruction) && !hasHappened(instruction, task, run)) return true
   const tellsOfDeed = (goal: TaskGoal) => isAboutDeed(goal) || claim.test(formOf(goal.check?.pattern ?? ''))
   if (task.unclear?.length && !goals.some((goal) => goal.state === 'done' && tellsOfDeed(goal))) return true
   return Boolean(run) && lvTaskRequiresAction10(task) && !hasDone(task, run) && !hasTyped(task, run)
