@@ -1,58 +1,79 @@
 // Everything that must hold, in one run. The last line says how many checks passed and how many failed.
 import './node-version.mjs'
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join, relative, resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { installMissing } from './install.mjs'
 
 process.chdir(resolve(import.meta.dirname, '..'))
 installMissing()
 
-const steps = [
-  { name: 'Types', run: () => check('typescript/bin/tsc', '--noEmit') },
-  { name: 'Types of the worker', run: () => check('typescript/bin/tsc', '--noEmit', '-p', 'src/worker') },
-  { name: 'Lint', run: () => check('@biomejs/biome/bin/biome', 'check') },
-  { name: 'Unit tests', run: () => tests() },
-  { name: 'Build', run: () => count(node('scripts/build.mjs')) },
-  { name: 'Journeys in a browser', run: () => tests('--config', 'vitest.journeys.config.ts') },
-]
-
 const total = { passed: 0, failed: 0 }
-for (const { name, run } of steps) {
-  console.log(`\n── ${name}`)
-  const { passed, failed } = run()
-  total.passed += passed
-  total.failed += failed
-  if (failed > 0) console.log(`── ${name}: ${failed} failed`)
+const times = []
+
+// The unit tests take longest. What the others need of the machine is little beside them.
+await Promise.all([
+  tests('Unit tests'),
+  check('Types', 'node_modules/typescript/bin/tsc', '--noEmit'),
+  check('Types of the worker', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'src/worker'),
+  check('Types of the extension', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'tests/chrome-extension'),
+  check('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check'),
+  check('Build', 'scripts/build.mjs'),
+])
+await tests('Journeys in a browser', '--config', 'vitest.journeys.config.ts')
+
+console.log('\n── The slowest tests')
+for (const { seconds, name } of times.sort((one, other) => other.seconds - one.seconds).slice(0, 10)) {
+  console.log(`${seconds.toFixed(1).padStart(6)} s  ${name}`)
 }
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exitCode = total.failed > 0 ? 1 : 0
 
-function node(...parameters) {
-  return spawnSync(process.execPath, parameters, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
+/** Says all at once how it went, since others write meanwhile. */
+async function check(name, tool, ...parameters) {
+  const child = spawn(process.execPath, [tool, ...parameters], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  const said = Promise.all([text(child.stdout), text(child.stderr)])
+  const passed = await endsWell(child)
+  console.log(`\n── ${name}: ${passed ? 'passed' : 'failed'}\n${(await said).join('').trim()}`)
+  count(name, passed ? 1 : 0, passed ? 0 : 1)
 }
 
-function count(passed) {
-  return { passed: passed ? 1 : 0, failed: passed ? 0 : 1 }
-}
-
-function check(tool, ...parameters) {
-  return count(node(join('node_modules', tool), ...parameters))
-}
-
-function tests(...parameters) {
+async function tests(name, ...parameters) {
+  console.log(`\n── ${name}`)
   const folder = mkdtempSync(join(tmpdir(), 'vexora-test-'))
   const file = join(folder, 'result.json')
   try {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
-    const allWell = node('node_modules/vitest/vitest.mjs', 'run', ...reporters, ...parameters)
-    const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(file, 'utf8'))
+    const run = ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...parameters]
+    const allWell = await endsWell(spawn(process.execPath, run, { stdio: ['ignore', 'inherit', 'inherit'] }))
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
+    for (const { name: path, assertionResults } of testResults) {
+      for (const { fullName, duration = 0 } of assertionResults) {
+        times.push({ seconds: duration / 1000, name: `${relative('.', path)}: ${fullName}` })
+      }
+    }
     // A file that can't be loaded or an error outside any test fails the run without a failed test.
-    return { passed, failed: allWell ? failed : Math.max(failed, 1) }
+    count(name, numPassedTests, allWell ? numFailedTests : Math.max(numFailedTests, 1))
   } catch {
-    return { passed: 0, failed: 1 }
+    count(name, 0, 1)
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
+}
+
+function endsWell(child) {
+  return new Promise((ended) => {
+    child.on('error', () => ended(false))
+    child.on('close', (code) => ended(code === 0))
+  })
+}
+
+function count(name, passed, failed) {
+  total.passed += passed
+  total.failed += failed
+  if (failed > 0) console.log(`── ${name}: ${failed} failed`)
 }

@@ -19,6 +19,7 @@ export function beforeTakingOver(work: () => Promise<unknown>): void {
 
 /** Settles once it is known whether this tab is the main one now. */
 export async function claimMainTab(): Promise<void> {
+  if (isMain) return
   if (!navigator.locks) return claimByDatabase().catch(becomeMain)
   const hold = () => {
     becomeMain()

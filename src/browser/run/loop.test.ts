@@ -23,6 +23,12 @@ vi.mock('#relay/live-view', () => ({
   lvStreamFetch76: vi.fn(async () => ({ ok: false, status: 501 })),
 }))
 
+// A task rests between its steps, and nobody waits for that here.
+vi.mock('#relay/deadline', async (original) => {
+  const { pause, ...others } = await original<typeof import('#relay/deadline')>()
+  return { ...others, pause: (ms: number, signal?: AbortSignal | null) => pause(ms / 20, signal) }
+})
+
 /** What each look at the page shows, the last one again and again; "gone" is a page that the server has closed. */
 let looks: string[]
 let done: string[]
