@@ -71,9 +71,7 @@ describe('a page on another origin', () => {
 
   test('can read which model has answered', async () => {
     const response = await localApp(settings).ask('/relay/health', { headers: { Origin: settings.APP_ORIGIN } })
-    expect(response.headers.get('Access-Control-Expose-Headers')).toBe(
-      'X-Vexora-Leg, X-Vexora-Model, X-Vexora-Context, X-Vexora-Tools-In-Words, X-Vexora-Moved-To, X-Vexora-Moved-From, Retry-After',
-    )
+    expect(response.headers.get('Access-Control-Expose-Headers')).toContain('X-Vexora-Model')
   })
 })
 

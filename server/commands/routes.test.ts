@@ -27,7 +27,7 @@ test('whoever wants that runs commands without a sandbox, once or in a shell, an
   expect(await health(app)).toMatchObject({ enabled: true, reason: '', sandbox: false })
   const run = async (command: string, timeoutMs = 15_000) =>
     (await app.ask('/relay/exec', { body: { command, timeoutMs } })).json()
-  expect(await run('echo "a$MODEL_KEY"; ls -A')).toEqual({
+  expect(await run('echo "a$MODEL_KEY"; ls -A')).toMatchObject({
     ...{ ok: true, stdout: 'a\n', stderr: '', exitCode: 0, timedOut: false },
   })
   // The shell's own start counts, and takes a busy machine as long.

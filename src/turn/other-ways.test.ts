@@ -44,7 +44,10 @@ const idle = () => vi.waitFor(() => expect(isAnswering('a')).toBe(false))
 
 async function connected(isThere: boolean): Promise<void> {
   vi.stubGlobal('fetch', async () =>
-    Response.json({ ok: isThere, intent: 'unsure', isSlow: true }, { status: isThere ? 200 : 500 }),
+    Response.json(
+      { ok: isThere, providers: { local: true }, intent: 'unsure', isSlow: true },
+      { status: isThere ? 200 : 500 },
+    ),
   )
   await probe()
 }
