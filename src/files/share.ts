@@ -4,6 +4,7 @@ import { save } from '#core/storage'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
+import { base64Of } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
 
 declare module '#core/records' {
@@ -233,19 +234,8 @@ export async function through(
   return new Uint8Array(await new Response(stream.readable).arrayBuffer())
 }
 
-/** The function that turns them into letters takes only so many bytes at once. */
-const chunk = 32_768
-
-function base64(bytes: Uint8Array): string {
-  let letters = ''
-  for (let start = 0; start < bytes.length; start += chunk) {
-    letters += String.fromCharCode(...bytes.subarray(start, start + chunk))
-  }
-  return btoa(letters)
-}
-
 export function b64url159(bytes: Uint8Array): string {
-  return base64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+  return base64Of(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
 }
 
 export function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
@@ -254,7 +244,7 @@ export function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
 
 export async function blobToBase6476(blob: Blob): Promise<string | null> {
   try {
-    return base64(new Uint8Array(await blob.arrayBuffer()))
+    return base64Of(new Uint8Array(await blob.arrayBuffer()))
   } catch {
     return null
   }

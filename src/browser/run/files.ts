@@ -12,6 +12,7 @@ import { fmtBytes } from '#files/byte-size'
 import { fileStore20 } from '#files/offers'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
+import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { messageOf } from '#rules/text'
 import type { Acted, DownloadFetched, DownloadsListed, FileSet, PageElement } from '#rules/wire/live-view-routes'
@@ -69,19 +70,16 @@ export async function giveFile(
 /** In Base64. Some kinds are kept whole; of the others there is their text, of pictures a copy. */
 async function contentOf({ attachmentId20: id = '', dataUrl, type }: SentFile): Promise<string> {
   const whole = id ? await fileStore20.fileOf?.(id) : null
-  if (whole) return base64Of(whole)
-  if (dataUrl?.startsWith('data:')) return base64Of(await (await fetch(dataUrl)).blob())
+  if (whole) return contentOfBlob(whole)
+  if (dataUrl?.startsWith('data:')) return contentOfBlob(await (await fetch(dataUrl)).blob())
   const isPlain = !type || /^text\/|json|xml|javascript/.test(type)
   const kept = id && isPlain ? await fileStore20.get(id) : null
-  return kept ? base64Of(new Blob([kept.text])) : ''
+  return kept ? contentOfBlob(new Blob([kept.text])) : ''
 }
 
-async function base64Of(blob: Blob): Promise<string> {
+async function contentOfBlob(blob: Blob): Promise<string> {
   if (blob.size > most.bytes) throw new Error('that file is too large: up to 20 MB can be sent')
-  const bytes = new Uint8Array(await blob.arrayBuffer())
-  const pieces: string[] = []
-  for (let at = 0; at < bytes.length; at += 0x8000) pieces.push(String.fromCharCode(...bytes.subarray(at, at + 0x8000)))
-  return btoa(pieces.join(''))
+  return base64Of(new Uint8Array(await blob.arrayBuffer()))
 }
 
 /** What the user has been asked about, and what was there before: each time a page sends a file, it is another one. */

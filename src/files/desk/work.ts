@@ -2,6 +2,7 @@ import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit, WordEdit } from '#files/office/change'
+import type { Further, Made } from '#files/office-writer/make'
 import type { Packing } from '#files/pack'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
 import type { PicturePage } from '#files/pdf/picture-pages'
@@ -67,6 +68,8 @@ export const work = {
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),
+  makeOffice: async (_: Tell, kind: keyof Made, spec: object, further?: Further) =>
+    (await import('#files/office-writer/make')).makeOffice(kind, spec, further),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),

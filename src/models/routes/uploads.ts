@@ -10,6 +10,7 @@ import {
   type UploadRecord,
 } from '#models/routes/upload-index'
 import { deadline } from '#relay/deadline'
+import { base64Of } from '#rules/media/base64'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { DS_FILE_LIFE_S, resolveDeepSeekOptions } from '#rules/wire/options'
@@ -44,7 +45,7 @@ export async function uploadImageToDeepSeek20(
     const body: FileToHandOn = {
       filename: item.name ?? '',
       mime: item.type || 'image/png',
-      data: base64(new Uint8Array(await item.file.arrayBuffer())),
+      data: base64Of(new Uint8Array(await item.file.arrayBuffer())),
       purpose: 'chat',
     }
     const response = await services.deepseekFetch76('/deepseek/files', jsonRequest(body, services, limit.signal))
@@ -60,16 +61,6 @@ export async function uploadImageToDeepSeek20(
   } finally {
     limit.met()
   }
-}
-
-const slice = 8192
-
-function base64(bytes: Uint8Array): string {
-  let text = ''
-  for (let start = 0; start < bytes.length; start += slice) {
-    text += String.fromCharCode(...bytes.subarray(start, start + slice))
-  }
-  return btoa(text)
 }
 
 export async function findReusableImageUpload20(attachmentId: string): Promise<UploadRecord | null> {

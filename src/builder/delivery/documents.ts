@@ -1,0 +1,138 @@
+import type { BuildJob } from '#builder/job-record'
+import type { Chat } from '#core/records'
+import { atDesk } from '#files/desk/call'
+import type { Manifest } from '#files/office-writer/slides'
+import { guardExtension116 } from '#files/office-writer/word'
+import { base64Of } from '#rules/media/base64'
+import { messageOf, textOf } from '#rules/text'
+
+type Kind = 'workbook' | 'deck' | 'document' | 'pdf'
+
+export interface SpecEntry {
+  kind: Kind
+  specPath: string
+  /** Of a PDF, whose pages are written in HTML. */
+  cssPath: string | null
+  outPath: string
+}
+
+export interface CompiledRecord {
+  kind: Kind
+  spec: string
+  out: string
+  [count: string]: unknown
+}
+
+export interface CompileOutcome {
+  ok: boolean
+  compiled: CompiledRecord[]
+  failures: { path: string; err: string }[]
+}
+
+const endings = [
+  ['workbook', /\.workbook\.spec\.json$/i, '.xlsx'],
+  ['deck', /\.deck\.spec\.json$/i, '.pptx'],
+  ['document', /\.document\.spec\.json$/i, '.docx'],
+] as const
+
+/** What a build describes in place of writing it, and the files that come of it. */
+export function documentSpecPaths116({ files }: BuildJob): SpecEntry[] {
+  const paths = Object.keys(files ?? {})
+  const office = paths.flatMap((specPath) =>
+    endings.flatMap(([kind, ending, out]) =>
+      ending.test(specPath) ? [{ kind, specPath, cssPath: null, outPath: specPath.replace(ending, out) }] : [],
+    ),
+  )
+  const folders = new Map<string, { page?: string; css?: string }>()
+  for (const path of paths) {
+    const [, folder, name] = /^(.+)\.src\/(index\.html|style\.css)$/i.exec(path) ?? []
+    if (!folder || !name) continue
+    const isPage = name.toLowerCase() === 'index.html'
+    folders.set(folder, { ...folders.get(folder), [isPage ? 'page' : 'css']: path })
+  }
+  const pdfs = [...folders].flatMap(([folder, { page, css }]): SpecEntry[] =>
+    page ? [{ kind: 'pdf', specPath: page, cssPath: css ?? null, outPath: `${folder}.pdf` }] : [],
+  )
+  return [...office, ...pdfs]
+}
+
+const failed = 'The compiler failed without a reason.'
+
+/** Makes the files of a build that are described: after the model has written, before anybody looks at the project. */
+export async function compileDocumentSpecs116(_chat: Chat, job: BuildJob): Promise<CompileOutcome> {
+  const compiled = [...(job.compiled116 ?? [])]
+  const failures: CompileOutcome['failures'] = []
+  const entries = documentSpecPaths116(job)
+  if (entries.length === 0) return { ok: true, compiled, failures }
+  const firstDeck = entries.find(({ kind }) => kind === 'deck')
+  for (const entry of entries) {
+    try {
+      const { content, counts } = await make(job, entry, entry === firstDeck)
+      job.files = { ...job.files, [entry.outPath]: content }
+      job.binaryFiles116 = { ...job.binaryFiles116, [entry.outPath]: true }
+      compiled.push({ kind: entry.kind, spec: entry.specPath, out: entry.outPath, ...counts })
+    } catch (error) {
+      const reason = error instanceof Refusal ? error.message : `The compiler failed: ${messageOf(error)}`
+      failures.push({ path: entry.outPath, err: reason || failed })
+    }
+  }
+  job.compiled116 = compiled
+  return { ok: failures.length === 0, compiled, failures }
+}
+
+/** The writer has said what is wrong with a description, in words that its model can act on. */
+class Refusal extends Error {}
+
+interface Compiled {
+  /** As Base64. */
+  content: string
+  counts: Record<string, unknown>
+}
+
+const longestWaitMs = 60_000
+
+async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Promise<Compiled> {
+  const { kind, specPath, cssPath } = entry
+  const text = textOf(job.files?.[specPath])
+  // A description can ask for more than any device can work out.
+  const signal = AbortSignal.timeout(longestWaitMs)
+  if (kind === 'pdf') return makePdf(text, textOf(cssPath && job.files?.[cssPath]), signal)
+  const spec = parsed(text)
+  if (kind === 'workbook') {
+    const made = taken(await atDesk('makeOffice', [kind, spec], { signal }))
+    return { content: made.base64, counts: { sheets: made.sheets, charts: made.charts, spotChecks: made.spotChecks } }
+  }
+  if (kind === 'deck') {
+    const path = isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
+    const previous = earlier(textOf(job.files?.[path]))
+    const made = taken(await atDesk('makeOffice', [kind, spec, { previous }], { signal }))
+    job.files = { ...job.files, [path]: JSON.stringify(made.manifest, null, 2) }
+    return { content: made.base64, counts: { slides: made.slides } }
+  }
+  const extension = textOf('ext' in spec ? spec.ext : '').toLowerCase() || '.docx'
+  taken(guardExtension116(extension))
+  const made = taken(await atDesk('makeOffice', [kind, spec, { extension }], { signal }))
+  return { content: made.base64, counts: { blocks: made.blocks, images: made.images } }
+}
+
+function taken<Result extends { ok: boolean }>(made: Result): Extract<Result, { ok: true }> {
+  if (made.ok) return made as Extract<Result, { ok: true }>
+  throw new Refusal('error' in made ? textOf(made.error) : failed)
+}
+
+function parsed(text: string): object {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new Refusal(`The description is no valid JSON: ${messageOf(error)}`)
+  }
+}
+
+function earlier(manifest: string): Manifest | null {
+  try {
+    return JSON.parse(manifest)
+  } catch {
+    return null
+  }
+}
+void base64Of

@@ -1,0 +1,6 @@
+const unfinished = /\b(?:TODO|FIXME|placeholder|lorem ipsum)\b|\.\.\./i
+
+/** What a model leaves where something still has to be written. No document goes out with it. */
+export function isPlaceholder(text: unknown): boolean {
+  return typeof text === 'string' && unfinished.test(text)
+}

@@ -1,0 +1,357 @@
+import { cellRef116, colToLetter116 } from '#files/office-writer/cell-names'
+import { type Chart, chartXml } from '#files/office-writer/chart'
+import type { Value } from '#files/office-writer/formula-parser'
+import { constantOf, formulaOf, type Recalculation, recalcWorkbook116 } from '#files/office-writer/formulas'
+import {
+  noZip,
+  ownZip,
+  type Part,
+  type Relationship,
+  relationships,
+  theme,
+  writePackage,
+  type Zip,
+} from '#files/office-writer/office-package'
+import { isPlaceholder } from '#files/office-writer/placeholder-text'
+import { Xml, xml, xmlEscape116 } from '#files/office-writer/xml'
+import { isWellFormed } from '#files/office-writer/xml-check'
+import { isRecord } from '#rules/record'
+import { textOf } from '#rules/text'
+
+export interface SheetSpec {
+  name?: unknown
+  rows?: readonly (readonly unknown[])[]
+  headerRow?: unknown
+  charts?: readonly (Chart | null)[]
+}
+
+export interface WorkbookSpec {
+  title?: unknown
+  sheets?: readonly SheetSpec[]
+  readme?: { legend?: unknown; exampleRow?: readonly unknown[] }
+}
+
+interface SpotCheck {
+  sheet: string
+  ref: string
+  value: Value
+  ok: true
+}
+
+export type WorkbookResult =
+  | {
+      ok: true
+      bytes: Uint8Array
+      base64: string
+      sheets: number
+      charts: number
+      recalc: Recalculation
+      spotChecks: SpotCheck[]
+    }
+  | { ok: false; error: string; issues?: string[]; errors?: Recalculation['errors'] }
+
+const longestName = 31
+
+export function validateSpec116(spec: unknown): { ok: boolean; issues: string[] } {
+  const judged = (issues: string[]) => ({ ok: issues.length === 0, issues })
+  if (!isRecord(spec) && !Array.isArray(spec)) return judged(['The workbook spec is not an object.'])
+  const { title, sheets } = spec as WorkbookSpec
+  const names = new Set<string>()
+  const issues = Array.isArray(sheets) && sheets.length > 0 ? [] : ['The spec has no sheets.']
+  for (const [place, sheet] of Array.isArray(sheets) ? sheets.entries() : []) {
+    issues.push(...issuesOfSheet(sheet, place + 1, names))
+  }
+  if (title !== undefined && title !== null && typeof title !== 'string') {
+    issues.push('The workbook title must be a string.')
+  }
+  return judged(issues)
+}
+
+function issuesOfSheet(sheet: SheetSpec | null, place: number, names: Set<string>): string[] {
+  const name = sheet?.name ? String(sheet.name) : ''
+  const issues: string[] = []
+  if (!name) issues.push(`Sheet ${place} has no name.`)
+  if (name.length > longestName) issues.push(`Sheet name "${name}" is over ${longestName} characters.`)
+  if (/[[\]:*?/\\]/.test(name)) issues.push(`Sheet name "${name}" carries a forbidden character ([]:*?/\\).`)
+  if (name && names.has(name)) issues.push(`Sheet name "${name}" is used twice.`)
+  names.add(name)
+  const rows = sheet?.rows
+  if (!Array.isArray(rows) || rows.length === 0) issues.push(`Sheet "${name || place}" has no rows.`)
+  for (const [row, cells] of Array.isArray(rows) ? rows.entries() : []) {
+    if (!Array.isArray(cells)) {
+      issues.push(`Sheet "${name}" row ${row + 1} is not an array.`)
+      continue
+    }
+    for (const [column, cell] of cells.entries()) {
+      const at = `Sheet "${name}" ${cellRef116(column, row)}`
+      const hasFormula = isRecord(cell) && cell.f !== undefined && cell.f !== null
+      if (hasFormula && !formulaOf(cell)) issues.push(`${at} has an empty formula.`)
+      if (isPlaceholder(isRecord(cell) ? cell.v : cell)) issues.push(`${at} carries placeholder text.`)
+    }
+  }
+  return issues
+}
+
+/** Excel takes "Data" and "data" for one name, and repairs a file that has both. */
+function doubleNames(sheets: readonly SheetSpec[]): string[] {
+  const seen = new Set<string>()
+  return sheets.flatMap(({ name }) => {
+    const folded = String(name).toLowerCase()
+    if (seen.has(folded)) return [`Sheet name "${String(name)}" is used twice.`]
+    seen.add(folded)
+    return []
+  })
+}
+
+/** Makes an Excel workbook of its description, with every formula worked out. None with an error goes out. */
+export async function compileWorkbook116(spec: WorkbookSpec, zip?: Zip | null): Promise<WorkbookResult> {
+  const { ok, issues } = validateSpec116(spec)
+  const sheets = ok ? [...readmeOf(spec), ...spec.sheets!] : []
+  const wrong = ok ? doubleNames(sheets) : issues
+  if (wrong.length > 0) return { ok: false, error: `Workbook spec invalid: ${wrong.join(' ')}`, issues: wrong }
+  const recalc = recalcWorkbook116(spec)
+  if (recalc.errors.length > 0) {
+    const told = recalc.errors.map(({ sheet, ref, error }) => `${sheet}!${ref} ${error}`)
+    return { ok: false, error: `Workbook recalc failed: ${told.join('; ')}`, errors: recalc.errors }
+  }
+  const packer = zip ?? (await ownZip())
+  if (!packer) return { ok: false, error: noZip }
+
+  const writer = new Writer(recalc)
+  const written = sheets.map((sheet) => writer.sheet(sheet))
+  const parts = [...bookParts(sheets, writer), ...written.flat(), ...writer.charts]
+  const packed = await writePackage(packer, 'xl/workbook.xml', textOf(spec.title) || 'Workbook', parts)
+  return {
+    ok: true,
+    ...packed,
+    sheets: sheets.length,
+    charts: writer.charts.length,
+    recalc,
+    spotChecks: writer.spotChecks,
+  }
+}
+
+function readmeOf({ readme }: WorkbookSpec): SheetSpec[] {
+  const { legend, exampleRow } = readme ?? {}
+  if (!legend && !exampleRow) return []
+  const rows = [
+    ...(legend ? [['How to fill in this workbook', textOf(legend)]] : []),
+    ...(exampleRow ? [['Example row', ...exampleRow]] : []),
+  ]
+  return [{ name: 'README', headerRow: true, rows }]
+}
+
+const main = xml`xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
+const type = (name: string) => `spreadsheetml.${name}`
+
+function bookParts(sheets: readonly SheetSpec[], { strings }: Writer): Part[] {
+  const links = sheets.map(
+    (_, place): Relationship => [`rId${place + 1}`, 'worksheet', `worksheets/sheet${place + 1}.xml`],
+  )
+  const named = sheets.map(
+    ({ name }, place) => xml`<sheet name="${String(name)}" sheetId="${place + 1}" r:id="rId${place + 1}"/>`,
+  )
+  return [
+    {
+      path: 'xl/workbook.xml',
+      type: type('sheet.main'),
+      content: xml`<workbook ${main}><sheets>${named}</sheets><calcPr fullCalcOnLoad="1"/></workbook>`,
+    },
+    {
+      path: 'xl/_rels/workbook.xml.rels',
+      content: relationships([
+        ...links,
+        ['rIdS', 'sharedStrings', 'sharedStrings.xml'],
+        ['rIdT', 'styles', 'styles.xml'],
+        ['rIdTheme', 'theme', 'theme/theme1.xml'],
+      ]),
+    },
+    { path: 'xl/sharedStrings.xml', type: type('sharedStrings'), content: stringsXml([...strings.keys()]) },
+    { path: 'xl/styles.xml', type: type('styles'), content: styles },
+    { path: 'xl/theme/theme1.xml', type: 'theme', content: theme() },
+  ]
+}
+
+function stringsXml(strings: readonly string[]): Xml {
+  const written = strings.map((text) => `<si><t xml:space="preserve">${xmlEscape116(text)}</t></si>`).join('')
+  return xml`<sst ${main} count="${strings.length}" uniqueCount="${strings.length}">${new Xml(written)}</sst>`
+}
+
+class Writer {
+  /** Each text once, with its number. */
+  readonly strings = new Map<string, number>()
+  readonly charts: Part[] = []
+  readonly spotChecks: SpotCheck[] = []
+  private sheets = 0
+  private drawings = 0
+
+  constructor(private readonly recalc: Recalculation) {}
+
+  sheet({ name, rows = [], headerRow, charts = [] }: SheetSpec): Part[] {
+    this.sheets += 1
+    const values = this.recalc.values[String(name)] ?? []
+    const written = rows.map((cells, row) => {
+      const style = row === 0 && headerRow === true ? ' s="1"' : ''
+      const line = Array.from(cells, (cell, column) => {
+        const ref = cellRef116(column, row)
+        const formula = formulaOf(cell)
+        if (!formula) return `<c r="${ref}"${style}${this.constant(constantOf(cell))}`
+        const value = values[row]?.[column] ?? null
+        this.spotChecks.push({ sheet: String(name), ref, value, ok: true })
+        return `<c r="${ref}"${style}${computed(formula, value)}`
+      })
+      return `<row r="${row + 1}">${line.join('')}</row>`
+    })
+    const widest = rows.reduce((most, { length }) => Math.max(most, length), 1)
+    const drawing = charts.length > 0 ? this.drawings + 1 : 0
+    const path = `xl/worksheets/sheet${this.sheets}.xml`
+    const content = xml`
+      <worksheet ${main}>
+        <sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>
+        <dimension ref="A1:${colToLetter116(widest - 1)}${Math.max(rows.length, 1)}"/>
+        <sheetViews><sheetView${isMostlyRightToLeft(rows) && xml` rightToLeft="1"`} workbookViewId="0"/></sheetViews>
+        <sheetFormatPr defaultRowHeight="15"/>
+        ${columnsXml(rows, values, widest)}
+        <sheetData>${new Xml(written.join(''))}</sheetData>
+        <pageSetup fitToWidth="1" fitToHeight="0"/>
+        ${drawing > 0 && xml`<drawing r:id="rIdD${drawing}"/>`}
+      </worksheet>`
+    return [{ path, type: type('worksheet'), content }, ...(drawing > 0 ? this.drawing(charts, rows.length) : [])]
+  }
+
+  private constant(value: Value): string {
+    if (value === null || value === '') return '/>'
+    if (typeof value === 'number') return Number.isFinite(value) ? `><v>${value}</v></c>` : '/>'
+    if (typeof value === 'boolean') return ` t="b"><v>${Number(value)}</v></c>`
+    const text = String(value)
+    const place = this.strings.get(text) ?? this.strings.size
+    this.strings.set(text, place)
+    return ` t="s"><v>${place}</v></c>`
+  }
+
+  private drawing(charts: readonly (Chart | null)[], rows: number): Part[] {
+    this.drawings += 1
+    const first = this.charts.length + 1
+    for (const chart of charts) {
+      const path = `xl/charts/chart${this.charts.length + 1}.xml`
+      this.charts.push({ path, type: 'drawingml.chart', content: chartXml(chart) })
+    }
+    const own = `drawing${this.drawings}.xml`
+    return [
+      {
+        path: `xl/worksheets/_rels/sheet${this.sheets}.xml.rels`,
+        content: relationships([[`rIdD${this.drawings}`, 'drawing', `../drawings/${own}`]]),
+      },
+      { path: `xl/drawings/${own}`, type: 'drawing', content: drawingXml(charts.length, first, rows) },
+      {
+        path: `xl/drawings/_rels/${own}.rels`,
+        content: relationships(
+          charts.map((_, place) => [`rIdC${first + place}`, 'chart', `../charts/chart${first + place}.xml`]),
+        ),
+      },
+    ]
+  }
+}
+
+/** Excel reads "%" as a hundredth, not as what is left of a division: such a formula is kept as what it gives. */
+function computed(formula: string, value: Value): string {
+  const isOwn = /%/.test(formula.replace(/"[^"]*"/g, ''))
+  const kept = isOwn ? '' : `<f>${xmlEscape116(formula.replace(/^=/, ''))}</f>`
+  if (value === null || typeof value === 'object') return `>${kept}</c>`
+  if (typeof value === 'number') return `>${kept}<v>${value}</v></c>`
+  const isText = typeof value === 'string'
+  return ` t="${isText ? 'str' : 'b'}">${kept}<v>${isText ? xmlEscape116(value) : Number(value)}</v></c>`
+}
+
+/** Wide enough for what stands there, or numbers become "####" and words are cut. */
+function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Value[][], count: number): Xml {
+  const looked = rows.slice(0, 200)
+  const widths = Array.from({ length: Math.min(count, 200) }, (_, column) =>
+    looked.reduce((most, cells, row) => {
+      const shown = formulaOf(cells[column]) ? (values[row]?.[column] ?? null) : constantOf(cells[column])
+      const text = typeof shown === 'number' ? String(Math.round(shown * 100) / 100) : textOf(shown)
+      return Math.max(most, text.length)
+    }, 8),
+  )
+  return xml`
+    <cols>${widths.map((width, place) => xml`<col min="${place + 1}" max="${place + 1}" width="${Math.min(width, 58) + 2}" customWidth="1"/>`)}</cols>`
+}
+
+function isMostlyRightToLeft(rows: readonly (readonly unknown[])[]): boolean {
+  const text = rows.slice(0, 20).flat().map(textOf).join(' ')
+  return (text.match(/[\p{Script=Arabic}\p{Script=Hebrew}]/gu)?.length ?? 0) > text.length / 4
+}
+
+/** Each chart stands below the one before, and the first below the data. */
+function drawingXml(count: number, first: number, rows: number): Xml {
+  const schemas = 'http://schemas.openxmlformats.org/drawingml/2006'
+  const at = (column: number, row: number) =>
+    xml`<xdr:col>${column}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff>`
+  const anchors = Array.from({ length: count }, (_, place) => {
+    const top = rows + 1 + 16 * place
+    return xml`
+      <xdr:twoCellAnchor>
+        <xdr:from>${at(0, top)}</xdr:from>
+        <xdr:to>${at(9, top + 14)}</xdr:to>
+        <xdr:graphicFrame macro="">
+          <xdr:nvGraphicFramePr>
+            <xdr:cNvPr id="${place + 2}" name="Chart ${place + 1}"/><xdr:cNvGraphicFramePr/>
+          </xdr:nvGraphicFramePr>
+          <xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm>
+          <a:graphic>
+            <a:graphicData uri="${schemas}/chart">
+              <c:chart xmlns:c="${schemas}/chart" r:id="rIdC${first + place}"/>
+            </a:graphicData>
+          </a:graphic>
+        </xdr:graphicFrame>
+        <xdr:clientData/>
+      </xdr:twoCellAnchor>`
+  })
+  return xml`
+    <xdr:wsDr xmlns:xdr="${schemas}/spreadsheetDrawing" xmlns:a="${schemas}/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">
+      ${anchors}
+    </xdr:wsDr>`
+}
+
+const styles = xml`
+  <styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">
+    <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>
+    <fills>
+      <fill><patternFill patternType="none"/></fill>
+      <fill><patternFill patternType="gray125"/></fill>
+      <fill><patternFill patternType="solid"><fgColor rgb="FFD9D9D9"/><bgColor rgb="FFD9D9D9"/></patternFill></fill>
+    </fills>
+    <borders><border><left/><right/><top/><bottom/><diagonal/></border></borders>
+    <cellStyleXfs><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>
+    <cellXfs>
+      <xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>
+      <xf numFmtId="0" fontId="1" fillId="2" borderId="0" xfId="0" applyFont="1" applyFill="1"/>
+    </cellXfs>
+    <cellStyles><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>
+  </styleSheet>`
+
+const needed = ['[Content_Types].xml', '_rels/.rels', 'xl/workbook.xml', 'xl/sharedStrings.xml', 'xl/styles.xml']
+
+export interface ArchiveCheck {
+  ok: boolean
+  issues: string[]
+  parts: number
+  xmlChecked: number
+}
+
+/** Whether an archive has all that a workbook needs. */
+export async function validateArchive116(bytes: Uint8Array, zip?: Zip | null): Promise<ArchiveCheck> {
+  const packer = zip ?? (await ownZip())
+  if (!packer) return { ok: false, issues: [noZip], parts: 0, xmlChecked: 0 }
+  const entries = await packer.read(bytes).catch(() => null)
+  if (!entries) return { ok: false, issues: ['The archive is not a readable ZIP.'], parts: 0, xmlChecked: 0 }
+  const paths = new Set(entries.map(([path]) => path))
+  const issues = needed.filter((path) => !paths.has(path)).map((path) => `Missing required part: ${path}`)
+  if (![...paths].some((path) => /^xl\/worksheets\/sheet\d+\.xml$/.test(path))) issues.push('No worksheet part found.')
+  const written = entries.filter(([path]) => /\.(?:xml|rels)$/.test(path))
+  const broken = written.filter(([, content]) => !xmlWellFormed116(new TextDecoder().decode(content)))
+  issues.push(...broken.map(([path]) => `Part ${path} is not well-formed XML.`))
+  return { ok: issues.length === 0, issues, parts: entries.length, xmlChecked: written.length }
+}
+
+export const xmlWellFormed116 = (text: unknown): boolean => isWellFormed(textOf(text), { hasSections: true })

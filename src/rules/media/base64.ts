@@ -1,0 +1,13 @@
+/** In steps: a function takes only so many arguments. */
+const step = 0x8000
+
+export function base64Of(bytes: Uint8Array): string {
+  let letters = ''
+  for (let at = 0; at < bytes.length; at += step) letters += String.fromCharCode(...bytes.subarray(at, at + step))
+  return btoa(letters)
+}
+
+/** Throws for what isn't Base64. */
+export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+}
