@@ -1,3 +1,4 @@
+import { descriptionCheck } from '#builder/document-checks'
 import { pythonCheck54 } from '#builder/python-check'
 import {
   chunkCheck54,
@@ -30,6 +31,9 @@ const checks: readonly (readonly [kind: RegExp, check: (content: string) => stri
   [/\.css$/i, cssCheck54],
   [/\.(?:xml|svg)$/i, xmlCheck54],
   [/\.py$/i, pythonCheck54],
+  [/\.workbook\.spec\.json$/i, (content) => descriptionCheck('workbook', content)],
+  [/\.deck\.spec\.json$/i, (content) => descriptionCheck('deck', content)],
+  [/\.document\.spec\.json$/i, (content) => descriptionCheck('document', content)],
   [/\.md$/i, (content) => (content.trim() ? '' : 'empty markdown file')],
 ]
 

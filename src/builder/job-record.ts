@@ -1,7 +1,9 @@
 import type { Snapshot } from '#agents/runtime/files'
 import type { TodoItem } from '#agents/runtime/todo-list'
+import type { CompiledRecord } from '#builder/delivery/documents'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
+import type { ServerEntry } from '#builder/server-entry'
 import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
@@ -364,8 +366,9 @@ interface Delivered {
   versions116?: BuildVersion[]
   currentVersion116?: number
   stoppedParts116?: string[]
-  server116?: object | null
-  compiled116?: object | null
+  server116?: ServerEntry | null
+  /** The documents that were made of their descriptions. */
+  compiled116?: CompiledRecord[] | null
   pendingDestination116?: object | null
 }
 

@@ -149,16 +149,13 @@ declare module '#core/late' {
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
     /** The language that a finished build may be meant to be converted to. */
     convertAmbiguous75(text: string, understanding: Understanding): string | null
-    /** Notes which file of a build runs on a server. */
-    serverEntry116(job: BuildJob): unknown
-    /** Makes documents of their descriptions. */
-    compileDocumentSpecs116(chat: Chat, job: BuildJob): Promise<{ failures: { path: string; err: string }[] }>
     buildDestinationCall116(chat: Chat, job: BuildJob, destination: string): object | Promise<object>
   }
 }
 
 offer(builder)
 nowDoes('apps')
+nowDoes('documents')
 
 addPieces({ 'build-review': reviewButtons })
 addPresses({

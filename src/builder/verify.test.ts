@@ -150,9 +150,11 @@ test('one part of a large project is not judged by what is still to come', async
 })
 
 test('a document that could not be made is one more broken file', async () => {
-  const failures = [{ path: 'a.xlsx', err: 'No sheets.' }]
-  late.compileDocumentSpecs116 = async () => ({ failures })
-  expect(await verify({ 'a.workbook.spec.json': '{}' })).toMatchObject({ pass: false, stillBad: failures })
+  const spec = { ext: '.doc', blocks: [{ type: 'paragraph', text: 'Tea' }] }
+  expect(await verify({ 'a.document.spec.json': JSON.stringify(spec) })).toMatchObject({
+    pass: false,
+    stillBad: [{ path: 'a.docx', err: expect.stringMatching(/^A \.doc file/) }],
+  })
 })
 
 const about = (text = '{}') => JSON.parse(text)

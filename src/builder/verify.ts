@@ -2,11 +2,13 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { checkFile } from '#builder/checks'
 import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
+import { compileDocumentSpecs116 } from '#builder/delivery/documents'
 import { setJobStatus20 } from '#builder/job'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { mendPackage } from '#builder/package-fixes'
 import { type BadFile, fingerprint120, repairAll } from '#builder/repair-pool'
 import { treeOf } from '#builder/script-check'
+import { serverEntry116 } from '#builder/server-entry'
 import { hasMoreParts, resolvable, stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -131,11 +133,11 @@ function referencesOf(job: BuildJob): ReferenceCheck {
 }
 
 async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: string; err: string }[]> {
-  guard('Noting what runs on a server', () => void late.serverEntry116?.(job), undefined)
+  serverEntry116(job)
   const { jobId20, files, manifest } = job
   // It is there for a page that is killed, and not needed where there is no room for it.
   if (!chat.ephemeral && jobId20) checkpointSave116(jobId20, { files, manifest, at: Date.now() })
-  return (await late.compileDocumentSpecs116?.(chat, job))?.failures ?? []
+  return (await compileDocumentSpecs116(job)).failures
 }
 
 function notRun(reason: string, error: string = '', more: Partial<GateOutcome> = {}): GateOutcome {

@@ -1,9 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
-import type { Chat } from '#core/records'
 import { atDesk } from '#files/desk/call'
 import type { Manifest } from '#files/office-writer/slides'
 import { guardExtension116 } from '#files/office-writer/word'
-import { base64Of } from '#rules/media/base64'
 import { messageOf, textOf } from '#rules/text'
 
 type Kind = 'workbook' | 'deck' | 'document' | 'pdf'
@@ -59,7 +57,7 @@ export function documentSpecPaths116({ files }: BuildJob): SpecEntry[] {
 const failed = 'The compiler failed without a reason.'
 
 /** Makes the files of a build that are described: after the model has written, before anybody looks at the project. */
-export async function compileDocumentSpecs116(_chat: Chat, job: BuildJob): Promise<CompileOutcome> {
+export async function compileDocumentSpecs116(job: BuildJob): Promise<CompileOutcome> {
   const compiled = [...(job.compiled116 ?? [])]
   const failures: CompileOutcome['failures'] = []
   const entries = documentSpecPaths116(job)
@@ -96,22 +94,26 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Prom
   const text = textOf(job.files?.[specPath])
   // A description can ask for more than any device can work out.
   const signal = AbortSignal.timeout(longestWaitMs)
-  if (kind === 'pdf') return makePdf(text, textOf(cssPath && job.files?.[cssPath]), signal)
+  if (kind === 'pdf') {
+    const css = textOf(cssPath && job.files?.[cssPath])
+    const made = taken(await atDesk('layOutPages', [text, css, { footer: 'Page {page} of {pages}' }], { signal }))
+    return { content: made.base64, counts: { pages: made.pages, blocks: made.blocks } }
+  }
   const spec = parsed(text)
   if (kind === 'workbook') {
-    const made = taken(await atDesk('makeOffice', [kind, spec], { signal }))
+    const made = taken(await atDesk('makeWorkbook', [spec], { signal }))
     return { content: made.base64, counts: { sheets: made.sheets, charts: made.charts, spotChecks: made.spotChecks } }
   }
   if (kind === 'deck') {
     const path = isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
     const previous = earlier(textOf(job.files?.[path]))
-    const made = taken(await atDesk('makeOffice', [kind, spec, { previous }], { signal }))
+    const made = taken(await atDesk('makeDeck', [spec, previous], { signal }))
     job.files = { ...job.files, [path]: JSON.stringify(made.manifest, null, 2) }
     return { content: made.base64, counts: { slides: made.slides } }
   }
   const extension = textOf('ext' in spec ? spec.ext : '').toLowerCase() || '.docx'
   taken(guardExtension116(extension))
-  const made = taken(await atDesk('makeOffice', [kind, spec, { extension }], { signal }))
+  const made = taken(await atDesk('makeDocument', [spec, extension], { signal }))
   return { content: made.base64, counts: { blocks: made.blocks, images: made.images } }
 }
 
@@ -135,4 +137,3 @@ function earlier(manifest: string): Manifest | null {
     return null
   }
 }
-void base64Of

@@ -2,9 +2,12 @@ import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit, WordEdit } from '#files/office/change'
-import type { Further, Made } from '#files/office-writer/make'
+import type { DeckSpec, Manifest } from '#files/office-writer/slides'
+import type { DocumentSpec } from '#files/office-writer/word'
+import type { WorkbookSpec } from '#files/office-writer/workbook'
 import type { Packing } from '#files/pack'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
+import type { PageOptions } from '#files/pdf/page-layout'
 import type { PicturePage } from '#files/pdf/picture-pages'
 import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
@@ -68,11 +71,17 @@ export const work = {
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),
-  makeOffice: async (_: Tell, kind: keyof Made, spec: object, further?: Further) =>
-    (await import('#files/office-writer/make')).makeOffice(kind, spec, further),
+  makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>
+    (await import('#files/office-writer/word')).compileDocument116(spec, null, extension),
+  makeDeck: async (_: Tell, spec: DeckSpec, previous: Manifest | null) =>
+    (await import('#files/office-writer/slides')).compileDeck116(spec, null, previous),
+  makeWorkbook: async (_: Tell, spec: WorkbookSpec) =>
+    (await import('#files/office-writer/workbook')).compileWorkbook116(spec),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
+  layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
+    (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),
   changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
     (await import('#files/photo-desk')).changePhoto(picture, change),
