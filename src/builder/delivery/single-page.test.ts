@@ -67,9 +67,9 @@ test('modules of the project find each other, also in a circle', () => {
 test('a project without a page gives none, and one with a server names it', () => {
   expect(hostedHtml75({ files: { 'a.py': 'x' } })).toBeNull()
   expect(hostedHtml75({ files: { 'index.html': ' ' } })).toBeNull()
-  expect(hostedHtml75({ files: { 'index.html': '<p>a' }, server116: { entry: 'server.js', files: [], note: '' } })).toBe(
-    '<p>a\n<!-- Vexora server entry: server.js — server code runs on a fleet node, not in the Worker. -->',
-  )
+  expect(
+    hostedHtml75({ files: { 'index.html': '<p>a' }, server116: { entry: 'server.js', files: [], note: '' } }),
+  ).toBe('<p>a\n<!-- Vexora server entry: server.js — server code runs on a fleet node, not in the Worker. -->')
 })
 
 test.each(['<!--', '<script>', '<style ', '<a "', "<a b='", '</body>'])(
