@@ -32,6 +32,12 @@ async function timeOf(page: Page, control: string): Promise<number> {
     await new Promise((idle) => setTimeout(idle, 500))
     const start = performance.now()
     button.click()
+    // Its row is made anew.
+    await new Promise<void>((changed) => {
+      const look = () => button.isConnected || changed()
+      new MutationObserver(look).observe(document, { childList: true, subtree: true })
+      look()
+    })
     // A timer would wait for what the page loads in the background after the frame.
     const shown = new MessageChannel()
     await new Promise((painted) => {
