@@ -10,6 +10,7 @@ import type { Chat } from '#core/records'
 import { shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { icon } from '#kit/icons'
+import { isInView } from '#kit/in-view'
 import { paintRows } from '#kit/keyed-rows'
 import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
@@ -30,9 +31,12 @@ const drawer = {
 }
 
 shows(renderChatList)
+shows(nameOpenChat)
 
 /** Follows every change of a chat, by itself. */
 export function renderChatList(): void {
+  const places = [panel, drawer].filter(({ side }) => isInView(findId(side)?.closest('aside')))
+  if (places.length === 0) return
   readChatPending164()
   const chats = railPanelChats175().filter(titleHolds)
   // Until pictures can be made, what was made elsewhere stands among the others.
@@ -47,14 +51,13 @@ export function renderChatList(): void {
   const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
   const isFound = chatHits().messageCount > 0
   const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No side chats yet.')]
-  for (const place of [panel, drawer]) {
+  for (const place of places) {
     show(place.imagine, imagine)
     show(place.projects, projects)
     show(place.side, side.length === 0 && (isAlone || place === drawer) ? none : side)
     markMainChat(place.main)
   }
   findId('drawerCreateSpace177')?.classList.toggle('hidden', chatSearch() !== '')
-  nameOpenChat()
 }
 
 /** Above the conversation and on the browser's tab. An empty chat has no name yet. */
@@ -62,7 +65,6 @@ function nameOpenChat(): void {
   const chat = openChat()
   const title = chat?.messages.length ? chat.title : ''
   const tab = title ? `${title} · Vexora` : 'Vexora'
-  // The list is painted with each letter of a search.
   if (document.title === tab && findId('topTitle')?.textContent === title) return
   setText('topTitle', title)
   document.title = tab

@@ -12,6 +12,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { beforeTakingOver, isMainTab, whenMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
@@ -79,6 +80,7 @@ export const steps: Step[] = [
   { name: 'leave a chat that held up the page', run: leaveHungChat, in: 'app' },
   { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: renderMessages, vital: true },
+  { name: 'draw all else', run: repaint },
   // The focus has the page laid out, so it waits until all is there.
   { name: 'be ready for the first words', run: readyToType },
   { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
