@@ -73,8 +73,8 @@ test('no page leads on to this machine or its neighbours', async () => {
   const paths = Object.entries(ways).map(async ([way, page], place) => {
     const address = `http://bad.example/${way}`
     app.world.page(address, page(`http://${hosts[place]}:${inside}/${way}`))
-    const { ok, sessionId } = await (await app.ask('/session', { url: address })).json()
-    if (!ok) return
+    const { ok, sessionId, error } = await (await app.ask('/session', { url: address })).json()
+    if (!ok) return expect(error).toMatch(/^bad\.example leads to 127\.0\.0\.1/)
     await app.act(sessionId, 'waitready', { timeoutMs: 1000 })
     expect(await read(sessionId)).not.toContain('only for the owner')
   })

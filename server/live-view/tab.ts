@@ -2,6 +2,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, FileChooser, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/deeds'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
+import { closedWay } from '../outside/way-out'
 import type { Downloads } from './downloads'
 import { type Gate, openGate } from './gate'
 import { followSecrets } from './keep-secrets'
@@ -317,15 +318,15 @@ export async function openTab(
     }
   }
 
-  async function untilHeld(work: Promise<unknown>): Promise<void> {
+  async function untilHeld<Done>(work: Promise<Done>): Promise<Done | undefined> {
     let tell: () => void = () => undefined
-    const held = new Promise<void>((done) => {
+    const held = new Promise<undefined>((done) => {
       tell = () => {
-        if (isHeld()) done()
+        if (isHeld()) done(undefined)
       }
       changes.add(tell)
     })
-    await Promise.race([work, held]).finally(() => changes.delete(tell))
+    return Promise.race([work, held]).finally(() => changes.delete(tell))
   }
 
   const arrived = async () => {
@@ -353,10 +354,16 @@ export async function openTab(
       const page = await responding(await clear())
       const before = addressOf(page)
       try {
-        await untilHeld(page.goto(url, { waitUntil: 'commit', timeout: longestLoad }))
+        const answer = await untilHeld(page.goto(url, { waitUntil: 'commit', timeout: longestLoad }))
         if (isHeld()) return
+        if (answer?.headers()[closedWay]) {
+          const inner = hostOf(page.url())
+          await (before ? page.goBack({ waitUntil: 'commit', timeout: longestLoad }) : page.goto('about:blank'))
+          throw new Refusal('ADDRESS', `${hostOf(url)} leads to ${inner}, and only public addresses can be opened.`)
+        }
         await page.waitForLoadState('domcontentloaded', { timeout: milliseconds }).catch(() => undefined)
       } catch (error) {
+        if (error instanceof Refusal) throw error
         const reason = troubleOf(error, url)
         if (!reason) return arrived()
         // What was there before is of more use than the browser's own page about the failure.

@@ -119,10 +119,12 @@ export async function wayTo(
 }
 
 export const noAnswer = 'That server did not answer.'
+/** Tells a refusal of ours from the answer of a site. */
+export const closedWay = 'x-way-closed'
 
 export function refuse(answer: ServerResponse, status: number, why: string): void {
   if (answer.headersSent) return void answer.destroy()
-  answer.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(`${why}\n`)
+  answer.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', [closedWay]: 'yes' }).end(`${why}\n`)
 }
 
 /** A machine may have a public address, and the relay behind it. One address can be written in many ways. */

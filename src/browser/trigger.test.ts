@@ -50,8 +50,10 @@ function openPage(url: string): void {
 
 test.each<[string, Partial<BrowserIntent> | null]>([
   ['open example.com', { action: 'open', url: 'example.com' }],
-  ['Open example.com and tell me what it says', { action: 'ask', url: 'example.com', question }],
+  ['Open example.com and tell me what it says', { action: 'open', url: 'example.com', rest: 'tell me what it says' }],
   ['look at example.com', { action: 'ask', question }],
+  ["In my Chrome, what's in the tab I have open?", { action: 'use', browserChoice: 'mychrome' }],
+  ['In my Chrome, why are my bookmarks gone?', null],
   ['Open example.com and summarise it', { action: 'read', url: 'https://example.com/' }],
   ['Öffne YouTube und suche nach Katzen', { action: 'open', order: { does: 'search', words: 'Katzen' } }],
   ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],
@@ -287,6 +289,6 @@ test('the profile that is named goes with the page, and is nothing to be done th
   expect(says(reads)).toMatchObject({
     action: 'open',
     profile: 'work',
-    rest: 'Open shop.example and tell me what is new',
+    rest: 'tell me what is new',
   })
 })

@@ -171,6 +171,8 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   return inPage(text, chat)
 }
 
+const ownTab = /(?<![a-z])(?:tabs?|reiter|pestanas?|onglets?|schede|scheda|abas?|guias?)(?![a-z])|标签|分頁|タブ/
+
 /** What is wanted in the user's own Chrome, or beside the chat when the other one can't be had. */
 function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | null {
   if (choice === 'cloud') {
@@ -184,7 +186,8 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const order = wish ? pageOrder(wish, true) : null
   const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
   const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
-  if (!sites && !isOrdered && openPageAsk(rest) !== 'page' && openPageAsk(rest) !== 'same') return null
+  const isAboutTab = ownTab.test(folded(rest)) || openPageAsk(rest) === 'page' || openPageAsk(rest) === 'same'
+  if (!sites && !isOrdered && !isAboutTab) return null
   const { sites: urls = [], search } = sites ?? {}
   const whole = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
   const steps = order && !sites && !isMore(order) ? { order } : whole
@@ -248,7 +251,9 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   if (order) return isMore(order) ? { ...opening, rest } : { ...opening, order }
   // Only who is signed in sees that, and what stands on several sites is compared by going there.
   if (rest && (sites.length > 1 || isOwn.test(folded(rest)))) return { ...opening, rest }
-  if (onlyLooks || (rest && tells.test(bare(rest)))) return intent('ask', { url, question: lvAskText2(url) })
+  // Whoever says "open" wants it open, and what is to be told is read there.
+  if (rest && !onlyLooks && tells.test(bare(rest))) return { ...opening, rest }
+  if (onlyLooks) return intent('ask', { url, question: lvAskText2(url) })
   if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
   return rest && !asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, '')) ? { ...opening, rest } : opening
 }

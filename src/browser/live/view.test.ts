@@ -97,6 +97,7 @@ test('words in the address field are searched for, and an address that must stay
 test.each([
   ['example,com', "That address didn't parse — did you mean example.com?"],
   ['localhost:3000', "That address can't be opened in the real browser — use a public http(s) address."],
+  ['http://localhost:8080', "That address can't be opened in the real browser — use a public http(s) address."],
   ['something nice', 'Which site should I open? Tell me the address and I will open it.'],
   ['https://me:secret@shop.example/', "I won't open that address - urls with userinfo are not allowed."],
 ])('"%s" opens nothing, and the user hears why', async (typed, why) => {

@@ -41,7 +41,8 @@ export function isAddressLike(text: string): boolean {
 
 /** Whether some word of a text looks like an address. */
 export function lvHostShaped143(text: string): boolean {
-  return wordsOf(text, /[\s,;]+/, /["')\].,;:!?]+$/).some((word) => ownMachines.test(word) || isHost(word))
+  const words = wordsOf(text, /[\s,;]+/, /["')\].,;:!?]+$/).map((word) => word.replace(/^https?:\/\//i, ''))
+  return words.some((word) => ownMachines.test(word) || isHost(word))
 }
 
 /** "example,com" means "example.com". Empty when no word is such a slip. */
