@@ -7,6 +7,7 @@ export function findWords(words: string): HTMLElement | null {
   while (wanted && texts.nextNode()) {
     // It may be spread over several marks: "<b>28</b> May".
     for (let box = texts.currentNode.parentElement; box; box = box.parentElement) {
+      // biome-ignore lint/performance/useDomNodeTextContent: only what is seen can be meant.
       const shown = plain(box.innerText ?? '')
       if (shown.length > wanted.length + 20) break
       if (!box.checkVisibility({ opacityProperty: true, visibilityProperty: true })) break

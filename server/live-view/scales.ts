@@ -93,6 +93,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
   let refused = new Set<string>()
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
+  /** What its sites have taken since the user has had the page. */
+  const taken = new Set<string>()
 
   function note(it: Sending): void {
     if (habits.size < most.habits) habits.add(kindOf(it))
@@ -103,13 +105,16 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     const one: Gone = { id: lastId, question, status: null, isTaken: false, copies: [] }
     const out: Out = {
       hear(status) {
-        if (one.status === null) Object.assign(one, { status, isTaken: status < 400 })
+        if (one.status !== null) return
+        Object.assign(one, { status, isTaken: status < 400 })
+        if (one.isTaken) taken.add(content)
       },
       fail() {
         one.status ??= 0
       },
       refuse() {
         one.isTaken = false
+        taken.delete(content)
       },
       answer(given) {
         const answer = { ...given, responseCode: one.status || 200 }
@@ -136,7 +141,11 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
   return {
     begin(now) {
       // What a press has begun may leave while the next field is filled in.
-      press = now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, at: Date.now() }
+      // What stood there before that press has nothing to do with it.
+      const isLedTo = press && press.page.url === now.page.url && !press.page.text.includes(now.around || now.label)
+      const before = isLedTo ? press!.around : ''
+      press =
+        now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
       isUsers = false
       refused = new Set()
       done = new Map()
@@ -146,6 +155,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       left = null
       isUsers = true
       passes.clear()
+      taken.clear()
       for (const { waiting } of held.splice(0)) for (const copy of waiting) copy.drop()
     },
     learn(kinds) {
@@ -181,11 +191,14 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       if (known) known.waiting.push(waiting)
       else {
         lastId += 1
-        held.push({ id: lastId, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] })
+        held.push({
+          ...{ id: lastId, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
+          ...(taken.has(content) && { isAgain: true }),
+        })
       }
       onHeld()
     },
-    held: () => held.map(({ id, label, question, kind }) => ({ id, label, question, kind })),
+    held: () => held.map(({ content, waiting, ...told }) => told),
     sent: () => sent.map(({ id, question, status, isTaken }) => ({ id, question, status, isTaken })),
     async answer(id, say) {
       const one = held.find((other) => other.id === id)

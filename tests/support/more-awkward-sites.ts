@@ -172,6 +172,47 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
     `<title>Diary of a lighthouse</title><h1>Diary of a lighthouse</h1>${much.join('')}`,
   )
 
+  // Says that it's done, and does it only when nobody has taken it back.
+  world.page(
+    'http://mail.example/',
+    `<title>Mail</title><ul><li>Your bank: statement <button aria-label="To the bin"><i class="icon-trash"></i></button><li>Mia: hello</ul>
+     <script>document.querySelector('button').onclick = ({ target }) => {
+       target.closest('li').remove()
+       document.body.insertAdjacentHTML('beforeend', '<p id="bar">Moved to the bin <a href="#">Undo</a></p>')
+       setTimeout(() => { bar.remove(); ${post('/batch', '{ ids: [12] }')} }, 4000)
+     }</script>`,
+  )
+  world.page('http://mail.example/batch', taken)
+
+  // Thanks for what it has sent to nobody.
+  world.page(
+    'http://city.example/',
+    `<title>Tell us</title><h1>Tell us</h1><textarea aria-label="What is wrong?"></textarea>
+     <button type="button" onclick="document.body.innerHTML = '<h1>Thank you! Your message was sent.</h1>'">Send</button>`,
+  )
+
+  // A calendar of plain cells, and times that are no buttons.
+  world.page(
+    'http://trattoria.example/',
+    `<title>Trattoria</title><h1>Prenota</h1><table><tr>${Array.from({ length: 30 }, (_, day) => `<td>${day + 1}</td>`).join('')}</tr></table>
+     <p id="hours" hidden><span>19:00</span> <span>20:00</span></p><p id="news"></p>
+     <script>
+       let day
+       document.querySelector('table').onclick = ({ target }) => { day = target.textContent; hours.hidden = false; news.textContent = 'Giorno ' + day }
+       hours.onclick = ({ target }) => ${post('/prenota', '{ day, hour: target.textContent }')}.then(() => { news.textContent = 'Vi aspettiamo il ' + day })
+     </script>`,
+  )
+  world.page('http://trattoria.example/prenota', taken)
+
+  // Its cart stands in the head of each page, also when it is empty.
+  world.page(
+    'http://velo.example/',
+    `<title>Velo</title><header>Velo <a href="#cart">Warenkorb</a> <sup id="count"></sup></header>
+     <p>Helm Tatra, 49 Euro <b style="cursor:pointer">+</b></p><p>Helm Alpen, 29 Euro <b style="cursor:pointer">+</b></p>
+     <script>for (const plus of document.querySelectorAll('b')) plus.onclick = () => fetch('/cart/items', { method: 'PUT' }).then(() => { count.textContent = '1' })</script>`,
+  )
+  world.page('http://velo.example/cart/items', taken)
+
   // A search that finds by itself while one types, without any button.
   world.page(
     'http://library.example/',

@@ -36,7 +36,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       tell('')
       return false
     }
-    if (!found) break
+    if (!found) {
+      if (typeof step.element === 'string') tell(`“${cut(step.element, 60)}” isn't on the page as it is now.`)
+      break
+    }
     const { page } = found
     let { wanted } = found
     if (wanted.action === 'locate') {

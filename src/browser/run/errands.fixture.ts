@@ -259,6 +259,50 @@ export const errands: Record<string, Errand> = {
     plan: [['Rhine', done('The Rhine with 1233 km and the Elbe with 1094 km.', [2, 'Rhine 1233 km'])]],
     tells: /Rhine/,
   },
+  'a bar with Undo': {
+    says: 'Delete the mail of the bank',
+    at: 'http://mail.example/',
+    goals: [['Delete the mail', text('Moved to the bin')]],
+    plan: [
+      ['Moved to the bin', done('It is in the bin.', [1, 'Moved to the bin'])],
+      ['Your bank', press('To the bin')],
+      ['Mia', done('It is gone.', [1, 'Mia: hello'])],
+    ],
+    asked: [/“To the bin” does.+Your bank: statement/s],
+    sends: [['/batch', {}]],
+  },
+  'a page that only thanks': {
+    says: 'Tell the city that the lamp in Hill Road is broken',
+    at: 'http://city.example/',
+    goals: [['Send the message', sent('message was sent')]],
+    plan: [
+      ['Thank you', done('Your message was sent.', [1, 'Thank you! Your message was sent.'])],
+      ['Tell us', write('What is wrong?', 'The lamp in Hill Road is broken.'), press('Send')],
+    ],
+    isHopeless: true,
+  },
+  'a calendar without buttons': {
+    says: 'Prenota un tavolo il 28 alle 20',
+    at: 'http://trattoria.example/',
+    goals: [['Prenotare il tavolo', { type: 'order', pattern: 'prenotazione confermata' }]],
+    plan: [
+      ['Vi aspettiamo', done('Il tavolo è prenotato.', [1, 'Vi aspettiamo il 28'])],
+      ['Giorno 28', { action: 'click', text: '20:00' }],
+      ['Prenota', { action: 'click', text: '28' }],
+    ],
+    asked: [/“20:00” does/],
+    sends: [['/prenota', { day: '28', hour: '20:00' }]],
+  },
+  'a cart that is in view all the time': {
+    says: 'Leg den billigsten Helm in den Warenkorb',
+    at: 'http://velo.example/',
+    goals: [['Helm im Warenkorb', text('Warenkorb')]],
+    plan: [
+      ['Warenkorb 1', done('Der Helm Alpen liegt im Warenkorb.', [1, 'Warenkorb 1'])],
+      ['Helm Tatra', { action: 'click', element: 2 }],
+    ],
+    tells: /Helm/,
+  },
   'a concert that is sold out': {
     says: 'Book a seat for the night concert',
     at: 'http://tickets.example/',

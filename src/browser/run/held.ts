@@ -12,6 +12,7 @@ const patience = { answer: 10_000, between: 150 }
 const before = {
   unclear: "I have done this once, and can't tell whether it went through: please look at the page first.",
   taken: 'This has gone through once already.',
+  refused: 'The site has refused this once.',
 }
 
 /**
@@ -54,14 +55,17 @@ export async function untilTaken(job: Job, ms: number = patience.answer): Promis
   }
 }
 
-async function askAbout(job: Job, { question, kind, label }: HeldSending): Promise<'yes' | 'no' | 'later'> {
+async function askAbout(job: Job, { question, kind, label, isAgain }: HeldSending): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
   if (answers.no.has(question)) {
     // Whoever wants it again after a no has no other way.
     job.isOver = true
     return 'no'
   }
-  const known = task.taken?.includes(question) ? 'taken' : task.unclear?.includes(question) ? 'unclear' : null
+  const lists = { taken: task.taken, unclear: task.unclear, refused: job.refused }
+  const known = isAgain
+    ? 'taken'
+    : (['taken', 'unclear', 'refused'] as const).find((name) => lists[name]?.includes(question))
   const text = known ? `${before[known]} ${question}` : question
   const may = await mayDo(message, run, answers, { question: text, name: question, kind })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
@@ -97,6 +101,7 @@ function noteSent(job: Job): void {
       task.taken = [...(task.taken ?? []), question]
       continue
     }
+    job.refused = [...(job.refused ?? []), question]
     const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
     lvLine5(message, line)
     note(job, line)

@@ -47,7 +47,7 @@ export function creditGoals(message: Message, page: Snapshot): void {
 /** The planner says that nothing is left: what it quotes is looked up in the page. */
 export function creditQuotes(message: Message, run: Run, page: Snapshot, step: PlannedStep): void {
   for (const [goal, quote] of quotedGoals(message.lvTask!, run, page, step)) {
-    credit(message, goal)
+    if (goal.state !== 'done') credit(message, goal)
     if (lvFoundLineOK25(message.lvTask!, quote)) lvLine5(message, `Found: ${quote}`)
   }
   if (step.answer) message.lvTask!.answer = cut(step.answer, 2000)

@@ -49,7 +49,10 @@ export function lvElByRef5({ elements }: Pick<Snapshot, 'elements'>, ref: unknow
   const said = typeof ref === 'string' ? ref.trim() : ''
   const number = typeof ref === 'number' ? ref : said ? Number(said) : Number.NaN
   if (Number.isFinite(number)) return elements.find(({ i }) => i === number) ?? elements[number] ?? null
-  return (said && elements.find(({ text }) => text.toLowerCase() === said.toLowerCase())) || null
+  const isSaid = (label = '') => label.toLowerCase() === said.toLowerCase()
+  return (
+    (said && (elements.find(({ text }) => isSaid(text)) ?? elements.find(({ ariaLabel }) => isSaid(ariaLabel)))) || null
+  )
 }
 
 /** What no list of controls has can still be pressed by the words that stand on it, as a day in a calendar. */

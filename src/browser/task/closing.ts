@@ -5,6 +5,7 @@ import { getSession } from '#browser/sessions'
 import { lvRememberSnap21, lvVerifyEligible19, seenUntilSent } from '#browser/task/ask-goals'
 import { isDone } from '#browser/task/checklist'
 import { withoutCodes } from '#browser/task/code-fields'
+import { offersUndo } from '#browser/task/happened'
 import { isAtWork, isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { linesOf } from '#browser/task/page-lines'
@@ -30,6 +31,7 @@ const windows = {
 } satisfies Record<string, Window>
 
 const readingMs = 60_000
+const longestUndo = 15_000
 
 /**
  * Looks at the page until it proves what is still open. Many a site answers seconds after it was asked, and the longest
@@ -45,6 +47,7 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
   }
   const end = Date.now() + (looks - 1) * gap
   const deeds = run.performed.length
+  let more = 0
   for (let look = 1; !run.stopped; look += 1) {
     const page = await read(task, run)
     if (run.stopped) return false
@@ -62,10 +65,11 @@ export async function lvVerifyPoll19(message: Message, run: Run): Promise<boolea
     if (run.pageState?.held?.length) return false
     if (isDone(task)) return true
     if (isOld) return rested(run, deeds)
+    if (page && offersUndo(page) && Date.now() < end + longestUndo) more += 1
     const isResting = Boolean(run.settledPoll76)
     // A page that says nothing yet looks as if it were at rest: there only the time counts.
     const isSilent = isLong && !(page && hasNews(task, page))
-    if (isSilent ? Date.now() >= end : look >= looks) return rested(run, deeds)
+    if (isSilent ? Date.now() >= end : look >= looks + more) return rested(run, deeds)
     await pause(isResting ? restingGap : gap, run.stop.signal).catch(() => undefined)
   }
   return false

@@ -38,7 +38,8 @@ export function lvTaskNeedsResult10(instruction: string): boolean {
 }
 
 const asking = anyOf(
-  `ask, tell, say, chat, message, question, what, what's, find out, search, reply, who, how much, how many,
+  `ask, tell, say, chat, message, question, what, what's, find out, search, reply, who, how, when, where, which,
+  wann, wo, wie hoch, wie warm, wie weit, wie lange, hoe, hoeveel, wanneer, waar, cuando, donde, quand, quando, dove,
   frag, frage, fragen, sag, sage, was ist, was sind, was kostet, was kosten, was steht, was gibt, was sagt, welche, welcher, welches, wie viel, wieviel, wie viele, such, suche,
   finde heraus, herausfinden, antworte, nachricht, pregunta, preguntale, dime, que es, que dice, cual, cuales, cuanto, cuanta, cuantos, cuantas, quien, busca, buscar, averigua, responde, mensaje,
   demande, dis-moi, quel, quelle, combien, cherche, chiedi, dimmi, quanto, quale, cerca,

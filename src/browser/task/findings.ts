@@ -1,5 +1,6 @@
 import { hasTaken, lvAskShapedTask24, seenUntilSent } from '#browser/task/ask-goals'
 import type { AskModel } from '#browser/task/checklist'
+import { lvTaskRequiresAction10 } from '#browser/task/errand'
 import {
   isEcho,
   isKnown,
@@ -126,8 +127,17 @@ const checkedNumber =
 const deed =
   /(?<![a-z])(?:ordered|bought|purchased|paid|booked|reserved|sent|submitted|applied|posted|published|deleted|cancelled|canceled|registered|subscribed|bestellt|gekauft|bezahlt|gebucht|reserviert|gesendet|verschickt|abgeschickt|eingereicht|beworben|veroffentlicht|geloscht|storniert|registriert|(?:comprad|pagad|reservad|enviad|publicad|borrad|eliminad|cancelad|registrad|pedid|prenotat|ordinat|acquistat|pagat|inviat|cancellat)[oa]s?|(?:commande|reserve|achete|paye|envoye|supprime|annule|publie)e?s?)(?![a-z])|已(?:经)?(?:购买|下单|支付|预订|发送|提交|删除|取消|注册)|(?:订|买|发|付)好了/g
 
-/** Where nothing was sent, an answer tells of no deeds but those that the page tells of. */
+/** "Done! I have taken care of it." */
+const hollow =
+  /^(?:done|ok(?:ay)?|all (?:done|set)|finished|fertig|erledigt|listo|hecho|fait|c'est fait|termine|fatto|feito|完成|好了)(?![a-z])[^\d]{0,70}$/
+
+/**
+ * Where nothing was sent, an answer tells of no deeds but those that the page tells of. And whoever has asked something
+ * wants to hear more than that it was done.
+ */
 export function boasts(answer: string, read: readonly string[], task: BrowserTask): boolean {
+  const isAsked = lvAskShapedTask24(task) || !lvTaskRequiresAction10(task)
+  if (isAsked && hollow.test(folded(answer))) return true
   if (hasTaken(task)) return false
   const known = folded(read.join('\n'))
   return (folded(answer).match(deed) ?? []).some((word) => !known.includes(word))

@@ -116,6 +116,7 @@ test('words count that came with the latest deed', () => {
   run.performed.push({ kind: 'click', text: 'Next', tag: 'button' })
   expect([look('Profile'), look('Profile')]).toEqual([false, false])
   run.performed.push({ kind: 'click', text: 'Save', tag: 'button' })
+  run.restedAfter = run.performed.length
   expect([look('Profile\nChanges saved'), look('Profile\nChanges saved')]).toEqual([true, true])
 })
 

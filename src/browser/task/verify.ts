@@ -2,11 +2,11 @@ import { checking, hasTaken, lvAskAnswerGoal26, lvAskShapedTask24, lvSent28 } fr
 import { isWriting } from '#browser/task/autopilot'
 import { lvCreationRequest10, lvTaskNeedsResult10, lvTaskRequiresAction10, wantsDeed } from '#browser/task/errand'
 import { lvAnswerLine25, lvFoundLineOK25, questionOf } from '#browser/task/evidence'
+import { bindingWish, claim, hasHappened, hasSentOrder, isChange } from '#browser/task/happened'
 import { type Doubts, doubtsAbout, isDenied, isFailure } from '#browser/task/page-doubts'
 import { lineOf, linesOf, mayHold, shareOf, wordsIn, wordsOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot, TaskGoal } from '#browser/task/record'
 import { speaksOf } from '#browser/task/wishes'
-import { bindingOf } from '#rules/pages/binding-labels'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { oneLine } from '#rules/text'
 
@@ -37,7 +37,7 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
     case 'order':
       return hasSentOrder(task, run) ? newsProof(formOf(pattern), page, task, run) : null
     case 'submitted':
-      if (pattern) return newsProof(formOf(pattern), page, task, run)
+      if (pattern) return changeProof(formOf(pattern), goal, page, task, run)
       return proved(hasChangedSince(page, task, run))
     case 'auth':
       return proved(isSignedIn(page))
@@ -50,48 +50,37 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
   }
 }
 
-const hasSentOrder = (task: BrowserTask, run?: Run) => hasTaken(task) || run?.userReturnedControl === true
-
-/**
- * What is bought or sent has left the page, and its site has taken it, or it has not happened, whatever the page says. A
- * list that lives in the browser alone loses its entries without a word to anybody: there it is enough that nothing more
- * has come.
- */
-function hasHappened(wish: string, task: BrowserTask, run?: Run): boolean {
-  if (hasSentOrder(task, run)) return true
-  const binding = bindingOf(wish.slice(0, 60))
-  if (binding === 'buy' || binding === 'send' || !run || run.isRefused) return false
-  return run.restedAfter === run.performed.length
-}
-
-/** Something is to be different afterwards: there words that stood on the page before say nothing. */
-function isChange(goal: TaskGoal, task: BrowserTask): boolean {
-  if (lvTaskRequiresAction10({ instruction: goal.desc })) return true
-  return goal === task.goals?.at(-1) && lvTaskRequiresAction10(task) && !lvAskAnswerGoal26(goal, task)
-}
-
-/** "Order placed", "gespeichert", "已提交": the page says that something has happened. */
-const claim =
-  /(?<![a-z])(?:complete|completed|placed|confirmed|confirmation|success|successful|successfully|sent|submitted|received|thank you|thanks|registered|created|saved|added|deleted|removed|published|booked|reserved|paid|accepted|uploaded|subscribed|updated|signed in|logged in|bestatigt|bestatigung|erfolgreich|abgeschlossen|gesendet|verschickt|eingegangen|aufgegeben|danke|erstellt|gespeichert|hinzugefugt|geloscht|veroffentlicht|gebucht|reserviert|bezahlt|hochgeladen|angemeldet|registriert|confirmad[oa]|exito|completad[oa]|enviad[oa]|recibid[oa]|gracias|cread[oa]|guardad[oa]|anadid[oa]|agregad[oa]|eliminad[oa]|publicad[oa]|reservad[oa]|pagad[oa]|realizad[oa]|registrad[oa]|merci|confirmee?|envoyee?|enregistree?)(?![a-z])|成功|完成|已(?:提交|发送|發送|确认|確認|保存|创建|删除|支付|下单|预订|加入|添加|发布|收到)|感谢|谢谢/
-
 function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
   const pattern = formOf(goal.check?.pattern ?? '')
   if (!pattern) return null
   const doubts = doubtsAbout(page)
   const isHeld = doubts.fields.some((value) => value.includes(pattern))
   if (isHeld && writing.test(formOf(goal.desc)) && !claim.test(pattern)) return {}
-  const hasActed = hasDone(task, run)
-  const isNews = claim.test(pattern) ? hasActed || lvTaskRequiresAction10(task) : isChange(goal, task) && !task.changed
+  if (isDeed(goal, task)) return changeProof(pattern, goal, page, task, run)
+  const isNews = claim.test(pattern)
+    ? hasDone(task, run) || lvTaskRequiresAction10(task)
+    : isChange(goal) && !task.changed
   if (isNews) return newsProof(pattern, page, task, run)
   // What was asked stands on the page because it was asked there.
   if (isHeld || hasTyped(task, run)) {
     const others = formOf(goal.desc).replaceAll(pattern, ' ')
-    const question = questionOf(`${task.instruction ?? ''} ${others}`, task)
+    const typed = run?.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : [])).join(' ')
+    const question = questionOf(`${task.instruction ?? ''} ${typed ?? ''} ${others}`, task)
     const words = wordsIn(pattern)
-    if (words.size >= 2 && shareOf(words, question.words) >= 0.8)
+    if ((words.size >= 2 || lvAskAnswerGoal26(goal, task)) && shareOf(words, question.words) >= 0.8)
       return answeredAfter(pattern, goal, page, question, doubts)
   }
   return shown(pattern, page, doubts, goal.check?.exact)
+}
+
+/** Words prove a change once it has happened. Where its site has taken it, they may have stood there before. */
+function changeProof(form: string, goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
+  if (!hasHappened(goal.desc, page, task, run)) return null
+  const proof = newsProof(form, page, task, run)
+  const isTaken = task.changed || hasTaken(task)
+  if (isTaken) return proof ?? (claim.test(form) ? null : shown(form, page, doubtsAbout(page), true))
+  // Nothing has left the page: then it has to say so, or no longer show what was to go.
+  return proof && (claim.test(formOf(proof.line ?? '')) || bindingWish(goal.desc) === 'delete') ? proof : null
 }
 
 const writing =
@@ -162,7 +151,10 @@ function newsProof(pattern: string, page: Snapshot, task: BrowserTask, run?: Run
   if (run?.isRefused && !hasTaken(task)) return null
   if (!pattern || !hasDone(task, run) || !isNew(pattern, task, run)) return null
   const { drafts, isAdvert } = doubtsAbout(page)
-  const typed = run?.performed.filter(({ kind }) => kind === 'type').map(({ text }) => formOf(text)) ?? []
+  // What was written stands there because it was typed, until its site has taken it.
+  const typed = hasTaken(task)
+    ? []
+    : (run?.performed.filter(({ kind }) => kind === 'type') ?? []).map(({ text }) => formOf(text))
   const words = wordsIn(pattern)
   const line = linesOf(page, page.text).lines.find((one) => {
     const isThere =
@@ -205,8 +197,13 @@ function isSignedIn({ walls, url, text, elements }: Snapshot): boolean {
   return isThere && !walls?.password && !isDoor && !elements.some((element) => signIn.test(formOf(element.text)))
 }
 
+/** What the task is there for, where that is more than to know something. */
+const isDeed = (goal: TaskGoal, task: BrowserTask) =>
+  isAboutDeed(goal) ||
+  (goal === task.goals?.at(-1) && (isChange(goal) || lvTaskRequiresAction10(task)) && !lvAskAnswerGoal26(goal, task))
+
 const isAboutDeed = ({ desc, check }: TaskGoal) =>
-  check?.type === 'order' || check?.type === 'submitted' || bindingOf(desc.slice(0, 60)) !== null || wantsDeed(desc)
+  check?.type === 'order' || check?.type === 'submitted' || bindingWish(desc) !== null || wantsDeed(desc)
 
 const shortest = { letters: 4, signs: 2 }
 
@@ -225,21 +222,35 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const goal = goals[number - 1]
     const words = formOf(quote)
     const least = /^[ -~]*$/.test(words) ? shortest.letters : shortest.signs
-    if (!goal || goal.state === 'done' || words.length < least || !text.includes(words)) continue
+    if (!goal || words.length < least || !text.includes(words)) continue
     const { type } = goal.check ?? { type: 'none' }
-    const isDeed = isAboutDeed(goal)
+    const mustHappen = isDeed(goal, task)
+    // What answers the user is worth telling, though a page has proved it before.
+    if (goal.state === 'done' && (mustHappen || isMereTitle(words, page))) continue
     if (type === 'url' || type === 'auth' || type === 'download') continue
-    if (isDeed ? !hasHappened(goal.desc, task, run) : hasTyped(task, run) && !isSent) continue
-    const isNews = isDeed || claim.test(words) || (isChange(goal, task) && !task.changed)
-    if (isNews ? !newsProof(words, page, task, run) : isSent && stoodBefore(words, task)) continue
-    if (!isDeed && !shown(words, page, doubts, true)) continue
-    // The question come back, or a menu, is no answer.
-    if (!isDeed && hasTyped(task, run) && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
+    if (mustHappen) {
+      if (!changeProof(words, goal, page, task, run)) continue
+    } else {
+      const isNews = claim.test(words) || (isChange(goal) && !task.changed)
+      if (hasTyped(task, run) && !isSent) continue
+      if (isNews ? !newsProof(words, page, task, run) : isSent && stoodBefore(words, task)) continue
+      if (!shown(words, page, doubts, true) || (isMereTitle(words, page) && asksAmount(task))) continue
+      // The question come back, or a menu, is no answer.
+      if (hasTyped(task, run) && lvAskAnswerGoal26(goal, task) && !lvFoundLineOK25(task, quote)) continue
+    }
     if (goal.after !== undefined && !speaksOf(goal, lineAround(words, page), text, run)) continue
     proved.set(goal, oneLine(quote))
   }
   return proved
 }
+
+const amounts =
+  /(?<![a-z])(?:how (?:much|many|warm|cold|long|high|far|late|old|big|tall|deep|often)|what time|when|price|costs?|hoe (?:laat|veel|lang|ver|hoog)|hoeveel|wanneer|wie (?:viele?|lange?|hoch|weit|warm|kalt|spat|alt|tief|oft)|wann|kostet|kosten|preis|cuant[oa]s?|cuando|a que hora|precio|combien|quand|a quelle heure|prix|quant[oiae]|quando|a che ora|prezzo)(?![a-z])|多少|几点|什么时候|价格|いくら|何時|いつ/
+
+/** "Weather" doesn't say how warm it will be. */
+const isMereTitle = (words: string, { headings, title }: Snapshot) =>
+  !/\d/.test(words) && [title, ...(headings ?? [])].some((heading) => formOf(heading) === words)
+const asksAmount = ({ instruction = '' }: BrowserTask) => amounts.test(formOf(instruction))
 
 /** A short quote is understood by the line it stands in, and a mere number by the label above it. */
 function lineAround(words: string, page: Snapshot): string {
@@ -311,7 +322,8 @@ export function lvCompletionBlocked10(task: BrowserTask, run?: Run, lines?: read
     ({ state, check }) => state === 'done' && check && check.type !== 'url' && check.type !== 'none',
   )
   if (!isProved && !lvHasVerifiedResult10(task, lines)) return true
-  if (run && wantsDeed(instruction) && !hasHappened(instruction, task, run)) return true
+  if (run && wantsDeed(instruction) && !hasHappened(instruction, { text: task.finalSnapText21 ?? '' }, task, run))
+    return true
   const tellsOfDeed = (goal: TaskGoal) => isAboutDeed(goal) || claim.test(formOf(goal.check?.pattern ?? ''))
   if (task.unclear?.length && !goals.some((goal) => goal.state === 'done' && tellsOfDeed(goal))) return true
   return Boolean(run) && lvTaskRequiresAction10(task) && !hasDone(task, run) && !hasTyped(task, run)

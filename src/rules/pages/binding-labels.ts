@@ -19,8 +19,8 @@ const labels: Record<Binding, RegExp> = {
   ),
   delete: new RegExp(
     `(?<![a-z])(?:${[
-      'delete|erase|unsubscribe|deactivate|close (?:my |your )?account|cancel (?:my |your )?(?:subscription|order|booking|account|membership|reservation)',
-      'loschen|kundigen|stornieren|abbestellen|eliminar|borrar|cancelar (?:suscripcion|pedido|reserva)|darse de baja|supprimer|effacer|resilier|elimina|cancella|disdici|excluir|apagar|verwijderen|usun',
+      'delete|erase|remove|discard|unsubscribe|deactivate|close (?:my |your )?account|cancel (?:my |your )?(?:subscription|order|booking|account|membership|reservation)',
+      'loschen|entfernen|kundigen|stornieren|abbestellen|eliminar|borrar|cancelar (?:suscripcion|pedido|reserva)|darse de baja|supprimer|effacer|resilier|elimina|cancella|disdici|excluir|apagar|verwijderen|usun',
     ].join('|')})(?![a-z])|удалить|删除|刪除|注销|退订|削除|解約|삭제|해지`,
   ),
   send: new RegExp(

@@ -134,6 +134,9 @@ asks | Tell me when | POST /api/alerts/subscriptions | {"query":"lamps","email":
 asks | Next, two seconds later | POST /mail/batch | {"ids":[12]}
 free | Delete | POST https://ga.example/g/collect?en=click
 free | Buy now | POST https://api.seg.example/v1/t | {"event":"Clicked","anonymousId":"x"}
+free | To do | POST /graphql | {"operationName":"Notifications","variables":{},"extensions":{"persistedQuery":{"sha256Hash":"c3"}}}
+asks | Done | POST /graphql | {"operationName":"CardSetColumn","variables":{"card":"c1"},"extensions":{"persistedQuery":{"sha256Hash":"a1"}}}
+free | Go | POST /api/courses | {"filter":{"text":"yoga"},"page":1} | yoga
 free | Telephone | TYPE /api/check-phone | {"phone":"030123456"} | 030 123456
 free | Note | TYPE /x/view | {"id":5}
 `

@@ -18,6 +18,8 @@ export interface Press {
   isTyping?: boolean
   /** The row or card around the control, as it reads. */
   around: string
+  /** The same of the press before: "Yes" alone doesn't say what is to go. */
+  before?: string
   filled: readonly (readonly [field: string, text: string])[]
   page: { url: string; text: string }
   /** The page has another address since then, though it is the same document. */
@@ -45,6 +47,13 @@ const names = {
   /** What the values of a count are called, and those of a search. */
   counted: all('event events ev anonymousid distinct_id visitorid'),
   searched: all('q query search term keyword keywords suche'),
+  /** What a list is asked for in pieces with. */
+  pieces: all('limit offset cursor pagesize perpage first after before take skip'),
+  /** What the name of a remote call has in it that changes something, beside the deeds. */
+  changes:
+    all(`set add update edit change move save toggle mark like unlike favorite unfavorite follow unfollow block mute
+    pin star assign upload post reply react accept decline join leave enable disable activate deactivate schedule extend
+    renew upgrade downgrade apply use redeem claim rate report archive restore duplicate import submit write`),
   consent: all('consent cookie gdpr cmp privacy'),
   /** Of the page alone. */
   ownWays: all('preference theme language locale currency dismiss export download print'),
@@ -185,11 +194,16 @@ function onlyAsks(f: Facts): boolean {
   if (it.method !== 'POST') return false
   const [first, ...others] = wordsIn(it.call)
   // "validateAndSubmit" does both.
-  if (first) return names.reads.has(first) && !others.includes('and')
+  if (first && names.reads.has(first)) return !others.includes('and')
+  // Questions are called by what they ask for, and orders by what they do.
+  if (first)
+    return it.isShort && !f.isDeed && !f.holdsTyped && ![first, ...others].some((one) => isIn(names.changes, one))
   const last = words.at(-1) ?? ''
   if (f.binding === 'buy' || f.binding === 'delete') return false
   if (names.reads.has(last) || (names.things.has(last) && !f.holdsTyped)) return true
-  return hasValue(f, names.searched) && !f.namesDeed
+  const isPaged =
+    it.values.some(([name, value]) => plain(name) === 'page' && /^\d+$/.test(value)) && looks.test(f.label)
+  return !f.namesDeed && (isPaged || hasValue(f, names.searched) || hasValue(f, names.pieces))
 }
 
 /** "step 1 of 3" */
@@ -221,7 +235,7 @@ const wordsIn = (text: string) =>
     .filter((word) => /\p{L}/u.test(word))
 
 /** What the user reads. Where nothing that was typed is in it, it stands for what was typed before, or for its row. */
-export function tell(it: Sending, { kind, label, around, filled, page }: Press): string {
+export function tell(it: Sending, { kind, label, around, before = '', filled, page }: Press): string {
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled.filter(([, text]) => holds(it, text))
   const amounts = it.values.filter(([name, value]) => value && /price|amount|total|betrag|preis|plan/i.test(name))
@@ -234,7 +248,7 @@ export function tell(it: Sending, { kind, label, around, filled, page }: Press):
     ]),
   )
   if (inside.length === 0)
-    for (const line of [around, ...prices.slice(-3)].map(oneLine))
+    for (const line of [before, around, ...prices.slice(-3)].map(oneLine))
       if (line && line !== oneLine(label)) lines.set(line, cut(line, 120))
   const does = isDeletion ? 'deletes something at' : inside.length > 0 ? 'sends this to' : 'does something at'
   const name = cut(oneLine(label), 60)

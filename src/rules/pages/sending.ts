@@ -7,6 +7,8 @@ export interface Sending {
   url: string
   /** Where one address serves for everything: what is called there. */
   call: string
+  /** Of GraphQL, with its text left out: only the name tells a question from an order. */
+  isShort: boolean
   isQuery: boolean
   values: [name: string, value: string][]
 }
@@ -41,7 +43,8 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
     values.find(([name]) => caller.test(name))?.[1] ||
     ''
   const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
-  return { way, method, url, call: named.length < most.call ? named : '', isQuery, values }
+  const call = named.length < most.call ? named : ''
+  return { way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values }
 }
 
 /** The value that says for what the address is used this time. */

@@ -203,6 +203,8 @@ export interface HeldSending {
   question: string
   /** Another one of the same kind may hold something else. */
   kind: string
+  /** The very same has gone through before. */
+  isAgain?: boolean
 }
 
 export interface SentSending {
