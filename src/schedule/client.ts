@@ -191,10 +191,10 @@ export async function schedulerTask(id: string): Promise<FullTask | null> {
   return isDone(answer) && isRecord(answer!.body.task) ? taskIn(answer!.body.task) : null
 }
 
-/** Null when nobody has answered. `version` changes with the list of tasks; some relays don't tell it. */
+/** Null when nobody has answered, or with a fault of their own, such as a full disk. `version` changes with the list of tasks; some relays don't tell it. */
 export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
   const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)
-  if (!answer) return null
+  if (!answer || answer.status >= 500) return null
   const { tasks, version } = answer.body
   const due = answer.isFine ? (listOf(tasks) as DueTask[]) : []
   return { tasks: due.map((task) => byOwnClock(task, 'firedAt')), version }

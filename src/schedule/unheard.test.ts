@@ -34,7 +34,7 @@ beforeEach(() => {
   isDiskFull = false
   ahead = 0
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
-    if (isDiskFull && options?.method === 'POST') return new Response('', { status: 500 })
+    if (isDiskFull) return new Response('', { status: 500 })
     const isSet = Date.now()
     vi.setSystemTime(isSet - ahead * 60 * minute)
     const answer = await request(address, options)
@@ -156,7 +156,11 @@ test('a relay without room gets the reminder as soon as it has some', async () =
   isDiskFull = false
   await schedulerPoll20(chat)
   expect(await onRelay()).toEqual(['Tea'])
+  // What it has must come though it can't write down that its time has come.
+  isDiskFull = true
   expect(await toldWithin(20)).toEqual([10])
+  isDiskFull = false
+  expect(await toldWithin(5)).toHaveLength(1)
 })
 
 test.each([3, -2, 0])('with a clock that is %d hours ahead, ten minutes are ten minutes', async (hours) => {
