@@ -108,6 +108,8 @@ const missedAfter = 60 * MINUTE_MS
 const clocksDiffer = 2 * MINUTE_MS
 /** Pages ask once a minute. */
 const watchedMs = 70_000
+/** While the relay was away, the device that has made a task may have told it, and says so when it next asks. */
+const untilReported = 70_000
 const rememberedMs = 90 * 24 * 60 * MINUTE_MS
 const mostFailures = 3
 const mostTasks = 1000
@@ -251,8 +253,11 @@ export function openSchedule(store: Store): Schedule {
     return row && row.phase !== 'gone' ? row : null
   }
 
+  let startedAt = 0
+
   const schedule: Schedule = {
     start() {
+      startedAt = Date.now()
       for (const row of unfinished.all()) void work(row)
       for (const row of justFired.all(Date.now() - missedAfter)) tell(row)
       tick()
@@ -380,6 +385,8 @@ export function openSchedule(store: Store): Schedule {
       if (row.phase === 'gone' || !row.enabled) return 'told'
       if (row.phase === 'running' || !row.firedAt || firedAt > row.firedAt + clocksDiffer) return 'later'
       if (row.phase === 'told' || firedAt < row.firedAt - clocksDiffer) return 'told'
+      const mayBeTold = row.install !== owner.install && row.firedAt < startedAt
+      if (mayBeTold && Math.abs(Date.now() - startedAt) < untilReported) return 'held'
       if (row.holder && row.holder !== holder && Date.now() - row.heldAt < CLAIM_MS) return 'held'
       update(id, { holder, heldAt: Date.now(), ...(isSeen && { isKnown: 1 }) }, false)
       return 'yours'

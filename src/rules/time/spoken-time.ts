@@ -352,7 +352,7 @@ const moreClocks: Step = (reader) => {
   const { said, pieces } = reader
   if (!said.clock) return false
   const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
-  const found = isJoined ? clockIn(reader, said.every !== undefined) : null
+  const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined) : null
   // "At 8 and 20 minutes later" counts minutes.
   if (!found || reader.look('unit') !== null) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]

@@ -6,8 +6,9 @@ import { offerUndo } from '#kit/undo'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
-import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
+import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import {
   dropTask,
@@ -144,7 +145,9 @@ function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
   return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
 }
 
-const change: Act = async ({ chat, text }, task, { when = '' }) => {
+const change: Act = async (asked, task, { when = '' }) => {
+  const { chat, text } = asked
+  if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
   const meant = timesMeant(task, when)
   const rules = meant.map((one) => newRule(one, when))
   const refusal = rules.find((rule) => typeof rule === 'string')
@@ -172,6 +175,41 @@ const change: Act = async ({ chat, text }, task, { when = '' }) => {
     isWork ? `Done — ${newTime} from now on: ${task.title}.` : repliesTo(text).moved(newTime, ended(task.title)),
     about ? { reminderId: about } : {},
   )
+}
+
+/** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
+const changeTimes = async ({ chat, text }: Asked, task: Task, when: string): Promise<Dispatch> => {
+  const { copy, title } = task
+  const spoken = wholeTime(when)!
+  const { rule: old } = copy ?? {}
+  if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old))
+  const isSameSeries = old && !isOnce(old) && !spoken.said.every
+  const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
+  const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
+  const times = args && (isSameSeries ? { ...old, time: args.time } : args)
+  if (!copy || !times) return say(chat, `I could not pin down "${when}" as a time.`)
+  const goBack = wayBack([task])
+  const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy
+  const saved = await keepReminders(
+    rulesFromArgs(times).map((rule) => ({ rule, text: words, kind, chatId, ...(extra && { extra }) })),
+    serverKind,
+  )
+  const { localId } = saved[0]!
+  if (!saved[0]!.isKept || !(await dropTask(task))) {
+    const added = taskOfCopy(localId)
+    if (added) await dropTask(added)
+    return say(chat, `${away} — "${title}" keeps its times. Try again when you're back online.`)
+  }
+  const undo = async () => {
+    const added = taskOfCopy(localId)
+    if (added && (await dropTask(added))) await goBack?.()
+  }
+  offerUndo(`“${title}” moved`, undo, undefined, `“${title}” comes as before.`)
+  const newTimes = whenOf(
+    wholeOf(taskOfCopy(localId)!).map((one) => one.copy?.rule ?? null),
+    text,
+  )
+  return say(chat, repliesTo(text).moved(newTimes, ended(title)), { reminderId: localId })
 }
 
 /** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
