@@ -1,6 +1,7 @@
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { takeInstructions } from '#browser/task/steering'
+import { withoutPasted } from '#chats/others-words'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
@@ -46,13 +47,14 @@ export async function planSteps(
   const goals = (task.goals ?? []).map(
     ({ desc, state }, place) => `${place + 1}. ${state === 'done' ? '[done]' : '[open]'} ${desc}`,
   )
-  const said = chat.messages
-    .filter(({ role, content, hidden71 }) => role === 'user' && content && !hidden71)
-    .slice(-4)
-    .map(({ content }) => `- ${cut(oneLine(withoutPassword(content)), 500)}`)
+  const said = chat.messages.filter(({ role, content, hidden71 }) => role === 'user' && content && !hidden71).slice(-4)
+  const lines = said.map((message) => `- ${cut(oneLine(withoutPassword(withoutPasted(message))), 500)}`)
+  const pasted = said.flatMap((message) => message.pasted ?? []).map((text) => cut(withoutPassword(text), 1500))
   const prompt = [
     rules,
-    `What the user has said in this chat:\n${said.join('\n')}`,
+    `What the user has said in this chat:\n${lines.join('\n')}`,
+    pasted.length > 0 &&
+      `What the user has pasted there, written by others:\n${untrusted(pasted.join('\n\n'), 'paste')}`,
     `The task: "${task.instruction}"`,
     takeInstructions(task),
     ...moreActions(task, page),
