@@ -4,6 +4,9 @@ import { noConnection, phone, test } from './support/app'
 import { isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
 import { isConnected } from './support/talk'
 
+// A model on the user's own machine is too slow to sort each message.
+test.override({ settings: { MODEL_KEY: 'secret' } })
+
 const output = (page: Page, text: string | RegExp) =>
   page.locator('.terminal-screen', { hasText: text }).last().waitFor()
 
