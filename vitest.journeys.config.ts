@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 // `npm run bench` goes through the same app, one measure after another.
@@ -11,8 +12,8 @@ export default defineConfig({
     globalSetup: ['scripts/journeys-setup.mjs'],
     environment: 'node',
     pool: 'forks',
-    // Each has a browser with several processes and a server.
-    maxWorkers: isMeasuring ? 1 : 4,
+    // Each has a browser and a server, and waits for them about half of the time.
+    maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, availableParallelism())),
     // On a machine that is busy with other things, a journey may take several times as long.
     testTimeout: isMeasuring ? 300_000 : 120_000,
     hookTimeout: 60_000,

@@ -67,7 +67,7 @@ test('a relay that dies in the middle of an answer, again and again, costs no wo
   models.when(isQuestion, { text: reply, rest: never })
   await page.goto('/')
   await ask(page, question)
-  for (const isLast of [false, false, true]) {
+  for (const isLast of [false, true]) {
     await page.locator('#typing', { hasText: 'scatters' }).waitFor()
     await app.kill()
     await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()

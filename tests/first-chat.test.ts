@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
 
+test.override({ keepsCopy: true })
+
 test('a question is answered, stored, and still there after a reload', async ({ page, models }) => {
   models.reply('Because air scatters **blue** light most.')
   await page.goto('/')

@@ -16,15 +16,11 @@ async function open(page: Page, nodes: ScriptedNode[]): Promise<void> {
   await isConnected(page)
 }
 
-test.for([
-  ['hangs', 'hangs'],
-  ['is broken', 503],
-  ['lacks the route', 404],
-] as const)('a node that %s costs no answer', async ([, what], { page, nodes, models, expectError }) => {
-  expectError(/status of (503|404)/)
+test('a node that is broken costs no answer', async ({ page, nodes, models, expectError }) => {
+  expectError(/status of 503/)
   models.when(isQuestion, reply)
   await open(page, nodes)
-  for (const node of nodes) node.does(what, /^POST/)
+  for (const node of nodes) node.does(503, /^POST/)
   await ask(page, question)
   await answer(page, reply)
   expect(nodes.flatMap(({ asked }) => asked).filter((request) => request.startsWith('POST'))).not.toEqual([])

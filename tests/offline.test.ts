@@ -6,6 +6,8 @@ import { noConnection, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
 
+test.override({ keepsCopy: true })
+
 const pill = (page: Page, text: string) => page.locator('#vexoNetPill20').getByText(text).waitFor()
 
 /** The page looks for the server again whenever the device is online again. */

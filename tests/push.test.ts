@@ -5,6 +5,8 @@ import { openStore, type Store } from '../server/store'
 import { type RunningApp, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 
+test.override({ keepsCopy: true })
+
 const asking: Notification = {
   title: 'Send the mail?',
   body: 'To Ada: see you at nine',

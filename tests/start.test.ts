@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
 
+test.override({ keepsCopy: true })
+
 test('the page opens and finds its way to the relay', async ({ page }) => {
   const response = await page.goto('/')
   expect(response?.status()).toBe(200)

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, relative, sep } from 'node:path'
 import type { Context, MiddlewareHandler } from 'hono'
@@ -42,7 +42,7 @@ interface Entry {
  * open during an update still asks for parts of the build that it began with, which the former folders have.
  */
 export function builtFiles(folder: string, former: readonly string[] = []): MiddlewareHandler {
-  const parts = former.flatMap((one) => entriesIn(one).filter(([path]) => path.startsWith('/built/')))
+  const parts = former.flatMap((one) => entriesIn(one).filter(([path]) => lasts(path)))
   const entries = new Map([...parts, ...entriesIn(folder)])
 
   return async (context, next) => {
@@ -53,8 +53,7 @@ export function builtFiles(folder: string, former: readonly string[] = []): Midd
       type: entry.type,
       tag: entry.tag,
       packing: packing?.name,
-      // The build puts a hash of the content into these names, so that they never change.
-      lasts: context.req.path.startsWith('/built/'),
+      lasts: lasts(context.req.path),
       ...(/^\/built\/frame-[^/]+\.html$/.test(context.req.path) && { headers: frameHeaders }),
       read: () => readFile(entry.file + (packing?.ending ?? '')),
     })
@@ -62,19 +61,32 @@ export function builtFiles(folder: string, former: readonly string[] = []): Midd
 }
 
 function entriesIn(folder: string): [path: string, entry: Entry][] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true }).flatMap((item) => {
-    const file = join(item.parentPath, item.name)
-    if (!item.isFile() || packings.some(({ ending }) => file.endsWith(ending))) return []
-    const { size, mtimeMs } = statSync(file)
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((item) => item.isFile())
+    .map((item) => join(item.parentPath, item.name))
+  const there = new Set(files)
+  return files.flatMap((file) => {
+    if (packings.some(({ ending }) => file.endsWith(ending))) return []
     const path = `/${relative(folder, file).split(sep).join('/')}`
     const entry = {
       file,
       type: types[extname(file)] ?? 'application/octet-stream',
-      tag: createHash('sha1').update(`${path} ${size} ${mtimeMs}`).digest('base64url'),
-      packed: packings.filter(({ ending }) => existsSync(file + ending)),
+      tag: createHash('sha1')
+        .update(`${path} ${stateOf(path, file)}`)
+        .digest('base64url'),
+      packed: packings.filter(({ ending }) => there.has(file + ending)),
     }
     return [[path, entry]]
   })
+}
+
+/** The build puts a hash of the content into these names, so that they never change. */
+const lasts = (path: string) => path.startsWith('/built/')
+
+function stateOf(path: string, file: string): string {
+  if (lasts(path)) return ''
+  const { size, mtimeMs } = statSync(file)
+  return `${size} ${mtimeMs}`
 }
 
 export interface Answer {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 import { Hono } from 'hono'
 import type { Settings } from '../settings'
 import { accepts, answer } from './files'
@@ -20,8 +20,10 @@ export function callbackPage(page: string): string {
 }
 
 function serve(site: Hono, path: string, page: string, settings: Settings): void {
+  // The last few bytes would take most of the time in which the server starts.
+  const params = { [constants.BROTLI_PARAM_QUALITY]: 6 }
   const bodies = [
-    { packing: 'br', body: brotliCompressSync(page) },
+    { packing: 'br', body: brotliCompressSync(page, { params }) },
     { packing: 'gzip', body: gzipSync(page) },
   ]
   const policy = contentPolicy(page, settings)

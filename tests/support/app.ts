@@ -29,6 +29,11 @@ export interface RunningApp {
 export interface Journey {
   /** Further settings of the server, by their names in `.env`: `test.override({ settings: { NODES: '…' } })`. */
   settings: Record<string, string>
+  /**
+   * Whether pages keep a copy of the app for the time without a connection. To make it takes the processor longer than
+   * most journeys, so they go without, as over plain http: `test.override({ keepsCopy: true })`.
+   */
+  keepsCopy: boolean
   models: ScriptedModels
   app: RunningApp
   /** For an error in the browser's console that a test brings about on purpose: `expectError(/404/)`. */
@@ -82,6 +87,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     { scope: 'worker' },
   ],
   settings: {},
+  keepsCopy: false,
   // biome-ignore lint/correctness/noEmptyPattern: as above
   models: async ({}, use) => {
     const models = await startModels()
@@ -102,11 +108,12 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     if (unexpected.length > 0) throw new Error(`The page reported errors:\n${unexpected.join('\n')}`)
   },
   expectError: ({ errors }, use) => use((text) => void errors.expected.push(text)),
-  newDevice: async ({ app, browser, errors, task }, use) => {
+  newDevice: async ({ app, browser, errors, keepsCopy, task }, use) => {
     const contexts: BrowserContext[] = []
     await use(async (options) => {
       const context = await browser.newContext({ ...desktop, baseURL: app.address, ...options })
       contexts.push(context)
+      if (!keepsCopy) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
       context.setDefaultTimeout(patience)
       context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
       context.on('console', (line) => {

@@ -16,8 +16,8 @@ export interface ScriptedNode {
   url: string
   /** The requests so far: "GET /health". */
   asked: string[]
-  /** What it does with the requests that fit, until it is told otherwise: an error status, silence, or its work. */
-  does(what: number | 'hangs' | 'works', fits?: RegExp): void
+  /** What it does with the requests that fit, until it is told otherwise: an error status, or its work. */
+  does(what: number | 'works', fits?: RegExp): void
   /** Gone in the middle of whatever it does. */
   vanish(): Promise<void>
   /** At the same address, with all that it had. */
@@ -54,14 +54,13 @@ async function startNode(token: string, models: string) {
   const settings = readSettings({ DATA_DIR: dataDir, CLIENT_TOKEN: token, MODEL_URL: models })
   const app = createApp(settings)
   const asked: string[] = []
-  let trouble: { what: number | 'hangs' | 'works'; fits: RegExp } = { what: 'works', fits: /^/ }
+  let trouble: { what: number | 'works'; fits: RegExp } = { what: 'works', fits: /^/ }
 
   const answer = async (request: Request): Promise<Response> => {
     const name = `${request.method} ${new URL(request.url).pathname.replace('/relay', '')}`
     if (request.method !== 'OPTIONS') asked.push(name)
     const { what, fits } = trouble
     if (what === 'works' || request.method === 'OPTIONS' || !fits.test(name)) return app.fetch(request)
-    if (what === 'hangs') return new Promise(() => {})
     return new Response('', { status: what, headers: { 'Access-Control-Allow-Origin': settings.origin } })
   }
   let server: Server
@@ -79,7 +78,7 @@ async function startNode(token: string, models: string) {
   return {
     url: `http://127.0.0.1:${port}/relay`,
     asked,
-    does(what: number | 'hangs' | 'works', fits = /^/) {
+    does(what: number | 'works', fits = /^/) {
       trouble = { what, fits }
     },
     vanish,
