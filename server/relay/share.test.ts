@@ -58,10 +58,10 @@ test.each([
   const { ask, request } = localApp()
   const messages = Array.from({ length: 20 }, () => ({ role: 'user', content }))
   const { id } = await (await ask('/relay/share', { body: { title: 'x', messages } })).json()
-  const start = performance.now()
+  const start = process.cpuUsage()
   const page = await request(`/relay/share/${id}`)
   expect([page.status, await page.text()]).toEqual([200, expect.stringContaining('<pre>')])
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000)
 })
 
 test('a share ends after 90 days, and an empty one never begins', async () => {

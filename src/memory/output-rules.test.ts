@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { constraints85, countSentences85, onlyNumberIn, validate85 } from '#memory/output-rules'
+import { processorTime } from '../../tests/support/pace'
 
 test.each([
   ['Just give me the number only', { numberOnly: true }],
@@ -76,7 +77,5 @@ test.each(['List three planets and return JSON', 'Please output only JSON', 'Giv
 )
 
 test('a long paste of blank lines holds nobody up', () => {
-  const start = performance.now()
-  expect(constraints85('\n'.repeat(100_000))).toBeNull()
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(processorTime(() => expect(constraints85('\n'.repeat(100_000))).toBeNull())).toBeLessThan(1000)
 })

@@ -4,6 +4,7 @@ import { addFact } from '#memory/facts'
 import { deleteFact, retireFact } from '#memory/forget'
 import { formerForQuestion85, recallFacts, recallFactsGET72 } from '#memory/recall'
 import { freshState } from '../../tests/support/fresh-state'
+import { processorTime } from '../../tests/support/pace'
 
 const user = { source: 'user', chatId: null } as const
 
@@ -59,12 +60,9 @@ test('recall holds up no turn, even with a full memory and a long message', () =
     Array.from({ length: length / 8 }, (_, index) => words[(from + index * 7) % words.length]).join(' ')
   state.facts = Array.from({ length: 60 }, (_, index) => text(500, index))
   const question = text(50_000, 0)
-  const times = Array.from({ length: 21 }, () => {
-    const start = performance.now()
-    expect(recallFacts(question)).toHaveLength(3)
-    return performance.now() - start
-  })
-  // The best of them: on a busy machine the others wait for their turn.
+  const once = () => expect(recallFacts(question)).toHaveLength(3)
+  // The best of them: the first ones are still being compiled.
+  const times = Array.from({ length: 21 }, () => processorTime(once))
   expect(Math.min(...times)).toBeLessThan(5)
 })
 

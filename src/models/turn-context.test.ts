@@ -7,6 +7,7 @@ import { state } from '#core/state'
 import { assembleContext72, histText85, keyFactsBlock176, statusNote72 } from '#models/turn-context'
 import type { ContextRequest, TurnContext } from '#models/types'
 import { freshState } from '../../tests/support/fresh-state'
+import { processorTime } from '../../tests/support/pace'
 
 beforeEach(freshState)
 
@@ -181,12 +182,9 @@ test('the context of 2,000 messages is there within 20 ms', () => {
   // There is no code, so the search for it goes through all of them.
   const long = chat([...messages, asked('Sky?')])
   state.facts = Array.from({ length: 60 }, (_, at) => `The user has a fact with the number ${at}`)
-  const times = Array.from({ length: 9 }, () => {
-    const start = performance.now()
-    assemble({ chat: long, userPrompt: 'Which fact has the number 7?' })
-    return performance.now() - start
-  })
-  // The best of nine: on a busy machine the others wait for their turn.
+  const once = () => assemble({ chat: long, userPrompt: 'Which fact has the number 7?' })
+  // The best of nine: the first ones are still being compiled.
+  const times = Array.from({ length: 9 }, () => processorTime(once))
   expect(Math.min(...times)).toBeLessThan(20)
 })
 

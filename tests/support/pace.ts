@@ -24,6 +24,13 @@ export function timeOfSteps(page: Page): Promise<number> {
   })
 }
 
+/** What this process computes meanwhile, in milliseconds. However busy the machine is, it stays the same. */
+export function processorTime(work: () => unknown): number {
+  const start = process.cpuUsage()
+  work()
+  return process.cpuUsage(start).user / 1000
+}
+
 interface TraceEvent {
   name: string
   pid: number

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { lineSim130 } from '#agents/runtime/closest-block'
 import { applyEdit, detectEol, editMissHint, spanOk130 } from '#agents/runtime/edit-match'
+import { processorTime } from '../../../tests/support/pace'
 
 const page = "<main>\n  <p>It's “5 – 6” o’clock</p>\n        one();\n        two();\n</main>\n"
 const rows = ['begin {', '  first value of this row', '  second value of this row', '  third value of this row', '}']
@@ -122,14 +123,11 @@ test.each(long)('a place in 20,000 lines of %s is found, or missed, in no time',
     block.map((line, place) => `${line} ${place}`),
   ]
   for (const quote of quotes) {
-    const times = [1, 2, 3].map(() => {
-      const start = process.cpuUsage()
+    const time = processorTime(() => {
       const edit = applyEdit(lines.join('\n'), quote.join('\n'), 'changed')
       const changed = lines.toSpliced(15_000, 20, 'changed').join('\n')
       if (edit.ok) expect(edit.content.replace(/^ +changed$/m, 'changed')).toBe(changed)
-      return process.cpuUsage(start).user / 1000
     })
-    // On a machine that does nothing else it takes less than 100 ms. What others do here counts for as little as it can.
-    expect(Math.min(...times)).toBeLessThan(1000)
+    expect(time).toBeLessThan(1000)
   }
 })

@@ -13,6 +13,7 @@ import {
   lvLocateImplied17,
   quotedGoals,
 } from '#browser/task/verify'
+import { processorTime } from '../../../tests/support/pace'
 
 const met = (goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run) =>
   lvGoalMet5(goal, page, task.instruction ?? '', task, run)
@@ -224,15 +225,14 @@ test('the longest page is judged in no time', () => {
     const page = longPage(step)
     if (step === 3) run.performed.push({ kind: 'type', text: 'what does the red lamp cost', tag: 'input' })
     if (step === 4) run.performed.push({ kind: 'key', text: 'Enter', tag: '' })
-    const start = performance.now()
-    lvRememberSnap21(task, page, run)
-    for (const goal of goals) lvGoalMet5(goal, page, task.instruction!, task, run)
-    lvAnswerPresent23(task, run, page, page)
-    lvAutoGate5(page)
-    lvSnapDigest5(page)
-    return performance.now() - start
+    return processorTime(() => {
+      lvRememberSnap21(task, page, run)
+      for (const goal of goals) lvGoalMet5(goal, page, task.instruction!, task, run)
+      lvAnswerPresent23(task, run, page, page)
+      lvAutoGate5(page)
+      lvSnapDigest5(page)
+    })
   })
-  // On a machine that does nothing else it takes less than 20 ms.
   expect(Math.min(...times.slice(4))).toBeLessThan(100)
 })
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedHtml75, hostedPages } from '#builder/delivery/single-page'
+import { processorTime } from '../../../tests/support/pace'
 
 const pageOf = (files: Record<string, string>) => hostedHtml75({ files })!
 
@@ -75,10 +76,8 @@ test('a project without a page gives none, and one with a server names it', () =
 test.each(['<!--', '<script>', '<style ', '<a "', "<a b='", '</body>'])(
   'a page of nothing but %s takes no time',
   (mark) => {
-    const start = performance.now()
     const files = { 'index.html': `<script src="a.js" defer></script>${mark.repeat(100_000)}`, 'a.js': 'one' }
-    expect(pageOf(files)).toContain(mark)
-    expect(performance.now() - start).toBeLessThan(2000)
+    expect(processorTime(() => expect(pageOf(files)).toContain(mark))).toBeLessThan(2000)
   },
 )
 
