@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { processorTime } from './pace'
 
 /** Pieces on which patterns that go back over what they have read take minutes: beginnings without an end. */
 const pieces = [
@@ -24,15 +25,7 @@ export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly
 
 /** What is slow once may only have met a cold or a busy machine. */
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
-  let spent = timeOf(work)
-  for (let again = 0; again < 8 && spent >= MOST_MS; again++) spent = timeOf(work)
+  let spent = processorTime(work)
+  for (let again = 0; again < 8 && spent >= MOST_MS; again++) spent = processorTime(work)
   expect(spent, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
-}
-
-/** The time of the processor and not that of the clock, which also runs while other programs have their turn. */
-function timeOf(work: () => unknown): number {
-  const start = process.cpuUsage()
-  work()
-  const { user, system } = process.cpuUsage(start)
-  return (user + system) / 1000
 }

@@ -28,7 +28,8 @@ export function timeOfSteps(page: Page): Promise<number> {
 export function processorTime(work: () => unknown): number {
   const start = process.cpuUsage()
   work()
-  return process.cpuUsage(start).user / 1000
+  const { user, system } = process.cpuUsage(start)
+  return (user + system) / 1000
 }
 
 interface TraceEvent {
