@@ -170,27 +170,31 @@ test('what was done in a widget is there again after a reload, and its link open
   expect((await opened).url()).toBe('https://cats.example/food?a=1&b=2')
 })
 
-test('a widget that was seen once is there without a connection, and wears the look of the page', async ({
-  page,
-  expectError,
-}) => {
-  expectError(/ERR_INTERNET_DISCONNECTED/)
-  await startWith(page, [withWidgets({ html: done })])
-  await page.goto('/')
-  const widget = page.frameLocator('.widget-frame104')
-  await widget.getByRole('button', { name: 'Done' }).waitFor()
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
-  await page.context().setOffline(true)
-  await page.reload()
-  await widget.getByRole('button', { name: 'Done' }).waitFor()
-  for (const [theme, look] of [
-    ['', 'dark'],
-    ['light', 'light'],
-  ] as const) {
-    await page.evaluate((theme) => document.documentElement.setAttribute('data-theme', theme), theme)
-    await widget.locator(`html[data-theme="${look}"]`).waitFor()
-  }
+test.describe('with a copy of the app', () => {
+  test.override({ keepsCopy: true })
+
+  test('a widget that was seen once is there without a connection, and wears the look of the page', async ({
+    page,
+    expectError,
+  }) => {
+    expectError(/ERR_INTERNET_DISCONNECTED/)
+    await startWith(page, [withWidgets({ html: done })])
+    await page.goto('/')
+    const widget = page.frameLocator('.widget-frame104')
+    await widget.getByRole('button', { name: 'Done' }).waitFor()
+    await page.evaluate(() => navigator.serviceWorker.ready)
+    await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
+    await page.context().setOffline(true)
+    await page.reload()
+    await widget.getByRole('button', { name: 'Done' }).waitFor()
+    for (const [theme, look] of [
+      ['', 'dark'],
+      ['light', 'light'],
+    ] as const) {
+      await page.evaluate((theme) => document.documentElement.setAttribute('data-theme', theme), theme)
+      await widget.locator(`html[data-theme="${look}"]`).waitFor()
+    }
+  })
 })
 
 test('a widget that cannot come says in words what it is', async ({ page, expectError }) => {

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { test as base, inject, type TestAPI } from 'vitest'
 import { type ScriptedModels, startModels } from './model-server'
+import { type OutsideWorld, startOutsideWorld } from './outside-world'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -71,6 +72,8 @@ const flags = [
 
 interface Inner extends Journey {
   browser: Browser
+  /** Answers in place of the real web, which may be there or not. Tests that are about it have a `world` of their own. */
+  elsewhere: OutsideWorld
   errors: { found: string[]; expected: RegExp[] }
 }
 
@@ -86,6 +89,15 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     },
     { scope: 'worker' },
   ],
+  elsewhere: [
+    // biome-ignore lint/correctness/noEmptyPattern: as above
+    async ({}, use) => {
+      const world = await startOutsideWorld()
+      await use(world)
+      await world.close()
+    },
+    { scope: 'worker' },
+  ],
   settings: {},
   keepsCopy: false,
   // biome-ignore lint/correctness/noEmptyPattern: as above
@@ -94,8 +106,8 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await use(models)
     await models.close()
   },
-  app: async ({ models, settings }, use) => {
-    const app = await startApp({ MODEL_URL: models.url, ...settings })
+  app: async ({ elsewhere, models, settings }, use) => {
+    const app = await startApp({ ...elsewhere.settings, MODEL_URL: models.url, ...settings })
     await use(app)
     await app.kill()
     await remove(app.dataDir)
