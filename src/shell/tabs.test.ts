@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { late } from '#core/late'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
 import { openTab105 } from '#shell/sections'
@@ -51,5 +52,6 @@ test('a section shows as soon as Settings have its screen', () => {
   expect(late.openSettingsScreen76).toHaveBeenCalledWith('settings-goals104')
   strip.querySelector('[data-tab105="ideas"]')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
   document.querySelector<HTMLElement>('#navManage105 [data-entry="Remove tab"]')!.click()
+  paintNow()
   expect([shown(), state.nav105.hidden]).toEqual(['Chat Goals +', ['ideas']])
 })

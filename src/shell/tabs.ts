@@ -1,10 +1,12 @@
 import type { NavStore } from '#core/records'
+import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { onHold } from '#kit/hold'
 import { html, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
 import { byId, onPress } from '#kit/page'
+import { renew } from '#kit/renew'
 import { isBuilt, openTab105, sections } from '#shell/sections'
 
 /** The row of sections above a phone's conversation, as the user has arranged it. */
@@ -55,7 +57,7 @@ export function renderStrip105(): void {
     ({ key, label }) => html`<button type="button" class="nav-tab105" data-tab105="${key}">${label}</button>`,
   )
   const add = html`<button type="button" class="nav-tab-add105" data-tab105="__add" title="Add a tab" aria-label="Add a tab" aria-haspopup="menu">+</button>`
-  paint(strip, tabs.length < 2 ? [] : [...buttons, add])
+  renew(strip, tabs.length < 2 ? [] : [...buttons, add])
 }
 
 export function wireTabs(): void {
@@ -66,6 +68,7 @@ export function wireTabs(): void {
     openManage105(event.target as Element)
   })
   onHold(strip, holdTime, openManage105)
+  shows(renderStrip105)
 }
 
 function openManage105(target: Element): void {
@@ -104,7 +107,6 @@ function openTabMenu(at: HTMLElement, title: string, entries: Record<string, () 
       closeMenu()
       state.nav105 = entries[name]!()
       save()
-      renderStrip105()
     },
   })
   document.body.append(menu)
