@@ -4,7 +4,7 @@ import { recordBuildFailure75 } from '#builder/failures'
 import { canRetry20, failGroups20, finalLine20, retryablePaths20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { postAssistant20 } from '#chats/post'
-import { late } from '#core/late'
+import { markChatNew76 } from '#chats/unseen'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
@@ -38,7 +38,7 @@ export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<v
   ]
   if (groups.length > 0) recordBuildFailure75(chat, job, 'partial', [...groups, ...refused].map(lineOf).join(' / '))
   await postAssistant20(chat, lines.join('\n'), { buildJobId20: job.jobId20 ?? '' })
-  if (chat.id !== state.currentChatId) late.markChatNew76?.(chat.id, 'failure')
+  if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
   notify20('fail', 'Some files could not be written — see the build panel.')
 }
 

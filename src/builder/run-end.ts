@@ -10,6 +10,7 @@ import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
 import { buildVerifyPass, type Verified } from '#builder/verify'
 import { postAssistant20 } from '#chats/post'
+import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -166,7 +167,7 @@ async function blocked({ chat, job }: Run, verified: Verified): Promise<void> {
     { buildGateBlocked20: true, buildJobId20: job.jobId20 ?? '' },
   )
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
-  if (chat.id !== state.currentChatId) late.markChatNew76?.(chat.id, 'failure')
+  if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
   notify20(
     'fail',
     canRepair

@@ -1,3 +1,4 @@
+import { switchChat } from '#chats/chat'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
@@ -251,7 +252,7 @@ export const plannedPresses = {
     const chatId = reminderNamed(id)?.chatId
     if (!chatId || !state.chats[chatId]) return void notify20('action', 'Its chat is no longer there.')
     late.closeSettings76?.()
-    late.switchChat?.(chatId)
+    switchChat(chatId)
   },
 }
 

@@ -12,6 +12,8 @@ import { watchClipboard } from '#files/clipboard'
 import { byId, takeParameter } from '#kit/page'
 import { startConnectionMonitor } from '#relay/connection'
 import { wireRowGestures } from '#render/row-gestures'
+import { watchTheClock } from '#schedule/clock'
+import { startJobs } from '#schedule/start-jobs'
 import { applyVexoraLayout } from '#settings/appearance'
 import { wireAttachMenu } from '#shell/attach-menu'
 import { wireChatLists } from '#shell/chat-lists'
@@ -57,9 +59,9 @@ export const wirings: Wiring[] = [
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
-  { name: 'clock of reminders', run: () => late.watchTheClock?.() },
+  { name: 'clock of reminders', run: watchTheClock },
   { name: 'connection monitor', run: startConnectionMonitor },
-  { name: 'background jobs', run: () => late.startJobs?.() },
+  { name: 'background jobs', run: startJobs },
   { name: 'audio', run: warmAudio },
   { name: 'last session', run: rememberLastSession },
   { name: 'stall watcher', run: startStallWatcher, vital: true },

@@ -48,6 +48,7 @@ test('Work shows its projects, newest first', () => {
   expect(Array.from(element('welcomeWork184').querySelectorAll('button'), (row) => row.textContent)).toEqual([
     'House',
     'Boat',
+    '0 active goals — open Goals',
   ])
   expect(element('promptInput').getAttribute('placeholder')).toBe('Give Vexora a task...')
 })

@@ -1,8 +1,8 @@
-import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { html } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { activeGoals } from '#memory/active-goals'
 import { openTab105 } from '#shell/sections'
 import { openSpaceProject175 } from '#shell/spaces'
 
@@ -35,8 +35,7 @@ function projects() {
 }
 
 function goals() {
-  if (!late.activeGoals) return null
-  const count = late.activeGoals()
+  const count = activeGoals()
   const text = `${count} active ${count === 1 ? 'goal' : 'goals'} — open Goals`
   return html`<button type="button" class="row" data-open-goals>${text}</button>`
 }

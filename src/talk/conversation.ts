@@ -1,3 +1,5 @@
+import { lvTaskWorking33 } from '#browser/task/latest'
+import { isBuilding } from '#builder/lock'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
@@ -90,8 +92,8 @@ export function releaseExpiredHold(chat: Chat): void {
 }
 
 export function turnState20(chat: Chat): 'building' | 'browser' | 'idle' {
-  if (late.isBuilding?.(chat)) return 'building'
-  return chat.messages.some((message) => late.lvTaskWorking33?.(message)) ? 'browser' : 'idle'
+  if (isBuilding(chat)) return 'building'
+  return chat.messages.some((message) => lvTaskWorking33(message)) ? 'browser' : 'idle'
 }
 
 const promise = /^\s*(?:please\s+)?(?:i will|i need to|i have to|i must|i'm going to|im going to|i am going to)\b/i

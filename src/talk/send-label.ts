@@ -1,6 +1,5 @@
 import { appendChatMessage20, messageKey } from '#chats/message'
 import { isWhole } from '#core/kept'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
 import { repaint } from '#core/shows'
@@ -9,6 +8,7 @@ import { followOtherTabs, save } from '#core/storage'
 import { isAnsweredElsewhere, onceFree } from '#core/tabs'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { isFailed, pendingTurn177 } from '#render/failure-answers'
+import { isAtNode86 } from '#schedule/pending-jobs'
 import type { Turn } from '#talk/context'
 import { holdFlush } from '#talk/flush-lock'
 import { setStatus } from '#talk/status'
@@ -156,7 +156,7 @@ async function settleAgain(): Promise<void> {
 
 export function willBeSent(chat: Chat, message: Message): boolean {
   if (message.queueId20 && isQueued(message.queueId20)) return true
-  if (message.id20 && late.isAtNode86?.(chat.id, message.id20)) return true
+  if (message.id20 && isAtNode86(chat.id, message.id20)) return true
   return Boolean(message.queuedTurn70 && chat.queuedTurns70?.some((row) => row.msgId20 === message.id20))
 }
 

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { isBuilding } from '#builder/lock'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { findId } from '#kit/page'
@@ -23,7 +23,7 @@ export function setStatus(text: string): void {
 
 export function pillIdleIfFree20(): void {
   const chat = openChat()
-  if (isAnswering(state.currentChatId) || (chat && late.isBuilding?.(chat))) return
+  if (isAnswering(state.currentChatId) || (chat && isBuilding(chat))) return
   setStatus('')
 }
 

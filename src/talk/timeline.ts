@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { isBuilding } from '#builder/lock'
 import { newestGeneration } from '#core/running'
 import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
@@ -27,7 +27,7 @@ let painted = ''
 /** What the turn has done so far, with a clock on what it does now. Builds have a panel of their own. */
 export function startTimeline(): void {
   const chat = openChat()
-  if (timer || (chat && late.isBuilding?.(chat))) return
+  if (timer || (chat && isBuilding(chat))) return
   timer = setInterval(repaint, 1000)
   repaint()
 }

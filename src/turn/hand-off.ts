@@ -1,3 +1,4 @@
+import { isBuilding } from '#builder/lock'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -43,7 +44,7 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
  */
 async function waitsForBuild(turn: PreparedTurn): Promise<boolean> {
   const { chat, text, message, order, readable: files, generation } = turn
-  if (!late.isBuilding?.(chat) || !order.fresh || chat.ephemeral || isResolved(turn.documentPlan)) return false
+  if (!isBuilding(chat) || !order.fresh || chat.ephemeral || isResolved(turn.documentPlan)) return false
   if (!message || !isOfUser(message) || generation.stopped || (await late.jobCommand20?.(text, chat))) return false
   const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)
   const needsModel = !reading || (reading.status === 'OK' && asksForWords(reading.understanding, changes))

@@ -1,8 +1,10 @@
+import { compactionThinking131 } from '#agents/fold-note'
 import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import type { Source } from '#chats/message-fields'
 import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
+import { maybeAutoTitleR6 } from '#chats/titles'
 import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -14,6 +16,8 @@ import { findId } from '#kit/page'
 import { forgetSummaryOf } from '#models/summed-up'
 import { parseInlineSources114 } from '#models/written-sources'
 import { getState, probe } from '#relay/connection'
+import { stripToolTail } from '#render/clean-up'
+import { commitRegenCandidate177 } from '#render/regenerate'
 import { redactReply } from '#rules/safety/redact'
 import type { AnsweringTurn, Ending } from '#talk/context'
 import { unfinished } from '#talk/failure-lines'
@@ -67,7 +71,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
     if (isOfUser(message ?? {})) {
       void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
     }
-    if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void late.maybeAutoTitleR6?.(chat, text)
+    if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void maybeAutoTitleR6(chat, text)
   }
   if (plain && !answer.stopped && isOpen(chat)) void late.maybeSuggest?.(chat, text, answer)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
@@ -139,7 +143,7 @@ function keepCutStream({ answer, partial }: AnsweringTurn): void {
 }
 
 function keep(answer: Message, text: string, step: string): void {
-  answer.content = redactReply(late.stripToolTail?.(text) ?? text)
+  answer.content = redactReply(stripToolTail(text))
   answer.stopped = true
   delete answer.failure
   if (hasOpenFence(answer.content)) answer.truncated = true
@@ -172,12 +176,12 @@ function commit(turn: AnsweringTurn): void {
   answer.finishedAt83 = Date.now()
   if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
   answer.attempts72 = generation.attempts72 ?? answer.attempts72
-  const summedUp = late.compactionThinking131?.(chat)
+  const summedUp = compactionThinking131(chat)
   if (summedUp) answer.summedUp = summedUp
   const thoughts = [generation.thinking129, summedUp].filter(Boolean).join('\n')
   if (thoughts) answer.thinking129 = thoughts
   if (message?.id20) answer.turnId177 = message.id20
-  const placed = late.commitRegenCandidate177?.(chat, answer, message) ?? false
+  const placed = commitRegenCandidate177(chat, answer, message)
   if (!placed) appendChatMessage20(chat, answer)
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)

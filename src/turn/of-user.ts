@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
+import { maybeLearn } from '#memory/learn'
 import { said } from '#wishes/said'
 
 /** "/canvas" and the like are carried out on the device. */
@@ -39,7 +40,7 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (chat.ephemeral || !isOfUser(message) || said(text).marks.has('hush')) return
-  late.maybeLearn?.(withoutPasted(message), chat)
+  maybeLearn(withoutPasted(message), chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)
 }

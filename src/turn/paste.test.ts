@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { takeBuild } from '#builder/lock'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { disambiguatePaste105, looksPasted105 } from '#turn/paste'
@@ -14,7 +14,7 @@ const long = 'x'.repeat(501)
 function building(id: string, more: Partial<Chat> = {}): Chat {
   const chat = newChat(`Chat ${id}`, { id, buildJob: { status: 'building', projectName: 'Shop' }, ...more })
   state.chats[id] = chat
-  late.isBuilding = ({ buildJob }) => buildJob?.status === 'building'
+  void takeBuild(id).then((end) => end && onTestFinished(end))
   return chat
 }
 

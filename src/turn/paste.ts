@@ -1,7 +1,7 @@
+import { isBuilding } from '#builder/lock'
 import type { SentFile } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -106,7 +106,6 @@ export function looksPasted105(text: string, files: Attachment[]): boolean {
 
 /** The nearest first: this chat's build, its project, then what is being built in other chats. */
 export function pasteCandidates105(chat: Chat): Thread[] {
-  const isBuilding = (one: Chat) => late.isBuilding?.(one) ?? false
   const nameOf = ({ buildJob, title }: Chat) => buildJob?.projectName || title || 'build'
   const threads: Thread[] = []
   if (isBuilding(chat)) {

@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { isBuilding } from '#builder/lock'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
@@ -46,7 +46,7 @@ export function drainQueuedTurns70(chatId: string): boolean {
 }
 
 function isFree(chat: Chat): boolean {
-  return state.currentChatId === chat.id && !chat.ephemeral && !isAnswering(chat.id) && !late.isBuilding?.(chat)
+  return state.currentChatId === chat.id && !chat.ephemeral && !isAnswering(chat.id) && !isBuilding(chat)
 }
 
 function drop(chat: Chat, messageId: string): void {

@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
+import { stripToolTail } from '#render/clean-up'
 import { claimsDeed, notDone } from '#rules/answers/deed-claims'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
@@ -33,7 +34,7 @@ export const checks: Check[] = [
   { name: 'a greeting for an answer', improve: answerInstead },
   { name: 'a deed that nobody has done', improve: denyDeed },
   { name: 'echoes of tools', improve: dropEchoes },
-  { name: 'tool talk and secrets', improve: (_, reply) => redactReply(late.stripToolTail?.(reply) ?? reply) },
+  { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
 ]

@@ -1,3 +1,4 @@
+import { isBuilding } from '#builder/lock'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -9,6 +10,7 @@ import { endFormerSigns, runsElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
+import { isAtNode86 } from '#schedule/pending-jobs'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#talk/send-label'
 import { sendBackground81 } from '#turn/background'
 import { tellOfMailsUnderWay } from '#understand/mail-under-way'
@@ -47,14 +49,14 @@ function resumeTurns(): void {
 }
 
 function waits(chat: Chat): boolean {
-  return Boolean(chat.pendingGen57) && !chat.ephemeral && !isAnswering(chat.id) && !late.isBuilding?.(chat)
+  return Boolean(chat.pendingGen57) && !chat.ephemeral && !isAnswering(chat.id) && !isBuilding(chat)
 }
 
 async function takeUp(chat: Chat): Promise<void> {
   const id = pendingTurn177(chat)?.id20
   if (id && (await runsElsewhere(id, resumeTurns))) return
   // Its answer comes from there, or else the turn comes back here.
-  if (id && late.isAtNode86?.(chat.id, id)) return
+  if (id && isAtNode86(chat.id, id)) return
   // The other tab may have answered, and the user may have gone on, while this one asked.
   if (!(await followOtherTabs()) || !(await wholeChat(chat.id))) return
   if (state.chats[chat.id] !== chat || !waits(chat)) return

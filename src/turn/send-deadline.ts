@@ -1,4 +1,5 @@
-import { late } from '#core/late'
+import { lvTaskWorking33 } from '#browser/task/latest'
+import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
@@ -35,8 +36,8 @@ function settles(chatId: string, messageId: string | undefined): boolean {
 function isAlive(chat: Chat): boolean {
   return (
     isAnswering(chat.id) ||
-    (late.isBuilding?.(chat) ?? false) ||
+    isBuilding(chat) ||
     (chat.pendingGen57 !== undefined && !isProven()) ||
-    chat.messages.some((message) => late.lvTaskWorking33?.(message))
+    chat.messages.some((message) => lvTaskWorking33(message))
   )
 }

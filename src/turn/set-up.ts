@@ -13,6 +13,7 @@ import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
 import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
+import { recallFacts } from '#memory/recall'
 import { clearStaleHold, createRequest } from '#rules/asks/requests'
 import { cut } from '#rules/text'
 import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#talk/context'
@@ -108,7 +109,7 @@ export function record(turn: RunningTurn): After<RunningTurn> {
 export function takeNote(turn: RunningTurn): RunningTurn {
   const { chat, text, generation, message } = turn
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
-  generation.recall = guard('Recalling what is known', () => late.recallFacts?.(text) ?? [], [])
+  generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
   if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
   guard('Remembering the language', rememberLanguage, undefined)
   sessionState20().set('connecting')

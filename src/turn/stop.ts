@@ -1,3 +1,5 @@
+import { taskAtWork } from '#browser/task/latest'
+import { isBuilding } from '#builder/lock'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -7,18 +9,18 @@ import { stopTurnCleanup81 } from '#talk/send-label'
 
 /** A reply or a build is under way, and Stop would end it. */
 export function isBusyChat(chat: Chat | null): boolean {
-  return chat !== null && (isAnswering(chat.id) || (late.isBuilding?.(chat) ?? false))
+  return chat !== null && (isAnswering(chat.id) || isBuilding(chat))
 }
 
 /** Also where the assistant works in the browser, which may take minutes. */
 export function canStop(chat: Chat | null): boolean {
-  return isBusyChat(chat) || Boolean(chat && late.taskAtWork?.(chat.id))
+  return isBusyChat(chat) || Boolean(chat && taskAtWork(chat.id))
 }
 
 /** Ends what runs in a chat: its build, its newest turn, and the questions that wait for an answer there. */
 export function stopChat({ id }: Chat): void {
   guard('Stopping a build', () => late.buildStop?.(id), undefined)
-  const task = isAnswering(id) ? null : late.taskAtWork?.(id)
+  const task = isAnswering(id) ? null : taskAtWork(id)
   stopTurn(id)
   if (task) void late.lvEndTask13?.(task, 'stop')
 }

@@ -1,3 +1,4 @@
+import { isBuilding } from '#builder/lock'
 import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -27,7 +28,7 @@ const isButton = (text: string) => Object.values(STAGE_LABELS).includes(text.tri
  */
 export function buildTurn(text: string, chat: Chat): Wish | null {
   if (!canBuild()) return null
-  if (late.isBuilding?.(chat) && stopsBuild(text)) return { intent: 'stop_project' }
+  if (isBuilding(chat) && stopsBuild(text)) return { intent: 'stop_project' }
   const { stage, stagedSpec20: shown, specConfirmed20 } = ensureConversationState20(chat)
   const waits = asked.includes(stage) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)
   // Whoever has gone on to something else may be saying yes to that.

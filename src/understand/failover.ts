@@ -1,3 +1,4 @@
+import { lvAskWaitForChat76 } from '#browser/task/latest'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -192,7 +193,7 @@ async function askRouter(race: Race): Promise<'asked' | 'slow'> {
   return 'asked'
 }
 
-const isAwaited = ({ id }: Chat) => Boolean(late.lvAskWaitForChat76?.(id) || late.lvCodeWaitMarker107?.())
+const isAwaited = ({ id }: Chat) => Boolean(lvAskWaitForChat76(id) || late.lvCodeWaitMarker107?.())
 
 async function runSecondChain(race: Race): Promise<void> {
   // Whoever has a single model would only wait here for nobody.

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { lvActive32 } from '#browser/task/latest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
@@ -38,7 +39,7 @@ test('a message is shown with its place in the chat', () => {
   state.goals104.list = [{ ...emptyGoal(), title: 'Learn Spanish', timeframe: '2026-09-01' }]
   const choices = [{ id: 'w', label: 'Window' }]
   const ask76 = { id: 'a', question: 'Which\nseat?', choices, at: 1, done: false }
-  late.lvAskWaitForChat76 = () => ({ ...said('h'), ask76 })
+  lvActive32.set(chat.id, { ...said('h'), ask76, lvTask: { jobId107: 'j', status: 'needs-you' } })
   const failures = vi.spyOn(failureLog, 'report').mockReturnValue()
   late.apiVaultWaitForChat88 = () => {
     throw new Error('not there')

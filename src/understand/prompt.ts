@@ -1,4 +1,6 @@
+import { myChromeContextLine143 } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
+import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { mayBeForPage } from '#browser/trigger'
 import { deviceContextLine150 } from '#core/devices'
 import { guard } from '#core/guard'
@@ -53,7 +55,7 @@ const sections: Section[] = [
   { what: 'the Feed', text: () => state.feed104.brief && `\n[FEED]\nIt is about: ${cut(state.feed104.brief, 500)}` },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
-  { what: 'the user’s browser', text: () => onOwnLine(late.myChromeContextLine143?.()) },
+  { what: 'the user’s browser', text: () => onOwnLine(myChromeContextLine143()) },
   { what: 'pages opened before', text: () => onOwnLine(late.myChromeHistoryContext143?.()) },
   { what: 'devices', text: deviceContextLine150 },
   {
@@ -98,7 +100,7 @@ function place({ chat, messageId }: Situation): string {
 }
 
 function browserQuestion({ chat }: Situation): string | null {
-  const ask = late.lvAskWaitForChat76?.(chat.id)?.ask76
+  const ask = lvAskWaitForChat76(chat.id)?.ask76
   if (!ask) return null
   const choices = ask.choices?.length
     ? ` Choices: ${ask.choices.map(({ id, label }) => `${id} = ${label}`).join('; ')}.`

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { lvActive32 } from '#browser/task/latest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 
 let chat: Chat
@@ -10,11 +11,19 @@ let choices: { id: string; label: string }[]
 beforeEach(() => {
   choices = []
   chat = newChat('Chat', { id: 'a' })
-  late.lvAskWaitForChat76 = () => ({
-    ...{ role: 'assistant', content: '', ts: 1 },
-    ask76: { id: 'q', question: 'Which one?', choices, at: 1, done: false },
-  })
+  waitsFor({ ask76: { id: 'q', question: 'Which one?', choices, at: 1, done: false } })
 })
+
+/** The task of the chat waits for this. */
+function waitsFor(what: Partial<Message>): void {
+  lvActive32.set('a', {
+    role: 'assistant',
+    content: '',
+    ts: 1,
+    lvTask: { jobId107: 'j', status: 'needs-you' },
+    ...what,
+  })
+}
 
 function says(text: string) {
   chat.messages.push({ role: 'user', content: text, ts: 2 })
@@ -57,7 +66,7 @@ test.each(['Thanks!', 'Danke dir', 'ok', '谢谢'])('“%s” needs a model to t
 })
 
 test('a choice is picked by its name, and other words need a model, or none being there, the task itself', () => {
-  choices = [{ id: 'w', label: 'Window seat' }]
+  choices.push({ id: 'w', label: 'Window seat' })
   expect(answerToTask(says('window seat!'))).toEqual({ askAnswer: '', askChoice: 'w' })
   const now = says('somewhere with a view')
   expect(answerToTask(now)).toBeNull()
@@ -81,8 +90,7 @@ test.each<[string, boolean, ReturnType<typeof answerToTask>]>([
   ['I paid 4829 for it', false, null],
   ['Thanks', true, null],
 ])('while a code is awaited, “%s” (in its chat: %s)', (text, isHere, answer) => {
-  late.lvAskWaitForChat76 = () => null
-  late.lvCodeWaitForChat74 = () => (isHere ? { role: 'assistant', content: '', ts: 1 } : null)
+  waitsFor(isHere ? { codeWait74: { done: false } as Message['codeWait74'] } : {})
   late.lvCodeWaitMarker107 = () => '[CODE WAIT]'
   expect(answerToTask(says(text))).toEqual(answer)
 })

@@ -1,3 +1,4 @@
+import { lvAskWaitForChat76, lvCodeWaitForChat74 } from '#browser/task/latest'
 import { late } from '#core/late'
 import { bare, folded } from '#rules/asks/order-words'
 import { listed } from '#rules/phrases'
@@ -44,13 +45,13 @@ const noCode =
  */
 export function answerToTask(now: Situation): Answer | null {
   const { text, chat, files } = now
-  const isAwaited = Boolean(late.lvCodeWaitForChat74?.(chat.id))
+  const isAwaited = Boolean(lvCodeWaitForChat74(chat.id))
   if (files.length === 0 && (isAwaited || late.lvCodeWaitMarker107?.())) {
     const found = codeIn(text.trim(), isAwaited)
     if (found) return { code: found }
     if (isAwaited && text.length <= longest && noCode.test(folded(text))) return { askAnswer: text.trim() }
   }
-  const ask = late.lvAskWaitForChat76?.(chat.id)?.ask76
+  const ask = lvAskWaitForChat76(chat.id)?.ask76
   if (!ask || files.length > 0 || !text.trim()) return null
   const said = bare(text, true)
   const choice = ask.choices.find(({ label }) => bare(label, true) === said)
@@ -62,7 +63,7 @@ export function answerToTask(now: Situation): Answer | null {
 
 /** No model has told what the message means. While a task waits, an answer to it is the likeliest. */
 export function likelyAnswer({ text, chat }: Situation): Answer | null {
-  const isOther = !late.lvAskWaitForChat76?.(chat.id) || isAsking(text) || orders.test(bare(text, true))
+  const isOther = !lvAskWaitForChat76(chat.id) || isAsking(text) || orders.test(bare(text, true))
   return isOther ? null : { askAnswer: text.trim(), askChoice: null }
 }
 

@@ -1,8 +1,8 @@
 import { postAssistant20 } from '#chats/post'
 import { failureLog } from '#core/guard'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
+import { Password40 } from '#documents/password-store'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { photoAsk } from '#rules/asks/photo-asks'
@@ -93,9 +93,8 @@ async function makePassword({ chat, understanding }: Asked): Promise<Message> {
   const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
   const { generate } = await import('#documents/passwords')
   const password = generate({ length, lowercase, uppercase, numbers, symbols })
-  if (!late.Password40) throw new Error('the password store is not available')
   const message = await postAssistant20(chat, shownOnce, { sensitive40: { kind: 'password' } })
-  late.Password40.store(message, password)
+  Password40.store(message, password)
   save(chat)
   return message
 }

@@ -10,7 +10,7 @@ import { lvSetStatus102 } from '#browser/live/panel'
 import { lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
-import { late } from '#core/late'
+import { downloadBlob } from '#files/downloads'
 
 export async function openHistory(): Promise<void> {
   bw27.history78 = { ...bw27.history78, open: true, tasks: lvTasksLoad78() }
@@ -34,7 +34,7 @@ export async function exportHistory(): Promise<void> {
   const synced = await lvHistoryFetch78()
   const made = exportJson107(lvHistoryLoad13(), synced ?? [], Date.now())
   const file = new Blob([JSON.stringify(made, null, 2)], { type: 'application/json' })
-  const saved = await late.downloadBlob?.(file, exportFileName107)
+  const saved = await downloadBlob(file, exportFileName107)
   if (!saved?.ok) return lvSetStatus102('Could not export history just now.')
   const from = synced ? '' : ' (from this device only)'
   lvSetStatus102(`Exported ${made.count} history entries${from}.`)

@@ -1,3 +1,4 @@
+import { taskAtWork } from '#browser/task/latest'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -54,7 +55,7 @@ export async function readPage(asked: Asked): Promise<Outcome> {
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
   const { text, chat, understanding, background, fromUser, generation } = asked
   const isSeen = fromUser && !background && state.currentChatId === chat.id
-  if (!isSeen || late.taskAtWork?.(chat.id) || !(await late.isBrowserReady?.()) || generation.stopped) return false
+  if (!isSeen || taskAtWork(chat.id) || !(await late.isBrowserReady?.()) || generation.stopped) return false
   const { product, productCheck: liveCheck } = understanding.browser ?? {}
   const wish = isBareUrlTurn(text) ? 'Summarise this page.' : text
   const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || product || url, 200)}` : wish
