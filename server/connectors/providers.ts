@@ -204,8 +204,6 @@ const rows = {
 
 const providers: Readonly<Record<string, Provider>> = rows
 
-export type ProviderName = keyof typeof rows
-
 export function providerOf(name: unknown): Provider | undefined {
   return typeof name === 'string' && Object.hasOwn(providers, name) ? providers[name] : undefined
 }

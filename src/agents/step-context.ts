@@ -1,7 +1,6 @@
 import { resolveStepContext, type StepContext } from '#agents/runtime/frame'
 import type { Channel, Chat, Project } from '#core/records'
 import { state } from '#core/state'
-import { modelMeta156 } from '#models/facts'
 import { pickedModel76 } from '#models/picked-model'
 import { isRecord, listOf } from '#rules/record'
 import { channelForChat76, channelInstructions76 } from '#rules/records/channels'
@@ -29,9 +28,4 @@ export function r6StepContext20(chat: Chat, step: number): StepContext & { teamI
     step,
   )
   return { ...context, teamInstructions: channelInstructions76(chat, state.channels76, state.projects) }
-}
-
-/** How many tokens the model takes at once, where that is known. */
-export function r6ModelLimit20(model: string): number | null {
-  return modelMeta156(model).ctx
 }

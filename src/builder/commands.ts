@@ -85,7 +85,7 @@ function mayGoOn({ messages }: Chat, { status, manifest, specText20, files = {} 
 }
 
 /** At most one letter was added, left out or changed. */
-export function lev1_20(one: string, other: string): boolean {
+function lev1_20(one: string, other: string): boolean {
   const [short, long] = one.length <= other.length ? [one, other] : [other, one]
   if (long.length - short.length > 1) return false
   let first = 0

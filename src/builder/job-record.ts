@@ -4,7 +4,6 @@ import type { CompiledRecord } from '#builder/delivery/documents'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
-import type { Chat } from '#core/records'
 import type { Requirement } from '#memory/ledger'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
 import type { JobState } from '#rules/builds/jobs'
@@ -395,5 +394,3 @@ export function emptyJob(): BuildJob {
     gen20: 0,
   }
 }
-
-export type ChatWithJob = Chat & { buildJob: BuildJob }

@@ -199,7 +199,7 @@ export function resultText(
 }
 
 /** A line for each of the first ten items, with those of the fields that it has. */
-export function pickLines(items: readonly unknown[], fields: readonly string[]): string[] {
+function pickLines(items: readonly unknown[], fields: readonly string[]): string[] {
   return first(items).flatMap((item) => {
     const parts = isRecord(item) ? fields.map((field) => partOf(item[field])).filter((part) => part !== '') : []
     return parts.length > 0 ? [bullet(parts.join(' — '))] : []

@@ -40,7 +40,7 @@ export async function ocrImageWithTimeout35(blob: Blob, stop?: AbortSignal): Pro
   }
 }
 
-export const UNREADABLE35 = 'UNREADABLE35'
+const UNREADABLE35 = 'UNREADABLE35'
 type Pixels = Uint8ClampedArray | typeof UNREADABLE35 | null
 
 const side = 64

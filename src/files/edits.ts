@@ -78,7 +78,7 @@ declare module '#core/records' {
 }
 
 /** Shows the file as a card that can be saved, also after a reload. */
-export async function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
+async function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
   const changedFile = await guard('Storing a changed file', () => keep(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
   return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile })

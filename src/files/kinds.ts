@@ -112,17 +112,3 @@ export function limitFor(file: File, isEdit = false): { bytes: number; label: st
   const isVideo = /^video\//i.test(file.type) || (isEdit && videoEnding.test(file.name))
   return isVideo ? { bytes: 100 * megabyte, label: '100MB', isVideo } : { bytes: 25 * megabyte, label: '25MB', isVideo }
 }
-
-/** What is drawn from a file of each kind, in a word. */
-export const ATTACH_CAPS65: Partial<Record<Kind, string>> = {
-  image: 'vision',
-  pdf: 'text + diagrams',
-  docx: 'text + images',
-  pptx: 'slides',
-  xlsx: 'sheets',
-  csv: 'table',
-  audio: 'transcript',
-  video: 'frames + speech',
-  zip: 'manifest',
-  text: 'text',
-}

@@ -76,7 +76,7 @@ export function showSharedBanner159(chat: Chat | null, kind: SharedBy): void {
   banner.classList.remove('hidden')
 }
 
-export function hideSharedBanner159(): void {
+function hideSharedBanner159(): void {
   findId('sharedBanner159')?.classList.add('hidden')
 }
 

@@ -231,7 +231,7 @@ export function endLooking({ refused, asked }: Looking): void {
 }
 
 /** Each route has one reason, the latest. */
-export function noteFailure(failed: RouteFailure[], note: RouteFailure): void {
+function noteFailure(failed: RouteFailure[], note: RouteFailure): void {
   for (const list of [failed, lastVisionFails52]) {
     const place = list.findIndex(({ route }) => route === note.route)
     if (place < 0) list.push(note)

@@ -38,7 +38,7 @@ export function clearMemory(): void {
 }
 
 /** What is being learnt at that moment comes from words that are to be forgotten. */
-export function stopLearning(): void {
+function stopLearning(): void {
   sinceCleared.abort()
   sinceCleared = new AbortController()
 }

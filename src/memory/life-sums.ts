@@ -13,7 +13,7 @@ const longUnits: Readonly<Record<string, string>> = { h: 'hours', mi: 'miles' }
 
 const prices = new Intl.NumberFormat('en-GB', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
-export function amountText(value: number, unit: string): string {
+function amountText(value: number, unit: string): string {
   if (/^[A-Z]{3}$/.test(unit)) return `${(Number.isInteger(value) ? numbers : prices).format(value)} ${unit}`
   const name = longUnits[unit] ?? unit
   const isOne = value === 1 && name.endsWith('s')

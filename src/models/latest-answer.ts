@@ -4,7 +4,7 @@ import type { Answer } from '#models/types'
  * What the adapters that are called by their published names learn beside the text, for code outside. Two answers may
  * be on their way at once, so nothing of ours reads it: we ask for the whole answer.
  */
-export const latestAnswer: Record<
+const latestAnswer: Record<
   | 'lastUnifiedLeg76'
   | 'lastUnifiedModel76'
   | 'lastUnifiedMovedTo76'

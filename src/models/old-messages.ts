@@ -4,7 +4,7 @@ import { earlierMessages, isVisible, summedUp } from '#models/summed-up'
 import { spaceOf } from '#models/talk-room'
 
 /** So many old messages are summed up together, since each time the whole summary is written anew. */
-export const foldedTogether = 8
+const foldedTogether = 8
 
 /** What a question is sent with: the time, and what of the user's belongs to it. */
 const lengthOfNotes = 50

@@ -402,9 +402,6 @@ export interface TurnContext {
   toolsInWords?: string
 }
 
-/** The context as a leg may see it, or null when it cannot carry the question. */
-export type SerializeFor72 = (legId: string, context: TurnContext, level: number) => Payload | null
-
 // What a turn knows of its models. Two turns may be answering at once, so none of it stands anywhere else.
 
 declare module '#core/generation' {

@@ -35,7 +35,7 @@ export interface Failed {
   isFinal?: boolean
 }
 
-export const notReachable = 'The reminder service is not reachable just now.'
+const notReachable = 'The reminder service is not reachable just now.'
 const patience = { short: 15_000, long: 20_000, page: 60_000 }
 
 type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE'
@@ -159,8 +159,6 @@ export async function schedulerPatch20(
   }
   return isRecord(changed) ? { ok: true, task: taskIn(changed) } : { ok: true }
 }
-
-export const schedulerUpdate20: typeof schedulerPatch20 = schedulerPatch20
 
 export async function schedulerDelete20(id: string): Promise<{ ok: true } | Failed> {
   const answer = await ask(task(id), { method: 'DELETE' })

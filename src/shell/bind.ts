@@ -46,7 +46,7 @@ interface Wiring {
 }
 
 /** Everything on the page that answers the user, in the order in which it begins to. */
-export const wirings: Wiring[] = [
+const wirings: Wiring[] = [
   { name: 'lift the splash', run: revealPage },
   { name: 'chat lists', run: wireChatLists, vital: true },
   { name: 'chat search', run: wireSearch, vital: true },

@@ -23,7 +23,7 @@ declare module '#core/records' {
   }
 }
 
-export const mostResumes = 3
+const mostResumes = 3
 
 const exhausted =
   'That answer could not come through — the turn was interrupted and Vexora could not resume it. Please send the message once more.'

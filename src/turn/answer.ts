@@ -25,7 +25,7 @@ interface Road {
 }
 
 /** The ways to an answer, tried from top to bottom. A feature that can answer by itself has its row here. */
-export const roads: Road[] = [
+const roads: Road[] = [
   { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
   { name: 'a sum', run: answerSum },

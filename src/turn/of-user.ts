@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
+import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
 import { said } from '#wishes/said'
 
@@ -55,6 +56,6 @@ export function rememberLanguage(): void {
   const tag = navigator.language || 'en'
   const code = tag.split('-')[0]!
   const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
-  late.addFact?.(`${languageFact} ${name}`)
+  addFact(`${languageFact} ${name}`)
   writeDeviceText('vexora-voice-lang20', tag)
 }

@@ -41,7 +41,7 @@ declare module '#core/records' {
   }
 }
 
-export const filesOnlyText = 'Refer to the following contents'
+const filesOnlyText = 'Refer to the following contents'
 const loadingMs = 90_000
 
 /** Finds or makes the chat and registers the turn. Nothing on this way may wait. */

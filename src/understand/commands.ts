@@ -78,14 +78,6 @@ const asks = anyOf(
   'i',
 )
 
-/** Only a message that brings a command, or names a program, can want one run: the assistant makes up none. */
-export function mayOrderCommand(text: string): boolean {
-  return (
-    speaksOfRunning(text) &&
-    (/`|^\s*\$ /m.test(text) || text.split(/[\s,;:"']+/).some((word) => programs.includes(word)))
-  )
-}
-
 const alone = listed('ls, pwd, whoami, uname, df, printenv')
 /** What stands behind these in a command, and seldom in a sentence. */
 const usual: Readonly<Record<string, RegExp>> = {

@@ -275,7 +275,7 @@ async function onceMore(error: ChromeError, deed: OwnDeed, around: Around, befor
   return handlerOf(deed)!({ ...deed, x: again.x, y: again.y } as OwnDeed, { ...around, chrome })
 }
 
-export function controlNow(
+function controlNow(
   before: Pick<PageSnapshot, 'elements'>,
   now: Pick<PageSnapshot, 'elements'>,
   { x, y }: { x: number; y: number },

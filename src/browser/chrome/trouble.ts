@@ -23,8 +23,3 @@ export function mcTrouble(error: unknown): Trouble | null {
     return { line, ending: 'You have taken the tab in your Chrome back, so I stopped there.' }
   return { line, ending: `Couldn't finish: ${line}` }
 }
-
-/** Nothing has answered: it may be done all the same. */
-export function mayHaveLanded(code = ''): boolean {
-  return ['action_timeout', 'extension_unreachable', 'not_verified', 'content_timeout'].includes(code)
-}

@@ -14,7 +14,7 @@ import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 type Target = Partial<PageElement>
 
 /** The word for it in a result. */
-export const OUT_OF_REACH = 'OUT_OF_REACH'
+const OUT_OF_REACH = 'OUT_OF_REACH'
 
 const actMs = 60_000
 const usualScroll = 600

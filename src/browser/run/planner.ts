@@ -106,7 +106,7 @@ const atStart = 1500
 const furtherDown = 4000
 
 /** One step, or a list of them. Null when there is none. */
-export function readSteps(answer: string): PlannedStep[] | null {
+function readSteps(answer: string): PlannedStep[] | null {
   const given = recordOf(parseModelJson(answer))
   const steps = (Array.isArray(given.steps) ? listOf(given.steps) : [given]).flatMap(readStep).slice(0, mostSteps)
   return steps.length > 0 ? steps : null

@@ -21,7 +21,7 @@ const joined = anyOf('and, then, und, dann, y, luego, et, puis, 然后, 然後, 
 const ofSite = /(?:site|website|page|board|seite|pagina|sitio|网站|網站|网页)$/
 
 /** Opening a site is all that is wanted. Whatever isn't plainly that needs a result, in any language. */
-export function opensOnly(instruction: string): boolean {
+function opensOnly(instruction: string): boolean {
   const said = bare(instruction)
   const rest = said.replace(address, ' ')
   const hasAddress = rest !== said

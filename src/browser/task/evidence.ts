@@ -148,7 +148,7 @@ export function lvFoundLineOK25(task: BrowserTask, line: string): boolean {
 
 const most = { lines: 3, characters: 140 }
 
-export const putting = anyOf(
+const putting = anyOf(
   'ask, tell, say, answer, question, find out, search, reply, respond, frage, frag, suche, pregunta, busca, 问, 搜索',
 )
 

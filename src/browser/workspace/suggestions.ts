@@ -79,7 +79,7 @@ export function wireAddress(field: HTMLInputElement, list: HTMLElement): void {
   })
 }
 
-export function lvSuggestions13(typed: string): Markup[] {
+function lvSuggestions13(typed: string): Markup[] {
   const visits = lvHistoryLoad13()
   const query = typed === lv102.url ? '' : typed
   if (!query) {

@@ -282,7 +282,7 @@ export function closeCanvas20(): void {
 }
 
 /** Closes it, but loses nothing that was typed. */
-export async function leaveCanvas(): Promise<void> {
+async function leaveCanvas(): Promise<void> {
   const names = [...(target?.drafts.keys() ?? [])]
   const question = `Your changes to ${names.join(', ')} aren’t saved and will be lost.`
   if (names.length === 0 || (await confirmDlg132('Close without saving?', question, 'Close'))) closeCanvas20()

@@ -66,7 +66,7 @@ const target =
   /\b(?:title|name|heading|label|text)\b[^.!?\n]{0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})/u
 
 /** Texts that the user wants to read in the project. */
-export function phrasesIn(request: string): string[] {
+function phrasesIn(request: string): string[] {
   const phrases = Array.from(request.matchAll(quoted), ([, straight, round]) => (straight ?? round)!)
   const wanted = target.exec(request)?.[1]
   return [...new Set(wanted ? [...phrases, wanted] : phrases)]

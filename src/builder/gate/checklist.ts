@@ -24,7 +24,7 @@ export interface Checklist {
 const patienceMs = 5 * 60_000
 
 /** What was asked for, by its place among the requirements. */
-export function requirementsOf({ requirements20 = [] }: BuildJob): Requirement[] {
+function requirementsOf({ requirements20 = [] }: BuildJob): Requirement[] {
   return requirements20.flatMap(({ claim, polarity }, place) => {
     const text = textOf(claim).trim()
     return text ? [{ id: `R${place + 1}`, text: polarity === 'NEGATIVE' ? `Not wanted: ${text}` : text }] : []

@@ -226,5 +226,3 @@ export function settledLines(output: string): string {
     })
     .join('\n')
 }
-
-export const shownPart = (part: string): string => cut(part, 80)

@@ -3,7 +3,7 @@ import type { ToolAnswer } from '#tools/kinds'
 import { alsoCalledSo, findPlace } from '#tools/live/places'
 import { noSuchPlace } from '#tools/live/weather'
 
-export const clockDown = 'The service that knows the time zones of places could not be reached.'
+const clockDown = 'The service that knows the time zones of places could not be reached.'
 
 /** The time at another place: its zone is looked up, the clock is this device's. */
 export async function timeAt(city: string, signal?: AbortSignal): Promise<ToolAnswer> {

@@ -31,10 +31,6 @@ export async function news(category: string, run: ToolRun): Promise<ToolAnswer> 
   return found ? { ...found, attempts } : toolWebSearch(`${topic === 'trending' ? 'latest' : topic} news`, run)
 }
 
-export async function toolWiki(query: string, signal?: AbortSignal): Promise<string> {
-  return (await wiki(query, signal)).text
-}
-
 /** The article itself, or what else there is of that name. */
 export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const results = await wikiSearch(query, signal)
@@ -47,8 +43,8 @@ export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAns
   return { text: entries.join('\n\n'), sources }
 }
 
-export const githubDown = 'Could not load GitHub data.'
-export const githubUsedUp = 'GitHub answers no more questions for now: its hourly allowance is used up.'
+const githubDown = 'Could not load GitHub data.'
+const githubUsedUp = 'GitHub answers no more questions for now: its hourly allowance is used up.'
 
 const name = '[a-z\\d][\\w-]*'
 const onGithub = new RegExp(`github\\.com/(${name})(?:/([\\w.-]*\\w))?`, 'i')

@@ -7,8 +7,8 @@ import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'
 import { askSource, firstAnswer, type Miss, outside } from '#tools/outside/sources'
 
-export const cryptoDown = 'Crypto providers are unreachable right now. Try again in a minute.'
-export const pricesUsedUp = 'The price service has used up its free allowance for now.'
+const cryptoDown = 'Crypto providers are unreachable right now. Try again in a minute.'
+const pricesUsedUp = 'The price service has used up its free allowance for now.'
 
 const coins: Readonly<Record<string, string>> = {
   ...{ btc: 'bitcoin', eth: 'ethereum', sol: 'solana', doge: 'dogecoin', xrp: 'ripple', bnb: 'binancecoin' },
@@ -69,7 +69,7 @@ export async function crypto(coin: string, signal?: AbortSignal): Promise<ToolAn
 }
 
 /** A time of a service, in seconds, by the clock of the user. */
-export function financeTime106(seconds: number, zone: string = userZone()): string {
+function financeTime106(seconds: number, zone: string = userZone()): string {
   return safely(() => {
     const at = seconds * 1000
     const day = new Intl.DateTimeFormat('en-US', { dateStyle: 'full', timeZone: zone }).format(at)
@@ -148,10 +148,6 @@ function reader(signal: AbortSignal | undefined, misses: Miss[]): ReadText {
   }
 }
 
-export function financeText(signal?: AbortSignal): ReadText {
-  return reader(signal, [])
-}
-
 const quotePage = (symbol: string) => `https://finance.yahoo.com/quote/${encodeURIComponent(symbol)}`
 
 function told(quote: Quote, misses: readonly Miss[], more = ''): ToolAnswer {
@@ -177,8 +173,8 @@ export async function share(asked: string, signal?: AbortSignal): Promise<ToolAn
     : { text: `${noShare} “${asked}”.`, status: 'empty' }
 }
 
-export const noShare = 'No share was found with the name'
-export const pricesDown = 'The price service could not be reached.'
+const noShare = 'No share was found with the name'
+const pricesDown = 'The price service could not be reached.'
 
 async function symbolOf(company: string, read: ReadText): Promise<string> {
   const said = await read(`/v1/finance/search?q=${encodeURIComponent(company)}&quotesCount=6&newsCount=0`)

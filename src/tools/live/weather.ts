@@ -20,8 +20,8 @@ import { firstAnswer, type Miss, outside, type Source } from '#tools/outside/sou
 
 export type WeatherKind = 'now' | 'forecast' | 'hourly' | 'alerts'
 
-export const weatherDown = 'Weather providers are unreachable right now. Try again in a minute.'
-export const weatherUsedUp = 'The weather service has used up its free allowance for now.'
+const weatherDown = 'Weather providers are unreachable right now. Try again in a minute.'
+const weatherUsedUp = 'The weather service has used up its free allowance for now.'
 export const noSuchPlace = 'No place was found with the name'
 
 /**
@@ -56,18 +56,6 @@ export async function weather(
 function failed(misses: readonly Miss[]): ToolAnswer {
   const isUsedUp = misses.some(({ why }) => why === 'used up')
   return { text: isUsedUp ? weatherUsedUp : weatherDown, status: 'unavailable' }
-}
-
-export async function toolWeather(city: string, signal?: AbortSignal): Promise<string> {
-  return (await weather(city, 'now', signal)).text
-}
-
-export async function toolWeatherKind123(
-  city: string,
-  kind: Exclude<WeatherKind, 'now'>,
-  signal?: AbortSignal,
-): Promise<string> {
-  return (await weather(city, kind, signal)).text
 }
 
 const now = 'temperature_2m,relative_humidity_2m,apparent_temperature,weather_code,wind_speed_10m'

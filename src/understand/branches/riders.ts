@@ -37,7 +37,7 @@ export async function passCode({ chat, understanding }: Asked): Promise<Outcome>
 }
 
 /** The user was told that a code is used once and never kept. */
-export function forgetCode(chat: Chat, code: string): void {
+function forgetCode(chat: Chat, code: string): void {
   // "482 913" is the same code.
   const written = new RegExp(Array.from(code, escapePattern).join('[\\s-]?'), 'g')
   const hide = (text: string) => text.replace(written, '[sign-in code]')
