@@ -125,7 +125,10 @@ export function openSchedule(store: Store): Schedule {
   const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
   const waiting = store.prepare<[Owner], Row>(`select * from tasks where phase = 'due' and ${isMine} order by rowid`)
   const one = store.prepare<[Owner & { id: string }], Row>(`select * from tasks where id = @id and ${isMine}`)
-  const sent = store.prepare<[string, string], Row>('select * from tasks where install = ? and localId = ?')
+  // A backup may bring the copies of one device to another that is paired with it.
+  const sent = store.prepare<[Owner & { localId: string }], Row>(
+    `select * from tasks where localId = @localId and ${isMine} order by phase = 'gone'`,
+  )
   const byId = store.prepare<[string], Row>('select * from tasks where id = ?')
   const ready = store.prepare<[number], Row>('select * from tasks where nextFire <= ? order by nextFire')
   const justFired = store.prepare<[number], Row>("select * from tasks where phase = 'due' and firedAt > ?")
@@ -278,7 +281,7 @@ export function openSchedule(store: Store): Schedule {
     },
 
     keep(owner, task) {
-      const known = task.localId && sent.get(owner.install, task.localId)
+      const known = task.localId && sent.get({ ...owner, localId: task.localId })
       if (known) return fullTask(known)
       forget.run(Date.now() - rememberedMs)
       const nextFire = firstFire(task.rule, task.tz, task.scheduledAt)

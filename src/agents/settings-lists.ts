@@ -29,10 +29,9 @@ export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
   const toCome = listOf(reminders).flatMap((given) => {
     const { localId, rule, nextTs, done, delivered } = recordOf(given) as Partial<Reminder>
     const isOver = done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
-    // The relay knows it as one of another device, if at all, and is told anew.
     return typeof localId !== 'string' || !localId || here.has(localId) || isOver
       ? []
-      : [{ ...(given as Reminder), workerId: null, workerOk: null }]
+      : [{ ...(given as Reminder), workerId: null, workerOk: null, isFromBackup: true }]
   })
   return entries.every(putBack) && toCome.every(putReminder)
 }

@@ -50,6 +50,8 @@ export interface Reminder {
   delivery?: DeliveryLog
   /** The latest episode of a podcast that was made by itself. */
   podcastLast147?: { outcome: string; title: string; at: number }
+  /** From a file: where the relay still has it, it may have been changed since. */
+  isFromBackup?: boolean
   /** Deleted here, and still to be deleted on the relay. */
   dropped?: true
   /** "system" for what the app does by itself. */

@@ -10,6 +10,7 @@ import type { FullTask } from '#rules/wire/relay-routes'
 import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {
+  dropReminder,
   forgetReminder,
   isPaused,
   putReminder,
@@ -36,7 +37,7 @@ export function schedulerMirrorAdd20(given: NewReminder): string {
   const tz = userZone()
   const now = Date.now()
   const latest = schedulerMirrorRead20().at(-1)?.createdAt ?? 0
-  const localId = `lr-${now.toString(36)}-${Math.random().toString(36).slice(2, 6)}`
+  const localId = newLocalId(now)
   putReminder({
     ...{ localId, workerId: null, workerOk: null, rule, tz, kind, text, chatId },
     // Two that are made within one tick of the clock keep their order.
@@ -51,6 +52,8 @@ export function schedulerMirrorAdd20(given: NewReminder): string {
   setClock()
   return localId
 }
+
+const newLocalId = (now: number) => `lr-${now.toString(36)}-${Math.random().toString(36).slice(2, 6)}`
 
 export interface Saved {
   localId: string
@@ -115,6 +118,7 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
     void schedulerDelete20(saved.task.id)
     return false
   }
+  if (saved.ok && entry.isFromBackup) return followBackup(entry, saved.task)
   const result = saved.ok ? await bringUpToDate(saved.task, localId) : saved
   if (saved.ok && result.ok) movePermission(localId, saved.task.id)
   schedulerMirrorUpdate20(
@@ -124,6 +128,21 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
       : { workerOk: false, ...(result.ok ? {} : refusal(result)), serverKind: kind ?? entry.serverKind },
   )
   return result.ok
+}
+
+/** The state of the relay is the newer one. What has been deleted there since is wanted again, so it is set anew. */
+async function followBackup(entry: Reminder, task: FullTask): Promise<boolean> {
+  const { isFromBackup: _, localId, ...kept } = entry
+  const isGone = Boolean(entry.text) && !task.text
+  if (!isGone) {
+    const { id: workerId, rule, tz, text, enabled, nextFire } = task
+    const nextTs = enabled ? nextFire : null
+    return putReminder({ ...kept, localId, workerId, workerOk: true, rule, tz, text, nextTs })
+  }
+  const id = newLocalId(Date.now())
+  if (!putReminder({ ...kept, localId: id })) return false
+  dropReminder(localId)
+  return sendToRelay(id)
 }
 
 const refusal = ({ error, isFinal = false }: Failed) => ({ lastError: error, isRefused: isFinal })

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { takeLists } from '#agents/settings-lists'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { setPerm105 } from '#rules/records/item-rules'
 import { partsIn } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { dropReminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
@@ -179,4 +180,23 @@ test.each([3, -2, 0])('with a clock that is %d hours ahead, ten minutes are ten 
   expect(schedulerMirrorRead20()).toMatchObject([{ delivered: true }])
   ahead = 0
   await schedulerPoll20(chat)
+})
+
+test('a reminder that comes back from a backup is the one that is there, and is set anew where it was deleted', async () => {
+  const { localId } = await keepReminder({ text: 'Plants', rule: daily, chatId: 'kitchen' })
+  await keepReminder({ text: 'Pill', rule: daily, chatId: 'kitchen' })
+  await schedulerPoll20(chat)
+  const [plants, pill] = schedulerMirrorRead20()
+  await moveTask(taskOfCopy(localId)!, { kind: 'weekly', time: '19:00', days: [1] })
+  await dropTask(taskOfCopy(pill!.localId)!)
+  // On a paired device it is the same.
+  for (const name of ['vexora_install_id', 'vexora_install_secret']) localStorage.removeItem(name)
+  dropReminder(localId)
+  expect(takeLists([], [plants, pill])).toBe(true)
+  await schedulerPoll20(chat)
+  expect(await onRelay()).toEqual(['Plants', 'Pill'])
+  expect(schedulerMirrorRead20().map(({ text, rule, workerOk }) => [text, rule!.time, workerOk])).toEqual([
+    ['Plants', '19:00', true],
+    ['Pill', '18:00', true],
+  ])
 })
