@@ -79,12 +79,12 @@ declare module '#core/records' {
 
 /** Shows the file as a card that can be saved, also after a reload. */
 async function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
-  const changedFile = await guard('Storing a changed file', () => keep(blob, name), undefined)
+  const changedFile = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
   return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile })
 }
 
-async function keep(blob: Blob, name: string): Promise<FileNote | undefined> {
+export async function keepMade(blob: Blob, name: string): Promise<FileNote | undefined> {
   const item = await fileToStoredItem(asFile(blob, name))
   const { attachmentId20: id, storageStatus20 = null, contentLength20 = 0 } = item
   if (!id) return undefined

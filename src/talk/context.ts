@@ -127,6 +127,9 @@ export interface DocumentPlan {
 /** One PDF of several pictures, an archive, or a file that takes less room. */
 export type FileWork = 'pictures' | 'archive' | 'smaller'
 
+/** Word, PowerPoint or Excel. */
+export type OfficeKind = 'word' | 'slides' | 'sheet'
+
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */
   handled: boolean
@@ -139,6 +142,8 @@ export interface Dispatch {
   findings?: Findings
   /** The part of the message that is still to be answered. */
   rest?: string
+  /** The answer becomes such a file. */
+  makes?: OfficeKind
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
 }

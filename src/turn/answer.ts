@@ -48,7 +48,12 @@ function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
 
 /** A file of what is there already needs no model. For a new one, the answer is the text. */
 async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
-  const { documentPlan, text } = turn
+  const { documentPlan, text, dispatch } = turn
+  if (dispatch.makes) {
+    const { officeNote } = await import('#turn/office-files')
+    turn.question = `${turn.question}\n\n${officeNote(dispatch.makes)}`
+    return 'next'
+  }
   if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'
   const { makeAskedFile, pdfNote, wantsAnswerAsPdf } = await import('#turn/made-files')
   if (isResolved(documentPlan)) await makeAskedFile(turn)

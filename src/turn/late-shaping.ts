@@ -31,6 +31,7 @@ const steps: [string, Step][] = [
     ({ chat, text, answer }) => answer.content.includes('```') && late.attachAskedFile52?.(chat, text, answer),
   ],
   ['Making a PDF of the answer', makePdfOfAnswer],
+  ['Making an office file of the answer', makeOfficeFile],
   ['Offering its code as an archive', offerArchive],
   ['Noting how the answer came', noteWalk],
   ['Trying once more without tools', rescue],
@@ -49,6 +50,10 @@ function checkDownloads({ answer }: AnsweringTurn): void {
 
 async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
   if (/pdf/i.test(turn.text) && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
+}
+
+async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
+  if (turn.dispatch.makes) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, turn.dispatch.makes)
 }
 
 function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {

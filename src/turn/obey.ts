@@ -35,7 +35,9 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
       Object.assign(turn, { dispatch, understanding: deeds.at(-1)!.understanding })
       await lookUp(turn)
     }
-    turn.question += '\n\n[Answer in words now.]'
+    if (dispatch?.makes) turn.dispatch = dispatch
+    const note = dispatch?.makes && (await import('#turn/office-files')).officeNote(dispatch.makes)
+    turn.question += `\n\n${note ?? '[Answer in words now.]'}`
     await askModel(turn)
     answer.content = ordersIn(answer.content).rest
   }

@@ -116,6 +116,11 @@ export const branches: Branch[] = [
     },
   },
   {
+    name: 'a new office file',
+    when: is('office_file'),
+    act: ({ understanding }) => ({ handled: false, makes: understanding.office ?? 'word' }),
+  },
+  {
     name: 'tools',
     when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit'),
     act: async (asked) => (await tools()).runTool(asked),

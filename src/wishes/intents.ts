@@ -53,6 +53,7 @@ export const intents = {
   url_read: 'wants to know what a page says',
   datetime: 'asks for the time or the date',
   carbon_image: 'wants code drawn as a picture',
+  office_file: 'wants a new Word document, presentation or Excel workbook',
   qr_code: 'wants a QR code',
   password_gen: 'wants a password made up',
   photo_edit: 'wants to edit a picture by hand',
@@ -211,6 +212,7 @@ export const fields = {
     about:
       'for carbon_image, qr_code, password_gen and photo_edit: the code to draw, the content of the QR code, the length of the password and what it is made of, the picture',
   },
+  office: { kind: orNull(choice('word', 'slides', 'sheet')), about: 'for office_file' },
   vault_query: {
     kind: vaultQuestion,
     about: 'what is asked of the saved logins. "asks_for_secret" says whether a password is wanted',
