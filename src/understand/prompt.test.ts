@@ -28,7 +28,7 @@ test('a model is told every name that the checks know, and the two cited rules s
   expect(UNDERSTAND_SYS20).toContain(describeFirstExample)
   expect(UNDERSTAND_SYS20).toMatch(/^\(31\) "modelAsk87"/m)
   expect(UNDERSTAND_SYS20).toMatch(/^\(32\) "apiAsk88"/m)
-  expect(INTENT20).toHaveLength(47)
+  expect(INTENT20).toHaveLength(48)
 })
 
 test('a message is shown with its place in the chat', () => {
