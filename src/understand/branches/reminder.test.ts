@@ -291,6 +291,10 @@ test('several times of one thing are one reminder to the user: set, listed, move
     'Gut — ich erinnere dich jeden Tag um 8:00, 14:00 und 20:00: Tropfen.',
   )
   expect(schedulerMirrorRead20()).toHaveLength(5)
+  expect(await say('Remind me tomorrow at 9 and at 18:00 to feed the cat')).toContain(
+    'tomorrow at 9:00 and 18:00: Feed the cat',
+  )
+  expect(await say('Delete the cat reminder')).toBe('Dropped "Feed the cat".')
   expect(await say('What reminders do I have?')).toContain(
     '- Take the antibiotic (reminder, every day at 8:00 and 20:00)\n- Tropfen (reminder, every day at 8:00, 14:00 and 20:00)',
   )

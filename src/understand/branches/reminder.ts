@@ -123,7 +123,7 @@ const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'betwe
 function timesOf(message: string, args: Record<string, unknown>): RuleArguments | null {
   const [now, zone] = [Date.now(), userZone()]
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
-  const isExact = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(given.at))
+  const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
   const spoken =
     (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at)))
   const found = spoken && ruleArgumentsOf(spoken, now, zone)
