@@ -3,7 +3,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { buildsProject } from './support/builder-model'
+import { buildsProject, callOf, wordsOf } from './support/builder-model'
 import { signal } from './support/model-server'
 import { answer, ask } from './support/talk'
 
@@ -11,6 +11,15 @@ const files = {
   'index.html': '<!doctype html><html><body><ul id="list"></ul><script src="app.js"></script></body></html>',
   'app.js': "document.getElementById('list').innerHTML = '<li>Buy milk</li>'",
 }
+
+/** The half of the answer that is there has been written by then. */
+const whenAsked = (tell: () => void, rest: Promise<unknown>): PromiseLike<unknown> => ({
+  // biome-ignore lint/suspicious/noThenProperty: It is awaited.
+  then(...next) {
+    tell()
+    return rest.then(...next)
+  },
+})
 
 async function archive(page: Page): Promise<Record<string, string>> {
   const saving = page.waitForEvent('download')
@@ -20,16 +29,22 @@ async function archive(page: Page): Promise<Record<string, string>> {
 }
 
 test('a to-do list is planned, built in view, and handed over as an archive that stays', async ({ page, models }) => {
-  const goOn = signal()
-  buildsProject(models, { files, faults: { write: [(text) => ({ text, rest: goOn.given })] } })
+  const [begun, goOn] = [signal(), signal()]
+  buildsProject(models, { files, faults: { write: [(text) => ({ text, rest: whenAsked(begun.give, goOn.given) })] } })
   await page.goto('/')
   await ask(page, 'Build me a to-do list')
   await answer(page, 'Shall I build it?')
   await ask(page, 'yes')
-  await page.locator('#buildPanel', { hasText: '0/2 files · Writing' }).waitFor()
+  const writing = page.locator('#buildPanel', { hasText: '0/2 files · Writing' })
+  await writing.waitFor()
+  await begun.given
+  await page.reload()
+  await writing.waitFor()
   goOn.give()
   await answer(page, 'Your to-do list is ready.')
   expect(await archive(page)).toEqual(files)
+  // What a model was writing when the page went away is taken up, and not written again.
+  expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'write')).toHaveLength(2)
   await page.reload()
   expect(await archive(page)).toEqual(files)
 })

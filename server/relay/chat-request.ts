@@ -26,6 +26,8 @@ export interface ChatRequest {
   toolChoice: unknown
   /** What a model is told where its server takes no tools. Null: then it had better refuse. */
   toolsInWords: string | null
+  /** A secret name, by which the answer can be had after its reader was away. Empty for one that ends with its reader. */
+  lasting: string
   /** Nobody waits for it, so it isn't counted among those that people ask. */
   standsBack?: true
 }
@@ -50,6 +52,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     tools,
     toolChoice: body.tool_choice,
     toolsInWords: typeof body.toolsInWords === 'string' ? body.toolsInWords : null,
+    lasting: text(body.lasting),
   }
 }
 

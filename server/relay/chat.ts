@@ -3,6 +3,7 @@ import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { type LegFailure, refused } from './failures'
+import { lastingAnswers } from './lasting-answers'
 import type { Piece } from './model-server'
 import { howToConnect } from './no-model'
 import type { Capability } from './routes'
@@ -13,6 +14,7 @@ const noModel = 'no_model'
 const nobody = { leg: '', model: '', toolsInWords: false }
 
 export const chat: Capability = (relay, { models, settings }) => {
+  const answers = lastingAnswers()
   /** Nobody has connected a model. There is only the key of a provider, which the page asks in the provider's own form. */
   const isForProvider = (failures: readonly LegFailure[]) =>
     Object.keys(settings.providers).length > 0 &&
@@ -26,7 +28,10 @@ export const chat: Capability = (relay, { models, settings }) => {
 
     if (request.stream) {
       const stop = new AbortController()
-      const outcome = await models.streamed(request, AbortSignal.any([signal, stop.signal]))
+      const until = AbortSignal.any([signal, stop.signal])
+      const outcome = await (request.lasting
+        ? answers.take(request.lasting, (own) => models.streamed(request, own), until)
+        : models.streamed(request, until))
       if ('reply' in outcome) return streamed(outcome, request, stop)
       if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
@@ -46,6 +51,11 @@ export const chat: Capability = (relay, { models, settings }) => {
       finish_reason: noModel,
     }
     return context.json(whole({ ...nobody, reply }, request))
+  })
+
+  relay.delete('/chat/answers/:name', (context) => {
+    answers.forget(context.req.param('name'))
+    return context.json({ ok: true })
   })
 }
 

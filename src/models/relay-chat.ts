@@ -55,7 +55,7 @@ export async function askRelay(
 
 /** Only what is set is sent: the relay takes an empty value for a wish. */
 function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): object {
-  const { model, maxTokens = 0, sessionId, effort, temperature, affinity, fileTurn, pin, purpose } = options
+  const { model, maxTokens = 0, sessionId, effort, temperature, affinity, fileTurn, pin, purpose, lasting } = options
   return {
     purpose: purposeFor(purpose),
     model: model || undefined,
@@ -66,6 +66,7 @@ function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): obj
     affinity: affinity || undefined,
     fileTurn: fileTurn === true || undefined,
     pin: pin === true || undefined,
+    lasting,
   }
 }
 

@@ -17,6 +17,9 @@ import type {
   RelayOptions,
 } from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
+import { installCreds } from '#relay/install'
+import { relayFetch76, relayHeaders65 } from '#relay/request'
+import { sha256hex20 } from '#rules/hash'
 import { messageOf } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
@@ -52,7 +55,7 @@ export async function auxCall79(
 
 /**
  * The same for a text that becomes a file: it comes as it was written, and a model that can be seen to work may take its
- * time, however slow it is.
+ * time, however slow it is. After a reload, the same call takes up the same answer.
  */
 export async function writeCall(
   prompt: string,
@@ -62,11 +65,17 @@ export async function writeCall(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
-  const patience = hasOneModel() ? PATIENCE.page.answer : silenceMs
-  for (const ask of waysTo(services, smallCall(prompt, system), undefined, true)) {
+  const isAlone = hasOneModel()
+  const patience = isAlone ? PATIENCE.page.answer : silenceMs
+  const nameIt = () => (isAlone ? sha256hex20(`${installCreds().secret}\n${prompt}`) : undefined)
+  const lasting = guard('Naming an answer', nameIt, undefined)
+  for (const ask of waysTo(services, smallCall(prompt, system), undefined, true, lasting)) {
     if (stop?.aborted) break
     try {
-      const answer = await askWhileAtWork(patience, stop, ask)
+      const forget = async () => lasting && forgetAnswer(lasting)
+      const answer = await askWhileAtWork(patience, stop, ask, forget)
+      // Whoever can't use it asks again, and wants another one.
+      await forget()
       if (answer.trim().length >= leastLength) return answer
     } catch (error) {
       auxLastError79 = reasonOf(error)
@@ -75,12 +84,22 @@ export async function writeCall(
   return ''
 }
 
+async function forgetAnswer(name: string): Promise<void> {
+  await relayFetch76(`/chat/answers/${name}`, { method: 'DELETE', headers: relayHeaders65() }).catch(() => undefined)
+}
+
 /** Nobody could stand in for the relay's own model, which often serves one request at a time. */
 export function hasOneModel(): boolean {
   return !backups.some(isSetUp)
 }
 
-async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, ask: Way): Promise<string> {
+/** `giveUp` is called when nobody waits for the answer any more. */
+async function askWhileAtWork(
+  silenceMs: number,
+  stop: AbortSignal | undefined,
+  ask: Way,
+  giveUp: () => unknown,
+): Promise<string> {
   const limit = deadline(PATIENCE.page.file, stop)
   const silence = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -89,6 +108,7 @@ async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, 
     timer = setTimeout(() => silence.abort(providerFailure(TIMED_OUT)), silenceMs)
   }
   const signal = AbortSignal.any([limit.signal, silence.signal])
+  signal.addEventListener('abort', giveUp)
   onSign()
   try {
     const signalFor = (ownMs?: number) => AbortSignal.any([signal, genSignal(ownMs) ?? signal])
@@ -97,6 +117,7 @@ async function askWhileAtWork(silenceMs: number, stop: AbortSignal | undefined, 
   } catch (error) {
     throw limit.timedOut() ? providerFailure(TIMED_OUT) : error
   } finally {
+    signal.removeEventListener('abort', giveUp)
     clearTimeout(timer)
     limit.met()
   }
@@ -183,7 +204,7 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 /** Only a model that nobody could stand in for gives signs that it is at work. */
 type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
-function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean): Way[] {
+function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean, lasting?: string): Way[] {
   const options = { internal: true, purpose }
   const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),
@@ -196,7 +217,7 @@ function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: 
   // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
   const asked = isLong ? { ...call, onText() {} } : call
   if (there.length === 0) {
-    const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { purpose, fileTurn: true }, own)
+    const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { purpose, fileTurn: true, lasting }, own)
     // Whoever listens for signs knows when to give up.
     return [(own, onSign) => ask(onSign ? { ...own, genSignal: () => own.genSignal?.() } : own, onSign)]
   }

@@ -101,6 +101,8 @@ export interface RelayOptions {
   /** Only this model may answer. */
   pin?: boolean
   purpose?: string
+  /** A secret name: who asks by it again gets the answer that is being written, and not another one. */
+  lasting?: string
 }
 
 /** A provider that the relay only passes requests on to, with its key. */

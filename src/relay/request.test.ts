@@ -56,6 +56,17 @@ test.each([
   expect(state.live.includes(node)).toBe(stays)
 })
 
+test('a page that is left asks nothing more, until it is back', async () => {
+  answers[relay] = 200
+  dispatchEvent(new Event('pagehide'))
+  const answer = relayFetch76('/chat')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked).toEqual([])
+  dispatchEvent(new Event('pageshow'))
+  await answer
+  expect(asked).not.toEqual([])
+})
+
 test('a silent node costs six seconds once', async () => {
   answers[node] = 'silent'
   answers[`${node}/health`] = 'down'

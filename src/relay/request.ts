@@ -52,7 +52,15 @@ async function toRelay(path: string, options: RelayOptions, accepts: Walk['accep
   throw Object.assign(asError(failure), { nodeRouting76: true })
 }
 
+/** Settles when the page is there again, should it have been left. */
+let shown: Promise<void> | undefined
+addEventListener('pagehide', () => {
+  shown = new Promise((back) => addEventListener('pageshow', () => back(), { once: true }))
+})
+
 async function walk(path: string, options: RelayOptions, { bases, accepts }: Walk) {
+  // What a page that is left was waiting for breaks off, and whoever takes that for a failure would ask for it again.
+  await shown
   let failure: unknown = null
   let answered = false
   for (const base of bases) {

@@ -80,7 +80,7 @@ export interface Script {
   /** Milliseconds before each piece of a streamed answer, or before a whole one. */
   pace?: number
   /** The second half of a streamed answer comes when this has happened: see `signal` and `never`. */
-  rest?: Promise<unknown>
+  rest?: PromiseLike<unknown>
   /** Hangs up after so many pieces of a streamed answer. */
   breaksAfter?: number
   /** Ends a streamed answer without its last line. */
