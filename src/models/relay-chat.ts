@@ -9,6 +9,7 @@ import { filled, finishReply, firstChoice, readReply, seenMessagesOf, toolCallsI
 import { MOST_THOUGHTS, readStream } from '#models/stream'
 import { noteContext, noteToolsInWords } from '#models/talk-room'
 import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure, RelayOptions } from '#models/types'
+import { whileShown } from '#relay/request'
 import { cut } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 
@@ -46,6 +47,7 @@ export async function askRelay(
     const toolCalls = offered.tools || call.generation?.armed48 ? reply.toolCalls : []
     return { ...reply, text: finishReply(text, services, toolCalls), toolCalls }
   } catch (failure) {
+    await whileShown()
     // Nobody reads it any more, and the model may still be writing.
     if (!response.bodyUsed) response.body?.cancel().catch(() => undefined)
     services.noteWalkLegsDown76((failure as ProviderFailure).legs72)

@@ -52,15 +52,21 @@ async function toRelay(path: string, options: RelayOptions, accepts: Walk['accep
   throw Object.assign(asError(failure), { nodeRouting76: true })
 }
 
-/** Settles when the page is there again, should it have been left. */
-let shown: Promise<void> | undefined
+let back: Promise<void> | undefined
 addEventListener('pagehide', () => {
-  shown = new Promise((back) => addEventListener('pageshow', () => back(), { once: true }))
+  back = new Promise((isBack) => addEventListener('pageshow', () => isBack(), { once: true }))
 })
 
+/**
+ * Settles at once, or when the page is there again, should it have been left. What it was waiting for then breaks off, and
+ * whoever took that for a failure would tell of it, or ask for it again, in the page's last moment.
+ */
+export function whileShown(): Promise<void> {
+  return back ?? Promise.resolve()
+}
+
 async function walk(path: string, options: RelayOptions, { bases, accepts }: Walk) {
-  // What a page that is left was waiting for breaks off, and whoever takes that for a failure would ask for it again.
-  await shown
+  await whileShown()
   let failure: unknown = null
   let answered = false
   for (const base of bases) {
@@ -72,6 +78,7 @@ async function walk(path: string, options: RelayOptions, { bases, accepts }: Wal
       void response.body?.cancel().catch(() => undefined)
       if (response.status >= 500) noteNodeDown76(base)
     } catch (error) {
+      await whileShown()
       if (isCallersAbort(error, options.signal)) throw error
       failure = error
       if (!isRelay) noteNodeDown76(base)
