@@ -1,8 +1,8 @@
 import type { BuildJob } from '#builder/job-record'
 import { readDevice, writeDevice } from '#core/device-store'
 import { late } from '#core/late'
+import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
-import { isRecord, listOf } from '#rules/record'
 import { cut } from '#rules/text'
 
 export const BUILD_FAILURES_KEY75 = 'vexora_build_failures75_v1'
@@ -21,8 +21,12 @@ interface BuildFailure {
 
 const mostFailures = 10
 
+const readList = rowsLike((): BuildFailure => {
+  return { jobId: '', chatId: '', projectName: '', status: 'partial', reason: '', at: 0, notified: false }
+})
+
 export function readBuildFailures75(): BuildFailure[] {
-  return readDevice(BUILD_FAILURES_KEY75, (stored) => listOf(stored).filter(isRecord)) as unknown as BuildFailure[]
+  return readDevice(BUILD_FAILURES_KEY75, (stored) => readList(stored) ?? [])
 }
 
 const without = (jobId: string) => readBuildFailures75().filter((one) => one.jobId !== jobId)

@@ -3,6 +3,7 @@ import { markChatNew76 } from '#chats/unseen'
 import { readDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { isMainTab } from '#core/main-tab'
+import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -10,7 +11,6 @@ import { wholeChat } from '#core/whole-chats'
 import { answerWithVision, type VisionImage, type VisionResult } from '#files/vision'
 import { shouldQueue } from '#relay/connection'
 import { isFailed } from '#render/failure-answers'
-import { isRecord } from '#rules/record'
 import { DAY_MS } from '#rules/time/calendar'
 
 /** A question about pictures that nobody could look at. It is asked again, and its answer lands in its chat. */
@@ -34,10 +34,13 @@ const mostImages = 4
 /** In characters, of one question and of all: the store also holds what the app can't do without. */
 const longest = { question: 450_000, all: 900_000 }
 
+const readList = rowsLike(
+  (): KeptQuestion => ({ id: '', chatId: '', images: [], question: '', createdAt: 0, attempts: 0, nextTryAt: 0 }),
+  ['images'],
+)
+
 export function readVisionQueue61(): KeptQuestion[] {
-  return readDevice(VISION_QUEUE_KEY61, (value) =>
-    Array.isArray(value) ? value.filter(isRecord) : [],
-  ) as unknown as KeptQuestion[]
+  return readDevice(VISION_QUEUE_KEY61, (value) => readList(value) ?? [])
 }
 
 export function writeVisionQueue61(list: readonly KeptQuestion[]): boolean {

@@ -1,7 +1,7 @@
 import { deviceList } from '#core/device-list'
 import { readDevice, removeDevice } from '#core/device-store'
 import { newId } from '#core/ids'
-import { isRecord } from '#core/readers'
+import { shape } from '#core/readers'
 import { state } from '#core/state'
 
 /** A message written without a connection. Its bubble carries the entry's id; texts may be equal. */
@@ -65,7 +65,8 @@ function takeOverFormer(): void {
 }
 
 function readEntry(value: unknown): QueueEntry | null {
-  return isRecord(value) && typeof value.id === 'string' && typeof value.text === 'string'
-    ? (value as unknown as QueueEntry)
-    : null
+  const entry = readFields(value)
+  return entry?.id && entry.text ? entry : null
 }
+
+const readFields = shape((): QueueEntry => ({ id: '', text: '', chatId: null, ts: 0 }))

@@ -1,6 +1,6 @@
 import { whenBack } from '#core/back'
 import { readDevice, readDeviceText, removeDevice, writeDevice } from '#core/device-store'
-import { count, flag, isRecord, type Reader, text } from '#core/readers'
+import { count, flag, isRecord, type Reader, shape, text } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
@@ -260,6 +260,8 @@ function readAccount(account: Record<string, unknown>): Account {
 }
 
 const readPending: Reader<Pending> = (value) => {
-  if (!isRecord(value) || !providers.includes(String(value.provider)) || !text(value.state)) return undefined
-  return value as unknown as Pending
+  const pending = readFields(value)
+  return pending && providers.includes(pending.provider) && pending.state ? pending : undefined
 }
+
+const readFields = shape((): Pending => ({ provider: '', state: '', service: '', scopeLevel: 'read', createdAt: 0 }))

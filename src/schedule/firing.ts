@@ -1,8 +1,8 @@
 import { deviceList } from '#core/device-list'
+import { shape } from '#core/readers'
 import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isRecord } from '#rules/record'
 import { cut, safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
 import { lastFire } from '#rules/time/schedule'
@@ -58,10 +58,11 @@ const others = deviceList('vexora-told:', readSeen, (one, other) => one.at - oth
 const mostOthers = 100
 
 function readSeen(value: unknown): (Seen & { id: string; at: number }) | null {
-  return isRecord(value) && typeof value.id === 'string'
-    ? (value as unknown as Seen & { id: string; at: number })
-    : null
+  const seen = readFields(value)
+  return seen?.id ? seen : null
 }
+
+const readFields = shape((): Seen & { id: string; at: number } => ({ id: '', at: 0 }))
 
 function seenOf({ id, entry }: Firing): Seen {
   return (entry ? schedulerMirrorRead20().find(({ localId }) => localId === entry.localId) : others.get(id)) ?? {}

@@ -1,6 +1,6 @@
 import { type DeviceList, deviceList } from '#core/device-list'
 import { countDevice } from '#core/device-store'
-import { isRecord } from '#rules/record'
+import { shape } from '#core/readers'
 
 /** Work that was given away, until what came of it stands in its chat. */
 export interface PendingJob {
@@ -55,6 +55,8 @@ export function turnsOf(chatId: string, messageId: string): PendingJob[] {
 }
 
 function readJob(value: unknown): PendingJob | null {
-  const isJob = isRecord(value) && typeof value.id === 'string' && typeof value.chatId === 'string'
-  return isJob ? (value as unknown as PendingJob) : null
+  const job = readFields(value)
+  return job?.id && job.chatId ? job : null
 }
+
+const readFields = shape((): PendingJob => ({ id: '', chatId: '', status: '' }))

@@ -1,5 +1,5 @@
 import { deviceList } from '#core/device-list'
-import { isRecord } from '#rules/record'
+import { shape } from '#core/readers'
 
 /** Something that could not be spoken, and is tried again with the same text and voice. */
 export interface SpeechRetry {
@@ -22,10 +22,17 @@ export interface SpeechRetry {
 const MINUTE_MS = 60_000
 export const RETRY_DELAYS117: readonly number[] = [5, 10, 30, 60].map((minutes) => minutes * MINUTE_MS)
 
+const readFields = shape(
+  (): SpeechRetry => ({
+    ...{ id: '', kind: 'tts', text: '', voice: '', language: '' },
+    ...{ chatId: '', episodeId: '', traceId: '', attempt: 0, nextAt: 0 },
+  }),
+)
 const jobs = deviceList('vexora-speech-retry:', read, (one, other) => one.nextAt - other.nextAt)
 
 function read(value: unknown): SpeechRetry | null {
-  return isRecord(value) && typeof value.id === 'string' ? (value as unknown as SpeechRetry) : null
+  const job = readFields(value)
+  return job?.id ? job : null
 }
 
 type Scheduled = { ok: true; job: SpeechRetry; delayMin: number } | { ok: false; done: true; error: string }

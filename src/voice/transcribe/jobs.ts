@@ -1,5 +1,5 @@
 import { type DeviceList, deviceList } from '#core/device-list'
-import { isRecord } from '#core/readers'
+import { shape } from '#core/readers'
 import { session } from '#core/state'
 import { type Boundary, joinTranscripts117 } from '#voice/transcribe/chunks'
 
@@ -29,9 +29,17 @@ export interface TranscriptJob extends JobParams {
 const JOB_LOCK_STALE_MS117 = 300_000
 const mostKept = 20
 
+const readJob = shape(
+  (): TranscriptJob => ({
+    ...{ id: '', durationSec: 0, chunkSeconds: 0, language: '', route: '' },
+    ...{ chunks: [], text: '', isComplete: false, boundaries: [], updatedAt: 0, lock: null },
+  }),
+  ['chunks', 'boundaries'],
+)
+
 const stored: DeviceList<TranscriptJob> = deviceList(
   'vexora-transcript:',
-  (value) => (isRecord(value) && Array.isArray(value.chunks) ? (value as unknown as TranscriptJob) : null),
+  (value) => readJob(value) ?? null,
   (one, other) => other.updatedAt - one.updatedAt,
 )
 /** Those of temporary chats, and those for which the device has no room. */
