@@ -84,6 +84,7 @@ export const databases = {
   'vexora-files-v1': 'reset',
   'ds-uploads': 'reset',
   'vexora-state': 'reset',
+  'vexora-gen-uploads': 'reset',
   'vexora-r6': 'reset',
   'vexora-main': 'keep',
   // Of earlier versions.

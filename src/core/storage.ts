@@ -356,7 +356,6 @@ export function load(): void {
   holdDeviceValues()
   if (savingHeld()) return
   if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null
-  late.genHistoryBoot138?.()
 }
 
 async function readRest(): Promise<void> {

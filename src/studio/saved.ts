@@ -1,13 +1,16 @@
 import { emptyList, type Fields, record } from '#core/fields'
 import type { ListOf } from '#core/records'
-import { type GenerationChoice, type GenerationRun, readRuns } from '#studio/runs'
+import { readRuns } from '#studio/read-runs'
+import type { GenerationChoice, MediaEntry, RunRecord, SettingValues, Surface } from '#studio/types'
 
 interface Saved {
+  /** What was typed and not yet ordered. */
   genPrompt139: { imagePrompt: string; videoPrompt: string }
   genActive139: GenerationChoice
-  genSettings134: { byModel: Record<string, unknown> }
-  genMedia135: Record<'image' | 'video', object[]>
-  genRuns136: ListOf<GenerationRun>
+  genSettings134: { byModel: Record<string, SettingValues> }
+  genMedia135: Record<Surface, MediaEntry[]>
+  /** All that was ordered, with its results. */
+  genRuns136: ListOf<RunRecord>
 }
 
 declare module '#core/state' {
@@ -15,9 +18,9 @@ declare module '#core/state' {
 }
 
 export const fields: Fields<Saved> = {
-  genPrompt139: record({ imagePrompt: '', videoPrompt: '' }),
-  genActive139: record({ imageModel: 'flux', videoModel: '', surface: 'image', batch: 1 }),
+  genPrompt139: { ...record({ imagePrompt: '', videoPrompt: '' }), reset: true },
+  genActive139: record<GenerationChoice>({ imageModel: 'flux', videoModel: '', surface: 'image', batch: 1 }),
   genSettings134: record({ byModel: {} }),
-  genMedia135: record({ image: [], video: [] }, 'image', 'video'),
-  genRuns136: { first: emptyList, read: (value) => readRuns(value, Date.now()) },
+  genMedia135: { ...record<Record<Surface, MediaEntry[]>>({ image: [], video: [] }, 'image', 'video'), reset: true },
+  genRuns136: { first: emptyList, read: (value) => readRuns(value, Date.now()), reset: true },
 }

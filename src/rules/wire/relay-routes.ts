@@ -573,3 +573,9 @@ export interface PageToHost {
   /** Of the build that it comes from. */
   jobId: string
 }
+
+/** GET `/api/generate`: the models of pictures and videos that something is there for, by their ids. */
+export interface PictureMakers {
+  ok: true
+  models: Record<string, { by: string }>
+}

@@ -1,50 +1,14 @@
 import { count, isRecord, textUpTo } from '#core/readers'
 import type { ListOf } from '#core/records'
+import type { RowStatus, RunRecord, RunRow, SettingValues } from '#studio/types'
 
-export interface GenerationChoice {
-  imageModel: string
-  videoModel: string
-  surface: string
-  batch: number
-}
-
-export interface GenerationRow {
-  id: string
-  offset: number
-  url: string
-  status: 'running' | 'completed' | 'failed' | 'nsfw' | 'canceled'
-  error: string
-  favorite: boolean
-}
-
-export interface GenerationRun {
-  id: string
-  model: string
-  surface: '' | 'image' | 'video'
-  prompt: string
-  settings: Record<string, unknown>
-  media: { role: string; recordId: string }[]
-  createdAt: number
-  deadline: number
-  status: 'running' | 'completed' | 'failed'
-  cancelUrl: string
-  rows: GenerationRow[]
-  kind: 'image' | 'video'
-  ratio: string
-  meta: string
-  art: string
-  modelLabel: string
-  requestId: string
-  count: number
-}
-
-export function readRuns(value: unknown, now: number): ListOf<GenerationRun> {
+export function readRuns(value: unknown, now: number): ListOf<RunRecord> {
   const stored = isRecord(value) && Array.isArray(value.list) ? value.list : []
   return { list: stored.map((run) => readRun(run, now)).filter((run) => run !== null) }
 }
 
 /** A run whose picture was never fetched cannot count as done, so its state follows from its rows. */
-function readRun(run: unknown, now: number): GenerationRun | null {
+function readRun(run: unknown, now: number): RunRecord | null {
   if (!isRecord(run) || !textUpTo(run.id, 121) || textUpTo(run.id, 121).length > 120) return null
   const rows = Array.isArray(run.rows) ? run.rows : []
   if (rows.length < 1 || rows.length > 4 || !rows.every((row) => isRecord(row) && textUpTo(row.id, 1))) return null
@@ -58,10 +22,10 @@ function readRun(run: unknown, now: number): GenerationRun | null {
     model: textUpTo(run.model, 120),
     surface,
     prompt: textUpTo(run.prompt, 4000),
-    settings: isRecord(run.settings) ? run.settings : {},
+    settings: isRecord(run.settings) ? (run.settings as SettingValues) : {},
     media: (Array.isArray(run.media) ? run.media : [])
       .filter((entry) => isRecord(entry) && typeof entry.recordId === 'string')
-      .slice(0, 40)
+      .slice(0, 52)
       .map((entry) => ({ role: textUpTo(entry.role, 40), recordId: textUpTo(entry.recordId, 200) })),
     createdAt,
     deadline: deadline > createdAt ? deadline : createdAt + 600_000,
@@ -78,8 +42,8 @@ function readRun(run: unknown, now: number): GenerationRun | null {
   }
 }
 
-function readRow(row: Record<string, unknown>): GenerationRow {
-  // Signed addresses are long, and a textUpTo one is dead.
+function readRow(row: Record<string, unknown>): RunRow {
+  // Signed addresses are long, and a cut one is dead.
   const url = textUpTo(row.url, 8001).length > 8000 ? '' : textUpTo(row.url, 8000)
   return {
     id: textUpTo(row.id, 140),
@@ -91,13 +55,13 @@ function readRow(row: Record<string, unknown>): GenerationRow {
   }
 }
 
-function rowStatus(status: unknown, url: string): GenerationRow['status'] {
+function rowStatus(status: unknown, url: string): RowStatus {
   if (status === 'completed') return url ? 'completed' : 'failed'
   return status === 'failed' || status === 'nsfw' || status === 'canceled' ? status : 'running'
 }
 
-function statusOf(rows: GenerationRow[]): GenerationRun['status'] {
-  const has = (status: GenerationRow['status']) => rows.some((row) => row.status === status)
+function statusOf(rows: RunRow[]): RunRecord['status'] {
+  const has = (status: RowStatus) => rows.some((row) => row.status === status)
   if (has('running')) return 'running'
   return has('completed') ? 'completed' : 'failed'
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readRuns } from '#studio/runs'
+import { readRuns } from '#studio/read-runs'
 
 const row = (fields: object) => ({ id: 'r', ...fields })
 const run = (rows: unknown, fields: object = {}) => readRuns({ list: [{ id: 'g', rows, ...fields }] }, 1000).list[0]

@@ -1,0 +1,106 @@
+import { state } from '#core/state'
+import { isRecord } from '#rules/record'
+import { cut, textOf } from '#rules/text'
+import { findModel, genDefaultModel133 } from '#studio/catalogue'
+import { isMediaRole } from '#studio/media-roles'
+import { genBatchFor134, parseSettings134 } from '#studio/settings'
+import type { GenerationChoice, MediaEntry, SettingValues, Surface } from '#studio/types'
+
+// What the studio remembers. Whoever changes it here calls `save()` after it.
+
+const surfaceOf = (surface: unknown): Surface => (surface === 'video' ? 'video' : 'image')
+
+export function genActiveCfg139(): GenerationChoice {
+  return state.genActive139
+}
+
+export function genSurface133(): Surface {
+  return surfaceOf(state.genActive139.surface)
+}
+
+export function genActiveSetSurface139(surface: unknown): Surface {
+  state.genActive139.surface = surfaceOf(surface)
+  return state.genActive139.surface
+}
+
+/** The picked model, or the first of its surface where the catalogue no longer has that one. */
+export function genPickedModel133(surface: Surface = genSurface133()): string {
+  const { imageModel, videoModel } = state.genActive139
+  const picked = findModel(surface === 'video' ? videoModel : imageModel)
+  return picked?.surface === surface ? picked.id : genDefaultModel133(surface)
+}
+
+export function genActiveSetModel139(surface: unknown, id: unknown): string {
+  const stored = textOf(id).slice(0, 120)
+  state.genActive139[surface === 'video' ? 'videoModel' : 'imageModel'] = stored
+  return stored
+}
+
+export function genActiveSetBatch139(count: unknown): number {
+  const batch = Number.isFinite(count) ? Math.floor(count as number) : 1
+  state.genActive139.batch = Math.min(4, Math.max(1, batch))
+  return state.genActive139.batch
+}
+
+/** How many results the next press brings. */
+export function genBatch133(): number {
+  const id = genPickedModel133()
+  return genBatchFor134(findModel(id), genSettingsFor134(id))
+}
+
+const draftOf = (surface: unknown) => (surface === 'video' ? 'videoPrompt' : 'imagePrompt')
+
+export function genPromptGet139(surface: unknown): string {
+  return state.genPrompt139[draftOf(surface)]
+}
+
+export function genPromptSet139(surface: unknown, text: unknown): string {
+  const draft = typeof text === 'string' ? cut(text, 4000) : ''
+  state.genPrompt139[draftOf(surface)] = draft
+  return draft
+}
+
+/** All settings of a model as they hold now; none where the catalogue has no such model. */
+export function genSettingsFor134(id: string): SettingValues {
+  const model = findModel(id)
+  return model ? parsed(model, state.genSettings134.byModel[id]) : {}
+}
+
+export const genResolvedSettings134: typeof genSettingsFor134 = genSettingsFor134
+
+/** Replaces what was set for a model. Values that it doesn't allow leave it with its defaults. */
+export function genSettingsSet139(id: string, values: unknown): SettingValues {
+  const model = findModel(id)
+  if (!id) return {}
+  const stored = model ? parsed(model, values) : {}
+  state.genSettings134.byModel[id] = stored
+  return stored
+}
+
+function parsed(model: Parameters<typeof parseSettings134>[0], values: unknown): SettingValues {
+  try {
+    return parseSettings134(model, values)
+  } catch {
+    return {}
+  }
+}
+
+export function genMediaValid139(entry: unknown): entry is MediaEntry {
+  return isRecord(entry) && isMediaRole(entry.role) && typeof entry.recordId === 'string' && entry.recordId !== ''
+}
+
+export function genMediaEntries135(surface: unknown): MediaEntry[] {
+  return state.genMedia135[surfaceOf(surface)]
+}
+
+export function genMediaSet139(surface: unknown, entries: unknown): MediaEntry[] {
+  const valid = Array.isArray(entries) ? entries.filter(genMediaValid139) : []
+  state.genMedia135[surfaceOf(surface)] = valid
+  return valid
+}
+
+export function genMediaAdd139(surface: unknown, entry: unknown): boolean {
+  if (!genMediaValid139(entry)) return false
+  genMediaEntries135(surface).push(entry)
+  return true
+}
