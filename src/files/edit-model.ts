@@ -56,10 +56,10 @@ interface Conversation<Result> {
  * rest can't suffer, and a slow model is done soon. An answer that can't be used is asked for once more. Throws what the
  * call throws.
  */
-async function converse<Result>(
+export async function converse<Result>(
   order: EditOrder,
   { rules, shown, read }: Conversation<Result>,
-  services: Adapters,
+  services: Adapters = adapters,
 ): Promise<Edited<Result>> {
   const { request, name } = order
   const talk: ModelMessage[] = [

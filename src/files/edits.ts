@@ -10,6 +10,7 @@ import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Report, reportOf, reportOfCells } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
+import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
@@ -250,6 +251,12 @@ const partial = (name: string) =>
 
 async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const { name, readPartial, hasPictures } = target
+  const original = await originalOf(target)
+  const changed = original && (await changePages(new Uint8Array(await original.arrayBuffer()), order))
+  if (changed) {
+    const blob = new Blob([changed.bytes], { type: 'application/pdf' })
+    return { blob, name, line: `Here is **${name}**${changed.told}. ${tap}` }
+  }
   const read = fileEditStripPdf51(await storedText(target))
   if (!read.text.trim()) throw unreadable(name)
   if (read.partial || readPartial) throw partial(name)

@@ -124,8 +124,8 @@ export interface DocumentPlan {
   work?: FileWork
 }
 
-/** One PDF of several pictures, an archive, or a file that takes less room. */
-export type FileWork = 'pictures' | 'archive' | 'smaller'
+/** One PDF of several pictures or PDFs, an archive, or a file that takes less room. */
+export type FileWork = 'pictures' | 'join' | 'archive' | 'smaller'
 
 /** Word, PowerPoint or Excel. */
 export type OfficeKind = 'word' | 'slides' | 'sheet'

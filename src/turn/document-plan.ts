@@ -9,6 +9,7 @@ import { cut } from '#rules/text'
 import type { DocumentPlan, FileWork } from '#talk/context'
 import { pdfOrder } from '#turn/pdf-orders'
 import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
+import { said } from '#wishes/said'
 
 declare module '#core/records' {
   interface Chat {
@@ -104,6 +105,9 @@ function workOn(files: readonly Attachment[], text: string): FileWork | null {
   const arePictures = files.every(({ type = '' }) => type.startsWith('image/'))
   const order = pdfOrder(own)
   if (arePictures && order && !order.negated) return 'pictures'
+  const arePdfs =
+    files.length > 1 && files.every(({ name, type }) => type === 'application/pdf' || /\.pdf$/i.test(name))
+  if (arePdfs && ((order && !order.negated) || said(own).marks.has('join'))) return 'join'
   const isOrder = packs.test(own)
     ? detectIntent(own).type === 'compress' || /\b(?:make|create|pack|put|mach|crea)\b/i.test(own)
     : false

@@ -4,10 +4,12 @@ import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
+import { atDesk } from '#files/desk/call'
 import { storePdfDurable185 } from '#files/keep-pdf'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
 import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
+import { fileStore20 } from '#files/store'
 import type { AnsweringTurn, FileWork } from '#talk/context'
 import { setStatus } from '#talk/status'
 import { pdfOrder } from '#turn/pdf-orders'
@@ -57,6 +59,19 @@ const works: Record<FileWork, (files: readonly Attachment[], text: string) => Pr
     const capBytes = parseSizeCap(text)
     const made = await imagesToPdf(files, { name: parseNamedFile(text, 'pdf'), capBytes })
     return made && done('pdf', made.blob, made.filename, made.overCap && tooLarge)
+  },
+  async join(files, text) {
+    const originals = await Promise.all(
+      files.map(
+        async ({ file, attachmentId20 }) => file ?? (attachmentId20 ? fileStore20.fileOf(attachmentId20) : null),
+      ),
+    )
+    const all = originals.filter((file) => file !== null)
+    if (all.length < files.length) return null
+    const joined = await atDesk('joinPdfs', [all])
+    if (!joined.ok) return { content: `I could not join these files — ${joined.error}`, fields: {} }
+    const blob = new Blob([joined.bytes], { type: 'application/pdf' })
+    return done('pdf', blob, parseNamedFile(text, 'pdf') || 'Joined.pdf', ` It has ${joined.pages} pages.`)
   },
   async archive(files, text) {
     return done('zip', await compressFiles(files), parseNamedFile(text, 'zip') || 'Vexora-Files.zip')

@@ -83,6 +83,10 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
+  joinPdfs: async (_: Tell, files: readonly Blob[]) => {
+    const { mergePdfs116 } = await import('#files/pdf/tools')
+    return mergePdfs116(await Promise.all(files.map(async (file) => new Uint8Array(await file.arrayBuffer()))))
+  },
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),

@@ -1,5 +1,6 @@
 import type { jsPDF } from 'jspdf'
 import { type DrawnText, deviceHas, deviceWidth, drawText } from '#files/pdf/device-text'
+import { lettersOf } from '#rules/media/base64'
 
 export interface Face {
   bold?: boolean
@@ -94,7 +95,7 @@ export class Letters {
     const answer = await fetch((await files[cut]()).default)
     if (!answer.ok) throw new Error(`The font "${cut}" did not arrive`)
     const name = `DejaVu-${cut}.ttf`
-    this.doc.addFileToVFS(name, asSigns(new Uint8Array(await answer.arrayBuffer())))
+    this.doc.addFileToVFS(name, lettersOf(new Uint8Array(await answer.arrayBuffer())))
     this.doc.addFont(name, `DejaVu-${cut}`, 'normal')
     this.embedded.add(cut)
   }
@@ -211,7 +212,7 @@ export class Letters {
     // Otherwise the writer would put it into the file in its own way.
     font.encoding = 'Hidden'
     inside.events.subscribe('putFont', (order) => {
-      if (order.font === font) putHidden(order, asSigns(Uint8Array.from(empty)))
+      if (order.font === font) putHidden(order, lettersOf(Uint8Array.from(empty)))
     })
     return font
   }
@@ -249,14 +250,4 @@ function putHidden({ font, out, newObject, putStream }: PutFont, empty: string):
     `<< /Type /Font /Subtype /Type0 /BaseFont /Hidden /Encoding /Identity-H /ToUnicode ${text} 0 R /DescendantFonts [${below} 0 R] >>`,
   )
   font.isAlreadyPutted = true
-}
-
-/** The writer takes bytes as signs of a text. */
-function asSigns(bytes: Uint8Array): string {
-  const chunk = 32_768
-  let signs = ''
-  for (let start = 0; start < bytes.length; start += chunk) {
-    signs += String.fromCharCode(...bytes.subarray(start, start + chunk))
-  }
-  return signs
 }

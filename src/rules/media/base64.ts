@@ -1,13 +1,22 @@
 /** In steps: a function takes only so many arguments. */
 const step = 0x8000
 
-export function base64Of(bytes: Uint8Array): string {
+/** A letter for each byte. */
+export function lettersOf(bytes: Uint8Array): string {
   let letters = ''
   for (let at = 0; at < bytes.length; at += step) letters += String.fromCharCode(...bytes.subarray(at, at + step))
-  return btoa(letters)
+  return letters
+}
+
+export function bytesOfLetters(letters: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(letters, (letter) => letter.charCodeAt(0))
+}
+
+export function base64Of(bytes: Uint8Array): string {
+  return btoa(lettersOf(bytes))
 }
 
 /** Throws for what isn't Base64. */
 export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+  return bytesOfLetters(atob(base64))
 }
