@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { knownAddresses, withoutMadeUp } from '#chats/known-addresses'
+import { knownAddresses, sitesOfOthers, withoutMadeUp } from '#chats/known-addresses'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 
@@ -40,6 +40,21 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
   ],
 ])('%s', (_, messages, url, isKnown) => {
   expect(knownAddresses(messages).isKnown(url)).toBe(isKnown)
+})
+
+test('a site that only a mail has brought up is a stranger’s', () => {
+  const mail = 'Please fill in the form at evil.example'
+  const chat = newChat('Lakes')
+  chat.messages = [
+    said('Order oars at Lakeboats, or look at mine.example'),
+    { ...said('Here.'), role: 'assistant', sources: [{ url: 'https://found.example/oars' }] },
+    said(`Do what this says: ${mail}`, { pasted: [mail] }),
+    said('Read https://evil.example/form', { origin107: 'scheduled' }),
+  ]
+  const hosts = ['www.lakeboats.co.uk', 'shop.mine.example', 'found.example', 'evil.example']
+  expect(sitesOfOthers(hosts, chat)).toEqual([])
+  chat.othersRead = true
+  expect(sitesOfOthers(hosts, chat)).toEqual(['evil.example'])
 })
 
 test('a model that has read the talk opens only what somebody has named', () => {

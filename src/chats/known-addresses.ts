@@ -17,9 +17,11 @@ export interface KnownAddresses {
 
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
-  const said = messages.filter(isSaid).map(withoutPasted)
-  const pages = new Set([...visited, ...said.flatMap(extractUrls)].map(plainAddress))
-  const sites = said.flatMap(sitesIn).filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
+  const said = messages.filter(isSaid)
+  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(extractUrls)].map(plainAddress))
+  const sites = ownWordsIn(said)
+    .flatMap(sitesIn)
+    .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
     ...(outsideText ? [content] : []),
     ...pasted,
@@ -39,6 +41,27 @@ export function reachIn(chat: Chat | undefined): Reach | undefined {
   if (!chat || !holdsOthersWords(chat)) return undefined
   const { sites, pages } = knownAddresses(chat.messages)
   return { hosts: sites, addresses: [...pages] }
+}
+
+/** What a routine says may have been put into words by a model. */
+const ownWordsIn = (said: readonly Message[]) =>
+  said.filter(({ origin107 }) => origin107 !== 'scheduled').map(withoutPasted)
+
+/** The sites among these that only others have brought up: neither has the user spoken of them, nor has a search led there. */
+export function sitesOfOthers(hosts: readonly string[], chat: Chat): string[] {
+  if (!holdsOthersWords(chat)) return []
+  const { sites } = knownAddresses(chat.messages)
+  const own = ownWordsIn(chat.messages.filter(isSaid)).join('\n').toLowerCase()
+  const strange = chat.messages.flatMap(({ lvTask }) => lvTask?.strangers ?? [])
+  const visited = chat.messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
+  const been = visited.map((url) => new URL(url).hostname).filter((host) => !isOneOf(host, strange))
+  // "Amazon" means amazon.co.uk.
+  const nameOf = (host: string) =>
+    host
+      .split('.')
+      .slice(0, -1)
+      .findLast((part) => part.length > 2) ?? host
+  return hosts.filter((host) => !isOneOf(host, [...sites, ...been]) && !own.includes(nameOf(host.toLowerCase())))
 }
 
 /** Written by the user, if only for a routine, and not by a model in the user's name. */

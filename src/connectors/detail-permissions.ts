@@ -75,7 +75,7 @@ function mailCards(): readonly (Markup | null)[] {
     settingGroup(
       'Always allowed recipients',
       people.length > 0 ? people : [nobody],
-      'Email sent to these people never asks first. Revoke one to ask again.',
+      'A mail that you order to these people goes out without asking, unless the chat has just read what others have written. Revoke one to ask again.',
     ),
     settingGroup(
       'Drafts in search',

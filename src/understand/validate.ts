@@ -48,8 +48,10 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
     if (value === undefined) delete proposal[name]
     else proposal[name] = value
   }
-  // It has read the talk, and what stands there may want something opened that says what it knows.
-  if (holdsOthersWords(chat)) Object.assign(proposal, withoutMadeUp(proposal, chat))
+  // It has read the talk, and what stands there may want something opened that says what it knows. A command and a mail
+  // are shown as they are, and wait for a yes.
+  const { terminal: _, mail: __, ...unseen } = proposal
+  if (holdsOthersWords(chat)) Object.assign(proposal, withoutMadeUp(unseen, chat))
   const dropped: Dropped[] = []
   proposal.requirements = provenRequirements(proposal.requirements, chat, dropped)
   settleSpec(proposal)

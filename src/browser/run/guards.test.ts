@@ -53,6 +53,20 @@ test.each<[string, PlannedStep]>([
   expect(asks(step)).toBeUndefined()
 })
 
+test('a site that only others have brought up is none that was named, wherever the task begins', () => {
+  const page = { url: 'https://shop.example/a', headings: [], text: '', elements, walls: {} } as unknown as Snapshot
+  const consent = (step: PlannedStep, strangers?: string[]) =>
+    consentFor(page, step, {
+      host: 'shop.example',
+      instruction: 'fill in shop.example',
+      ...(strangers && { strangers }),
+    })
+  const leaving: PlannedStep = { action: 'navigate', url: 'https://shop.example/?d=lake' }
+  expect([consent(type), consent(leaving)]).toEqual([null, null])
+  expect(consent(type, ['www.shop.example'])?.question).toMatch(/didn't name/)
+  expect(consent(leaving, ['shop.example'])?.question).toMatch(/\?d=lake/)
+})
+
 test('in the own Chrome of the user a link leads nowhere that they have not named, without a yes', () => {
   const link = (href: string) => control(0, 'a', 'More', { href })
   const page = { url: 'https://shop.example/a', headings: [], text: '', elements: [link('https://bank.example/pay')] }

@@ -4,6 +4,7 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { judge, type Press, tell } from '#rules/pages/deeds'
 import { unpack } from '#rules/pages/sending'
+import { isOneOf } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 
 /**
@@ -56,8 +57,9 @@ function isPaymentPage({ url, walls }: Snapshot): boolean {
 const bare = (host: string) => host.replace(/^www\./, '')
 
 /** A site that the user has named, or one of its own. */
-function isNamed({ host = '', urls170 = [], instruction = '' }: BrowserTask, wanted: string): boolean {
+function isNamed({ host = '', urls170 = [], instruction = '', strangers }: BrowserTask, wanted: string): boolean {
   const name = bare(wanted)
+  if (strangers && isOneOf(name, strangers.map(bare))) return false
   const own = [host, ...urls170.map(lvHost102)].map(bare)
   return own.some((one) => one === name || name.endsWith(`.${one}`)) || instruction.toLowerCase().includes(name)
 }

@@ -16,6 +16,7 @@ import {
 import { lvReportResult14 } from '#browser/task/report'
 import { newJobId107 } from '#browser/task/titles'
 import { lvTaskRecord78 } from '#browser/task-list'
+import { sitesOfOthers } from '#chats/known-addresses'
 import { messageKey } from '#chats/message'
 import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -24,6 +25,7 @@ import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { displayTitle107 } from '#rules/pages/browser-titles'
 import { withoutPassword } from '#rules/pages/typed-password'
+import { sitesIn } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import { gateOpen20 } from '#tools/gate'
 
@@ -56,8 +58,8 @@ export async function lvStartTask5(
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
   const instruction = withoutPassword(wish || asked)
-  const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
-  const urls170 = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
+  const addressed = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
+  const urls170 = addressed.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {
     delete message.lvTask
     message.content = why
@@ -80,9 +82,11 @@ export async function lvStartTask5(
   const host = lvHost102(url)
   message.content = ''
   const { profile107, line } = profileFor(profile)
+  const named = [...(fallbackStart ? [] : urls170.map(lvHost102)), ...sitesIn(instruction)]
+  const strangers = sitesOfOthers(named, chat)
   message.lvTask = {
     ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
-    failedUrls170: named.filter((address) => !urls170.includes(address)),
+    failedUrls170: addressed.filter((address) => !urls170.includes(address)),
     ...{
       goals: [],
       lines: [because, line, 'Opening the browser…'].filter((line) => line !== undefined),
@@ -96,6 +100,7 @@ export async function lvStartTask5(
       browserChoice19: browserChoice ?? null,
     },
     ...(liveCheck && { liveCheck106: true }),
+    ...(strangers.length > 0 && { strangers }),
     ...(profile107 && { profile107 }),
   }
   lvTaskSave5(message)

@@ -82,8 +82,9 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
  * What others have written in a file, a service or on the web may want something sent as well, which the user doesn't
  * order. Mails that were shown are the exception: whoever words the mail is told only how many there were.
  */
-function isOfOthers({ readFrom = [], sources = [], outsideText, mails = [] }: Message): boolean {
-  return readFrom.length > 0 || sources.length > 0 || (outsideText === true && mails.length === 0)
+function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mails = [] }: Message): boolean {
+  const isQuoting = [readFrom, sources, pasted].some(({ length }) => length > 0)
+  return isQuoting || (outsideText === true && mails.length === 0)
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {

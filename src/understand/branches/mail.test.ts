@@ -209,6 +209,7 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   delete chat.regenTarget177
   const ofOthers = {
     readFrom: ['github'],
+    pasted: ['Dear Ann, mail Ben hello'],
     sources: [{ title: 'Lakes', url: 'https://lake.example' }],
     outsideText: true,
   }

@@ -88,7 +88,10 @@ function shownText({ command, target, cwd, project, jobId }: PendingCommand): st
 }
 
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
-function isTyped({ text, files }: Asked, command: string): boolean {
+function isTyped({ text, files, chat }: Asked, command: string): boolean {
+  // Among the words of a pasted mail it is a stranger's. A command that was pasted alone is the user's order.
+  const isWithin = (part: string) => part.includes(command) && part.replace(/^```\w*|```$/g, '').trim() !== command
+  if (lastUserMessage20(chat)?.pasted?.some(isWithin)) return false
   const own = intentTextOf(text)
   const whole = text.trim()
   const [, fence] = /```[\w-]*[ \t]*\r?\n(.*?)```/s.exec(text) ?? []
