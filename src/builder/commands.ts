@@ -1,5 +1,7 @@
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog } from '#builder/activity'
+import { changesOf } from '#builder/delivery/facts'
+import { deliverBuild } from '#builder/delivery/finish'
 import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { clearBuildFailure75 } from '#builder/failures'
 import { archiveFileVersion20 } from '#builder/file-history'
@@ -160,10 +162,14 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       }
       // The oldest go in time, and the others keep their numbers.
       const place = job.versions116.findIndex(({ v }) => v === command.index + 1)
+      const before = job.files ?? {}
       const { ok, error, version } = await tried(() => switchBuildVersion116(chat, place))
-      return ok
-        ? `Switched to version ${version} — the build is marked not-tested until the checks run again.`
-        : `I could not switch versions: ${error || 'no such version.'}`
+      if (!ok) return `I could not switch versions: ${error || 'no such version.'}`
+      await deliverBuild(chat, job, {
+        said: `This is version ${version} again.`,
+        changes: changesOf(before, job.files ?? {}),
+      })
+      return ''
     }
     case 'destination': {
       const { ok, error, mode, instructions } = await tried(() =>

@@ -4,7 +4,6 @@ import { extractBuiltFile, LEAST_FILE } from '#builder/built-file'
 import { verifyFile54 } from '#builder/checks'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
-import { resolvable } from '#builder/wanted'
 import { fenceFor, inFence } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { oc2PatchLineCounts130 } from '#tools/exec/helpers'
@@ -60,7 +59,7 @@ export async function editLongSeed(
   buildLog(job, '⚠️', `${start} — the rest was not sent, so the change comes back as a patch, not a whole-file rewrite.`)
   const reply = await ask(patchPrompt(entry, seed) + more)
   if (!isWanted()) return ''
-  const patched = await chunkedEdit54(path, seed, reply, resolvable(job), job)
+  const patched = await chunkedEdit54(path, seed, reply, job.files, job)
   if (patched) return patched
   const edited = await chunkedEditFallback75(entry, seed, job, ask, isWanted)
   if (!isWanted()) return ''
@@ -123,7 +122,7 @@ export async function chunkedEditFallback75(
     if (!isWanted() || !file || file.truncated || file.content.trim().length < LEAST_FILE) return ''
     content += file.content + /[\r\n]*$/.exec(part)![0]
   }
-  return verifyFile54(entry.path, content, resolvable(job)) ? '' : content
+  return verifyFile54(entry.path, content, job.files) ? '' : content
 }
 
 /** Each ends with a line, if one ends in its second half. */

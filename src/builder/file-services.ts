@@ -1,5 +1,6 @@
 import { buildLog, buildRefresh } from '#builder/activity'
-import { buildZipBlob, buildZipName, bytesOf } from '#builder/delivery/zip'
+import { deliverBuild } from '#builder/delivery/finish'
+import { bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54, setJobStatus20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -9,7 +10,7 @@ import { buildRunPass } from '#builder/run'
 import { buildHold75 } from '#builder/shared'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
@@ -180,32 +181,19 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
     buildLog(job, '🗑', `Removed ${path}`)
   }
   const names = gone.map((path) => `**${literal(path)}**`).join(', ')
-  const [they, them] = gone.length === 1 ? ['it is', 'it'] : ['they are', 'them']
   const outcome = [
-    ...(isGone
-      ? [
-          `🗑 Removed ${names} — checked afterwards: ${they} no longer in the project. Reply **undo** to put ${them} back.`,
-        ]
-      : []),
+    ...(isGone ? [`Removed ${names}. Say **undo** to put ${gone.length === 1 ? 'it' : 'them'} back.`] : []),
     ...kept.map((path) => {
       const why = refused.includes(path)
         ? 'the file-change queue is unavailable right now, so nothing was changed. Say the word and I will try again.'
         : 'it is still in the project, and nothing else was changed.'
       return `⚠️ I could not remove **${literal(path)}** — ${why}`
     }),
-  ]
-  const blob = isGone ? await guard('Packing a project', () => buildZipBlob(job), null) : null
-  const lines = [...outcome, `The project now has ${countOf(job)}`, ...(blob ? ['', '**Zip file:**', '[[ZIP]]'] : [])]
-  const { ts } = await postAssistant20(chat, lines.join('\n'), blob ? archive(blob, buildZipName(chat, job)) : {})
-  if (isGone) job.fileOffer = { at: ts, undoes: true }
+  ].join('\n')
+  const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
+  if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
   save(chat)
 }
-
-const archive = (blob: Blob, zipName: string): Partial<Message> => ({
-  zipBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
-  zipName,
-  zipSize: blob.size,
-})
 
 /** A name that is only nearly right deletes nothing: the user picks the file. */
 export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {

@@ -119,8 +119,6 @@ interface Planned {
   preIterate99?: ByPath<string>
   gutKept93?: string[]
   /** The rest of a build that was split. */
-  nextPart75?: object | null
-  splitNotice75?: string
   /** Waits for the user to pick a file. */
   pendingDelete100?: PendingDelete | null
   /** What the latest answer about its files has offered, which a plain "yes" or "undo" then means. */

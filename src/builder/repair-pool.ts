@@ -4,9 +4,6 @@ import { archiveFileVersion20 } from '#builder/file-history'
 import { failForget20, mutateFile54, reconcileJob20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { buildRepairFile } from '#builder/repair'
-import { resolvable } from '#builder/wanted'
-import { postAssistant20 } from '#chats/post'
-import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { hasOneModel } from '#models/small-calls'
@@ -20,8 +17,6 @@ export const REPAIR_CONCURRENT_CAP54 = 3
 export interface BadFile {
   path: string
   err: string
-  /** Nothing could tell whether a repair has helped. */
-  unsupported?: boolean
   /** It works all the same, so it is handed over also when it can't be mended. */
   isSlight?: true
 }
@@ -69,18 +64,18 @@ export async function repairAll(
   }
   const atOnce = hasOneModel() ? 1 : REPAIR_CONCURRENT_CAP54
   await Promise.all(Array.from({ length: atOnce }, work))
-  if (pool.isExhausted && isWanted()) await tellBudget(pool)
+  if (pool.isExhausted && isWanted()) noteBudget(pool)
   return pool.stillBad
 }
 
-function mayRepair(pool: Pool, { path, unsupported, isSlight }: BadFile): boolean {
+function mayRepair(pool: Pool, { path, isSlight }: BadFile): boolean {
   const { job } = pool
   if (job.stoppedParts116?.includes(path)) {
     pool.abandoned.push(`${path} (stopped)`)
     buildLog(job, '⏸️', `Skipped ${path} — stopped by the user.`)
     return false
   }
-  if (unsupported || !pool.isWanted()) return false
+  if (!pool.isWanted()) return false
   if (pool.calls >= REPAIR_GLOBAL_CAP54) {
     if (isSlight) return false
     pool.isExhausted = true
@@ -111,9 +106,9 @@ async function repairOne(pool: Pool, { path, err, isSlight }: BadFile): Promise<
     const attempt = call > 1 ? ` (repair attempt ${call} of ${REPAIR_PER_FILE_CAP54})` : ''
     buildLog(job, '⚠️', `Found an issue in ${path} — ${err}${attempt}`)
     buildRefresh(chat.id)
-    const text = await buildRepairFile(chat, job, { path, err: error }, pool.stop)
+    const text = await buildRepairFile(job, { path, err: error }, pool.stop)
     job.current = ''
-    const wrong = text && verifyFile54(path, text, resolvable(job))
+    const wrong = text && verifyFile54(path, text, job.files)
     if (wrong) error = wrong
     else mended = text
   }
@@ -148,22 +143,12 @@ async function land(job: BuildJob, path: string, before: string | undefined, tex
   return true
 }
 
-const mostNamed = 10
-
-async function tellBudget({ chat, job, calls, abandoned, stillBad }: Pool): Promise<void> {
+function noteBudget({ job, calls, abandoned }: Pool): void {
   job.repairBudgetExhausted54 = {
     globalCap: REPAIR_GLOBAL_CAP54,
     concurrentCap: REPAIR_CONCURRENT_CAP54,
     attempted: calls,
     abandoned,
   }
-  const line = `repair_budget_exhausted — ${calls} repair attempts used (at most ${REPAIR_GLOBAL_CAP54} per job), so the remaining files were left as they are. Say the word and I will try again.`
-  buildLog(job, '⛔', line)
-  // Where each has had its turn, those that are still broken are left.
-  const left = abandoned.length > 0 ? abandoned : stillBad
-  if (left.length === 0) return
-  const more = left.length > mostNamed ? ` and ${left.length - mostNamed} more` : ''
-  const names = left.slice(0, mostNamed).join(', ') + more
-  const text = `I used all ${REPAIR_GLOBAL_CAP54} repair tries for this build, so these files are still broken and I left them as they are: ${names}. Say the word and I will try again on them.`
-  await guard('Telling which files are still broken', () => postAssistant20(chat, text), undefined)
+  buildLog(job, '⛔', `Stopped mending after ${calls} tries`)
 }

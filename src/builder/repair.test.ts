@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/calls'
-import { archiveFileVersion20, restoreBuildFileVersion20 } from '#builder/file-history'
+import { archiveFileVersion20, earlierVersions } from '#builder/file-history'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { applyPatch54, extractPatch54 } from '#builder/patches'
 import { buildRepairFile, classifyRepairError54, repairIntegrity54 } from '#builder/repair'
@@ -82,7 +82,7 @@ beforeEach(() => {
   state.chats.c = chat
 })
 
-const mend = () => buildRepairFile(chat, job, { path: 'a.js', err: 'syntax error (1:8)' })
+const mend = () => buildRepairFile(job, { path: 'a.js', err: 'syntax error (1:8)' })
 const lastLine = () => job.activity?.at(-1)?.text
 
 test('a broken file is mended by a patch, and not written by the repair itself', async () => {
@@ -124,24 +124,13 @@ test.each([
   expect(classifyRepairError54({ code: message })).toEqual({ code, retryable })
 })
 
-test('a file keeps what it held, and goes back to it', () => {
-  archiveFileVersion20(job, 'a.js', 'one')
-  archiveFileVersion20(job, 'a.js', 'one', 'before repair')
+test('a file keeps what it held, and shows each text once', () => {
+  for (const text of ['one', 'one', 'two', 'one']) archiveFileVersion20(job, 'a.js', text)
   archiveFileVersion20(job, 'b.js', undefined)
   archiveFileVersion20(job, 'b.js', null)
-  const { 'a.js': [first] = [], 'b.js': [missing] = [] } = job.fileHistory20!
-  expect(job.fileHistory20!['a.js']).toHaveLength(1)
-  expect(job.fileHistory20!['b.js']).toHaveLength(1)
-  expect(first).toMatchObject({ content: 'one', reason: 'before change', id: expect.stringMatching(/^v\w+$/) })
-
-  job.status = 'verifying'
-  expect(restoreBuildFileVersion20('c', 'a.js', first!.id)).toEqual({ ok: false, reason: 'build is still running' })
-  job.status = 'done'
-  expect(restoreBuildFileVersion20('c', 'a.js', 'v0')).toEqual({ ok: false, reason: 'version not found' })
-  expect(restoreBuildFileVersion20('c', 'a.js', first!.id)).toEqual({ ok: true })
-  expect(job).toMatchObject({ files: { 'a.js': 'one' }, written20: { 'a.js': 1 }, status: 'paused', ready75: null })
-  expect(job.fileHistory20!['a.js']!.at(-1)).toMatchObject({ content: expect.stringContaining('let a') })
-  job.files!['b.js'] = 'new'
-  restoreBuildFileVersion20('c', 'b.js', missing!.id)
-  expect(job.files).toEqual({ 'a.js': 'one' })
+  expect([job.fileHistory20!['a.js']!.length, job.fileHistory20!['b.js']!.length]).toEqual([3, 1])
+  expect(earlierVersions(job, 'a.js').map(({ content }) => content)).toEqual(['one', 'two'])
+  job.files!['a.js'] = 'two'
+  expect(earlierVersions(job, 'a.js')).toMatchObject([{ content: 'one', id: expect.stringMatching(/^v\w+$/) }])
+  expect(earlierVersions(job, 'b.js')).toEqual([])
 })

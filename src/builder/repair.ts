@@ -5,8 +5,7 @@ import { FAIL_REASON20 } from '#builder/job'
 import type { BuildJob, FailCode, RepairCause } from '#builder/job-record'
 import { type AppliedPatch, applyPatch54, extractPatch54, type Patch, patchForm } from '#builder/patches'
 import { buildSys20 } from '#builder/system-text'
-import { resolvable, stillWanted } from '#builder/wanted'
-import type { Chat } from '#core/records'
+import { stillWanted } from '#builder/wanted'
 import { fenceFor } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { cut, messageOf, textOf } from '#rules/text'
@@ -46,12 +45,7 @@ export interface FailingFile {
  * Has a model mend a file. It never writes the file anew: it names the places, so that nothing else can change. Gives the
  * mended text, which the caller puts in place; empty when none may be.
  */
-export async function buildRepairFile(
-  chat: Chat,
-  job: BuildJob,
-  { path, err }: FailingFile,
-  stop?: AbortSignal,
-): Promise<string> {
+export async function buildRepairFile(job: BuildJob, { path, err }: FailingFile, stop?: AbortSignal): Promise<string> {
   const base = job.files?.[path] ?? ''
   const baseHash = sha256hex20(base)
   const isWanted = stillWanted(job, stop)
@@ -94,7 +88,7 @@ export async function buildRepairFile(
   }
   const { added, removed } = oc2PatchLineCounts130(patch.hunks)
   buildLog(job, '✏️', `Edit ${path}: +${added}/−${removed}`)
-  const { ok, reason } = repairIntegrity54(path, base, patch, applied, baseHash, [path], resolvable(job))
+  const { ok, reason } = repairIntegrity54(path, base, patch, applied, baseHash, [path], job.files)
   if (ok) return applied.content
   const line = `Repair of ${path} failed the integrity contract — ${reason}`
   return invalid(`repair failed the integrity contract: ${reason}`, line)

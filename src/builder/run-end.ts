@@ -2,21 +2,19 @@ import { r6ParkedPark20 } from '#agents/file-changes'
 import { windDownBuild131 } from '#agents/wind-down'
 import { buildLog } from '#builder/activity'
 import { buildCall } from '#builder/calls'
+import { shown } from '#builder/delivery/shown'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
-import { postIncompleteNote20 } from '#builder/incomplete'
+import { postIncompleteNote20, tellUnfinished } from '#builder/incomplete'
 import { classifyRepairFailure20, failGroups20, failRecord20, reconcileJob20, setJobStatus20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
 import { buildVerifyPass, type Verified } from '#builder/verify'
-import { postAssistant20 } from '#chats/post'
-import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { notify20 } from '#kit/notices'
-import { listOf, recordOf } from '#rules/record'
+import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 /** What follows when the files are written, or when no more of them can be. */
@@ -27,7 +25,6 @@ export async function finishRun(run: Run): Promise<void> {
     await guard('Summing up a build', () => windDownBuild131(chat, job, ask), '')
   }
   if (run.isWanted()) {
-    if (run.hasStalled) await tellStalled(run)
     park(run)
   }
   keepFullTexts(run)
@@ -47,22 +44,6 @@ export async function finishRun(run: Run): Promise<void> {
 
 const missing = ({ manifest = [], files = {} }: BuildJob) =>
   manifest.flatMap(({ path }) => (Object.hasOwn(files, path) ? [] : [path]))
-
-async function tellStalled({ chat, job }: Run): Promise<void> {
-  const left = missing(job)
-  // Where each has failed, the note that follows says why, once.
-  const isToldNext = !job.incompletePosted20 && left.every((path) => job.failed?.includes(path))
-  if (left.length === 0 || isToldNext) return
-  const total = job.manifest!.length
-  const counts = `${total - left.length} of ${total} files`
-  const shown = `${left.slice(0, 10).join(', ')}${left.length > 10 ? ` and ${left.length - 10} more` : ''}`
-  job.notice = `The build stopped after a batch of files added nothing new — ${counts} are written. Say the word and I will try the rest again.`
-  buildLog(job, '■', `Stopped — a whole batch added nothing new. Not written yet: ${shown}.`)
-  await postAssistant20(
-    chat,
-    `The build stopped here — a whole batch of files added nothing new, so I did not keep going in circles. Written so far: ${counts}. Not written yet: ${shown}. Say the word and I will try the rest again.`,
-  )
-}
 
 /** Whoever waits for a file that the run didn't come to hears when a later one has it. */
 function park({ chat, job, tried }: Run): void {
@@ -138,73 +119,32 @@ interface Failing {
   error: string
 }
 
-/** Everything is kept, nothing is packed, and the user reads why. */
-async function blocked({ chat, job }: Run, verified: Verified): Promise<void> {
+/** All of it is kept. What can be mended is tried once more, and only then the user reads what is wrong. */
+async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Verified): Promise<void> {
   job.ready75 = { pass: false, approved: false, at: Date.now() }
   setJobStatus20(job, 'gate-blocked')
   const errors = recordOf(job.verifyError120)
-  const failing = verified.stillBad.map(
+  const failing = stillBad.map(
     (bad): Failing =>
       typeof bad === 'string' ? { path: bad, error: textOf(errors[bad]) } : { path: bad.path, error: bad.err },
   )
-  const usual = 'syntax check failed after one repair attempt'
   for (const { path, error } of failing) {
     const { code, retryable } = classifyRepairFailure20(job, path)
-    const detail = job.repairCause54?.[path]?.detail || error || usual
+    const detail = job.repairCause54?.[path]?.detail || error
     failRecord20(job, path, code, { retryable, stage: 'verify', attempts: 1, detail })
   }
   if (failing.length > 0) job.failed = failing.map(({ path }) => path)
-  buildLog(job, '⚠️', 'Gate failed — every file is preserved; no ZIP was prepared.')
-  const reasons = whyBlocked(job, verified, failing, usual)
-  const canRepair = (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
-  job.autoRepairPending81 = canRepair
-  const next = canRepair
-    ? 'Repairing what failed and running the checks again.'
-    : 'The repair did not fix the remaining failures, so the build stopped here. The files are kept.'
-  await postAssistant20(
-    chat,
-    `The build gate did not pass, so I kept the project files for repair and did not create a ZIP.\n\n${reasons.join('\n')}\n\n${next}`,
-    { buildGateBlocked20: true, buildJobId20: job.jobId20 ?? '' },
-  )
+  const absent = job.verification20?.interfaces.issues ?? []
+  const found = [
+    ...failing.map(({ path, error }) => `In ${path}: ${error || 'it can’t be read'}`),
+    ...absent.map(({ path, ref }) => `${path} loads ${ref}, which is not in the project`),
+    textOf(job.runtimeChecks20?.reason),
+  ].filter(Boolean)
+  const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || 'A check has failed.']).map(shown)
+  buildLog(job, '⚠️', `A check has failed: ${reasons[0]}`)
+  job.autoRepairPending81 =
+    (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
-  if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
-  notify20(
-    'fail',
-    canRepair
-      ? 'The build did not pass its checks — repairing what failed and running the checks again.'
-      : 'The build did not pass its checks. The files are kept.',
-  )
-  if (failing.length > 0) buildLog(job, '⚠️', `Syntax check failed: ${failing.map(({ path }) => path).join(', ')}`)
-}
-
-function whyBlocked(job: BuildJob, verified: Verified, failing: readonly Failing[], usual: string): string[] {
-  const unread = new Set(job.verifyUnsupported?.map(({ path }) => path))
-  const wrong = failing.filter(({ path }) => !unread.has(path))
-  const unchanged = 'Unchanged failed artifact: the repair produced no change to this file.'
-  const reasonOf = ({ path, error }: Failing) => (job.unchangedArtifact120?.includes(path) ? unchanged : error || usual)
-  const references = listOf(recordOf(recordOf(job.verification20).interfaces).issues).map(recordOf)
-  const { checklist, runtime } = verified
-  const runtimeReason = textOf(recordOf(job.runtimeChecks20).reason)
-  // Those of the job may be from an earlier look.
-  const items = checklist?.items ?? []
-  const readBack = listOf(recordOf(job.readBack116).issues).slice(0, 5).map(textOf)
-  const install = recordOf(job.installBuild116)
-  const lines = [
-    unread.size > 0 &&
-      `No syntax parser is configured for: ${[...unread].join(', ')}. These files were kept and the ZIP remains blocked.`,
-    wrong.length > 0 &&
-      ['Syntax check still fails in:', ...wrong.map((one) => `• ${one.path} — ${reasonOf(one)}`)].join('\n'),
-    references.length > 0 &&
-      `Missing project references: ${references.map(({ path, ref }) => (path ? `${path} → ${ref}` : ref)).join(', ')}.`,
-    runtimeReason,
-    items.some(({ status }) => status !== 'pass') &&
-      'One or more requested scope items did not pass independent review and acceptance checks.',
-  ].filter((line): line is string => Boolean(line))
-  if (lines.length > 0) return lines
-  if (checklist?.error) return [checklist.error]
-  if (runtime?.reason) return [runtime.reason]
-  if (readBack.length > 0) return [`Read-back: ${readBack.join('; ')}`]
-  return install.status && install.status !== 'pass'
-    ? [`Install and build: ${textOf(install.detail) || textOf(install.reason)}`]
-    : ['A check did not pass.']
+  if (job.autoRepairPending81) return
+  await tellUnfinished(chat, job, reasons, ['All files are kept.'], { buildGateBlocked20: true })
 }

@@ -10,7 +10,6 @@ import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { ensurePackageJson } from '#builder/package-manifest'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildPlan20 } from '#builder/plan'
-import { budgetSplit75 } from '#builder/queue'
 import type { Run } from '#builder/run'
 import { clampManifest23, scopeAllows20, scopeOf } from '#builder/scope'
 import { buildOneFile } from '#builder/write-file'
@@ -48,7 +47,6 @@ export async function planRun(run: Run): Promise<boolean> {
     if (job.clampSkip24) job.scope20 = scopeOf(manifest)
   }
   ensurePackageJson(job)
-  await budgetSplit75(chat, job)
   return run.isWanted()
 }
 
@@ -78,8 +76,7 @@ export async function writeRun(run: Run): Promise<void> {
   let news = 0
   for (const [place, entry] of wanted.entries()) {
     if (place > 0 && place % batch === 0) {
-      run.hasStalled = news === 0
-      if (run.hasStalled) break
+      if (news === 0) break
       news = 0
     }
     if (place >= mostSteps) {
@@ -89,7 +86,6 @@ export async function writeRun(run: Run): Promise<void> {
     if (takePatched(run, entry.path) || (await writeOne(run, entry, place))) news += 1
     if (!run.isWanted()) return
   }
-  if (wanted.length > 0 && wanted.length <= batch && news === 0) run.hasStalled = true
 }
 
 const has = ({ files }: BuildJob, path: string) => files !== undefined && Object.hasOwn(files, path)

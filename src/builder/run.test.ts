@@ -83,11 +83,15 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
 test('a file that could not be written is tried once more by itself, and then waits for "retry"', async () => {
   project.faults = { 'write app.js': Array.from({ length: 12 }, () => '') }
   await buildRunPass('c')
-  expect(said()[0]).toContain('**Partly done** — 1 of 2 files written.')
-  expect(said()[0]).toContain('- The AI service could not be reached — app.js')
-  await vi.waitFor(() => expect(job.autoRepairCount81).toBe(1))
+  await vi.waitFor(() => expect(said()).toHaveLength(1))
   await ended()
-  await vi.waitFor(() => expect(job.status).toBe('incomplete'))
+  expect([job.status, job.autoRepairCount81, said()]).toEqual([
+    'incomplete',
+    1,
+    [
+      'Your app isn’t finished yet.\n\napp.js: The AI service could not be reached\n\nSay retry and I’ll go on with it.',
+    ],
+  ])
   project.faults = {}
   await handleJobCommand20({ kind: 'retry' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
@@ -98,8 +102,8 @@ test('a file that stays broken blocks the hand-over, and the user reads why', as
   project.broken = { 'app.js': `${script} +;` }
   project.faults = { mend: Array.from({ length: 30 }, () => 'Sorry.') }
   await buildRunPass('c')
-  expect(said()[0]).toMatch(/^The build gate did not pass.*\n\nSyntax check still fails in:\n• app\.js — /)
-  await vi.waitFor(() => expect(said().at(-1)).toMatch(/The repair did not fix the remaining failures/))
+  await vi.waitFor(() => expect(said()).toHaveLength(1))
+  expect(said()[0]).toMatch(/^Your app isn’t finished yet\.\n\nIn app\.js: .*\n\nAll files are kept\.$/)
   await ended()
   expect(job).toMatchObject({ status: 'gate-blocked', files: { 'app.js': `${script} +;` } })
   expect(finish).not.toHaveBeenCalled()

@@ -39,8 +39,6 @@ export interface Run {
   tried: Set<string>
   /** Those that were written, with what stood there before. */
   written: Map<string, string | undefined>
-  /** A whole batch has added nothing new. */
-  hasStalled: boolean
 }
 
 const runs = new Map<string, Run>()
@@ -113,7 +111,6 @@ function begin(chat: Chat, job: BuildJob): Run {
     flow: guard('Listening for corrections', () => r6FlowFor20(chat.id), null),
     tried: new Set(),
     written: new Map(),
-    hasStalled: false,
   }
   runs.set(chat.id, run)
   stops.set(run, stop)

@@ -57,18 +57,28 @@ test('a page that names a file wrongly is mended', async () => {
   expect(calls.mock.calls[0]![0]).toContain('script.js?v=2 is loaded, but not in the project, which has app.js')
 })
 
+test('links and pictures that lead nowhere are mended, and hold nothing up', async () => {
+  const shop = '<!doctype html><html><a href="tea.html">Tea</a><a href="/">Home</a><img src="a.png"></html>'
+  const mended = shop.replace('tea.html', '#tea')
+  calls.mockImplementation(callsFor({ files: { 'index.html': mended } }))
+  expect((await verify({ 'index.html': shop })).pass).toBe(true)
+  expect([job.files!['index.html'], calls.mock.calls.length]).toEqual([mended, 1])
+  expect(calls.mock.calls[0]![0]).toMatch(/links to tea\.html, which .* it shows a\.png, which/)
+  // What could not be mended is not tried again with each change.
+  expect((await verify({ 'index.html': mended, 'style.css': 'p {}' })).pass).toBe(true)
+  expect(calls).toHaveBeenCalledTimes(1)
+})
+
 const seven = Object.fromEntries([...'abcdefg'].map((name) => [`${name}.js`, 'let a = ;']))
 
-test('repairs have an end, which the chat tells', async () => {
+test('repairs have an end', async () => {
   calls.mockResolvedValue('Look at line 1.')
   const { pass, stillBad } = await verify({ ...seven })
   expect(pass).toBe(false)
   expect(stillBad.toSorted()).toEqual(Object.keys(seven))
   expect(calls).toHaveBeenCalledTimes(6)
   expect(job.files).toEqual(seven)
-  expect(chat.messages.at(-1)?.content).toBe(
-    'I used all 6 repair tries for this build, so these files are still broken and I left them as they are: d.js, e.js, f.js, g.js. Say the word and I will try again on them.',
-  )
+  expect(job.repairBudgetExhausted54).toMatchObject({ attempted: 6, abandoned: ['d.js', 'e.js', 'f.js', 'g.js'] })
   expect(job.gateResult20?.runtime.reason).toBe('Syntax or interface checks failed; the scope gate did not run.')
 })
 
@@ -76,7 +86,7 @@ test('what the user has stopped, what is as it failed before, and what nobody ca
   calls.mockResolvedValue('Look at line 1.')
   Object.assign(job, { stoppedParts116: ['a.js'], repairFingerprint120: { 'b.js': fingerprint120('let a = ;') } })
   const { stillBad } = await verify({ 'a.js': 'let a = ;', 'b.js': 'let a = ;', 'Main.java': 'class Main {}' })
-  expect(stillBad).toHaveLength(3)
+  expect(stillBad).toEqual(['a.js', 'b.js'])
   expect(calls).not.toHaveBeenCalled()
   expect(job).toMatchObject({ unchangedArtifact120: ['b.js'], verifyUnsupported: [{ path: 'Main.java' }] })
   expect(job.repairFingerprint120).toBeNull()
@@ -140,13 +150,6 @@ test('what was found of earlier files is not said of later ones', async () => {
   expect(isAsChecked(job)).toBe(true)
   job.files['a.js'] = 'let b'
   expect(isAsChecked(job)).toBe(false)
-})
-
-test('one part of a large project is not judged by what is still to come', async () => {
-  Object.assign(job, { nextPart75: { remaining: [[]] }, requirements20: [{}] })
-  late.verifyBuild20 = vi.fn()
-  expect((await verify({ 'index.html': page, 'a.js': 'import "./b.js"' })).pass).toBe(true)
-  expect(late.verifyBuild20).not.toHaveBeenCalled()
 })
 
 test('a document that could not be made is one more broken file', async () => {

@@ -9,7 +9,7 @@ import { mendPackage } from '#builder/package-fixes'
 import { type BadFile, fingerprint120, repairAll } from '#builder/repair-pool'
 import { treeOf } from '#builder/script-check'
 import { serverEntry116 } from '#builder/server-entry'
-import { hasMoreParts, resolvable, stillWanted } from '#builder/wanted'
+import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -89,7 +89,7 @@ const atOnceMs = 40
 
 async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile[]> {
   const files = job.files ?? {}
-  const tree = resolvable(job) && treeOf(files)
+  const tree = treeOf(files)
   const bad: BadFile[] = []
   const unsupported: string[] = []
   let [checked, skipped, begun] = [0, 0, performance.now()]
@@ -104,8 +104,9 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
     const { message, unchecked } = checkFile(path, content, tree)
     if (unchecked !== 'no check') checked += 1
     if (unchecked === 'too large') skipped += 1
+    // Nothing speaks against it, and its user can still run it.
     if (unchecked === 'unreadable language') unsupported.push(path)
-    if (message) bad.push({ path, err: message, unsupported: unchecked === 'unreadable language' })
+    else if (message) bad.push({ path, err: message })
   }
   const reason = 'no isolated syntax parser is configured for this source language'
   job.verifyUnsupported = unsupported.map((path) => ({ path, reason }))
@@ -115,7 +116,6 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
 
 /** Links and pictures that lead nowhere, in what has come since the last look. */
 function looseEnds(job: BuildJob): BadFile[] {
-  if (hasMoreParts(job)) return []
   const { files = {}, checkedPrints: known = {} } = job
   const news = Object.entries(files).filter(([path, text]) => known[path] !== fingerprint120(textOf(text)))
   return news.flatMap(([path, text]) => {
@@ -127,8 +127,6 @@ function looseEnds(job: BuildJob): BadFile[] {
 const nothing: ReferenceCheck = { issues: [], checked: 0 }
 
 function referencesOf(job: BuildJob): ReferenceCheck {
-  // What is missing may come with the next part.
-  if (hasMoreParts(job)) return nothing
   return guard('Looking whether what the pages load is there', () => verifyBuildInterfaces(job.files), nothing)
 }
 
@@ -152,7 +150,7 @@ async function askGate(
   enter: (phase: string) => void,
   stop?: AbortSignal,
 ): Promise<GateOutcome> {
-  const isAsked = (job.requirements20?.length ?? 0) > 0 && !hasMoreParts(job)
+  const isAsked = (job.requirements20?.length ?? 0) > 0
   job.gateRequired20 = isAsked
   if (!isClean) return notRun('Syntax or interface checks failed; the scope gate did not run.')
   const verify = late.verifyBuild20

@@ -36,19 +36,11 @@ test('a misspelt name deletes nothing until the user has picked a file, and an u
   expect(await told('yes')).toBe(question)
   expect(paths()).toEqual(['index.html', 'main.css', 'maps.css'])
   const removed = await say('yes 2')
-  expect(
-    removed.content,
-  ).toBe(`🗑 Removed **main.css** — checked afterwards: it is no longer in the project. Reply **undo** to put it back.
-The project now has 2 file(s): maps.css, index.html.
-
-**Zip file:**
-[[ZIP]]`)
+  expect(removed.content).toMatch(/^Removed \*\*main\.css\*\*\. Say \*\*undo\*\* to put it back\.\n\n\[\[ZIP\]\]/)
   expect([paths(), removed.zipName]).toEqual([['index.html', 'maps.css'], 'shop.zip'])
   expect(await told('undo')).toContain('The last change is undone')
   expect(job.files).toEqual(texts)
-  expect(await told('delete main.css and maps.css')).toContain(
-    'Removed **main.css**, **maps.css** — checked afterwards: they are',
-  )
+  expect(await told('delete main.css and maps.css')).toContain('Removed **main.css**, **maps.css**.')
   expect(paths()).toEqual(['index.html'])
   await say('undo')
   await say('delete mabs.css')

@@ -52,6 +52,21 @@ test('files are shown, edited and saved, and the text from before can come back'
   expect(notices()).toEqual(['Saved js/app.js', 'Saved js/app.js'])
 })
 
+test('an earlier version of a file is looked at, and comes back when it is saved', async () => {
+  const { chat, job } = withBuild()
+  openCanvas20(chat, 'js/app.js')
+  const versions = byId<HTMLSelectElement>('canvasVersions')
+  expect(versions.hidden).toBe(true)
+  type('two')
+  await saveCanvas20()
+  expect([versions.hidden, versions.options.length]).toEqual([false, 2])
+  versions.selectedIndex = 1
+  versions.dispatchEvent(new Event('change'))
+  expect([editor().value, job.files!['js/app.js']]).toEqual(['one', 'two'])
+  await saveCanvas20()
+  expect(job.files!['js/app.js']).toBe('one')
+})
+
 test('“undo” takes back what was changed by hand, and only then the build', async () => {
   const { chat, job } = withBuild({ undo20: { kind: 'job', files: { 'index.html': null, 'js/app.js': 'zero' } } })
   openCanvas20(chat, 'js/app.js')

@@ -4,7 +4,8 @@ import { saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
 import { fileNamed } from '#builder/delivery/versions'
-import type { BuildJob } from '#builder/job-record'
+import { earlierVersions } from '#builder/file-history'
+import type { BuildJob, FileVersion } from '#builder/job-record'
 import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -54,6 +55,7 @@ const frame = html`
   </header>
   <div id="canvasFiles20" class="canvas-files" role="group" aria-label="Files"></div>
   <div class="canvas-stage">
+    <select id="canvasVersions" class="canvas-versions" aria-label="Earlier versions of this file" hidden></select>
     <textarea id="canvasEditor20" aria-label="File editor" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off" wrap="off" dir="ltr"></textarea>
     <div id="canvasPicture" class="canvas-picture" hidden></div>
     <p id="canvasNote" class="canvas-note" role="status" hidden></p>
@@ -117,6 +119,14 @@ export function wireCanvas20(root: HTMLElement): void {
   })
   const editor = byId<HTMLTextAreaElement>('canvasEditor20')
   editor.addEventListener('input', () => noteTyped(editor.value))
+  const versions = byId<HTMLSelectElement>('canvasVersions')
+  versions.addEventListener('change', () => {
+    const job = target && jobOf(target)
+    const version = job && earlierVersions(job, target!.path).find(({ id }) => id === versions.value)
+    if (!version?.content) return
+    noteTyped(version.content)
+    draw()
+  })
   root.addEventListener('keydown', (event) => {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 's') return
     event.preventDefault()
@@ -180,6 +190,7 @@ function drawText(shown: Target, job: BuildJob): void {
   if (editor.dataset.path !== path) editor.scrollTo?.(0, 0)
   editor.dataset.path = path
   editor.hidden = isTried || !isText
+  drawVersions(isTried || !isText ? [] : earlierVersions(job, path))
   editor.readOnly = !path
   const picture = byId('canvasPicture')
   picture.hidden = isTried || isText
@@ -191,6 +202,16 @@ function drawText(shown: Target, job: BuildJob): void {
       ? html`<img src="${address}" alt="${path}">`
       : html`<p class="muted">This file is no text, so it can’t be changed here.</p>`,
   )
+}
+
+const time = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** The one that is chosen stands in the editor, where its user may change it further before they save it. */
+function drawVersions(versions: readonly FileVersion[]): void {
+  const list = byId('canvasVersions')
+  list.hidden = versions.length === 0
+  const options = versions.map(({ id, at }) => html`<option value="${id}">As it was on ${time.format(at)}</option>`)
+  paint(list, [html`<option value="">Earlier versions</option>`, ...options])
 }
 
 /** The project's pages as they would be with what is typed, saved or not. */

@@ -76,7 +76,7 @@ const languages: Readonly<Record<string, string>> = { python: 'Python' }
 
 /** How it was made and looked over, for whoever asks. */
 export function particulars(job: BuildJob, changes: Changes | null): string[] {
-  const { convertLang: language, envExample63: names = [] } = job
+  const { convertLang: language, envExample63: names = [], verifyUnsupported: unread = [] } = job
   // What was found of other files says nothing of these.
   const {
     runtimeChecks20: tried,
@@ -99,6 +99,8 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
       .slice(0, mostNamed)
       .map(({ text, reason }) => `I could not confirm “${shown(cut(text, 80))}”: ${shown(shorten(reason, 160))}`),
     ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => `Worth a look: ${shown(issue)}`),
+    unread.length > 0 &&
+      `Not looked over, since nothing here reads its language: ${shown(unread.map(({ path }) => path))}`,
     repairedFiles.length > 0 && `Mended on the way: ${shown([...new Set(repairedFiles)])}`,
     names.length > 0 &&
       `The settings that it reads stand in .env.example (${shown(names)}): copy it to .env and fill in your own values.`,

@@ -11,9 +11,8 @@ import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delive
 import { clearBuildFailure75 } from '#builder/failures'
 import { jobEvent20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
-import { chainNextPart75, drainBuildQueue144 } from '#builder/queue'
+import { drainBuildQueue144 } from '#builder/queue'
 import { scopeGate98 } from '#builder/scope'
-import { hasMoreParts } from '#builder/wanted'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -45,11 +44,6 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   job.finishedAt = Date.now()
   BuildClaims.clear(`build-${chat.id}`, 'done').catch(() => undefined)
   clearBuildFailure75(job)
-  // Half a project is nothing that anybody could use.
-  if (hasMoreParts(job)) {
-    job.completionPosted = true
-    return goOn(chat, job)
-  }
   scopeGate98(job)
   guard('Keeping a version of a build', () => snapshotVersion116(chat, job, 'completion'), null)
   workspaceFeed20(chat, job)
@@ -193,13 +187,6 @@ function spread(chat: Chat, job: BuildJob, message: Message): void {
     ['Suggesting what to do with a build', () => late.maybeSuggest?.(chat, '', message)],
   ]
   for (const [name, step] of steps) void guard(name, async () => void (await step()), undefined)
-  goOn(chat, job)
-}
-
-/** The run that has called this still holds the chat's build. */
-function goOn(chat: Chat, job: BuildJob): void {
-  setTimeout(() => {
-    if (chainNextPart75(chat, job)) void late.buildRunPass?.(chat.id)
-    else void drainBuildQueue144()
-  })
+  // The run that has called this still holds the chat's build.
+  setTimeout(() => void drainBuildQueue144())
 }
