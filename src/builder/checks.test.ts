@@ -84,6 +84,25 @@ test('imports have to lead somewhere', () => {
   expect(verifyFile54('app.js', 'import left from "left"')).toBe('')
 })
 
+test.each([
+  [
+    'import { add, sub } from "./m.js"',
+    'export const add = 1\nexport function sum() {}',
+    '"sub" from ./m.js, which gives add, sum',
+  ],
+  ['import m, { add as plus } from "./m"', 'const a = 1\nexport { a as add }', '"default" from ./m, which gives add'],
+  ['const { add, sub } = require("./m")', 'module.exports = { add() {} }', '"sub" from ./m, which gives add'],
+  ['import { sub } from "./m.js"', 'exports.add = 1', '"sub" from ./m.js, which gives add'],
+  ['import * as m from "./m.js"\nimport "./m.js"', 'export const add = 1', ''],
+  ['import { sub } from "./m.js"', 'export * from "./m.js"', ''],
+  ['const { sub } = require("./m")', 'module.exports = Object.assign({}, a)', ''],
+  ['const { sub } = require("./m")', 'exports.add = 1\nfill(exports)', ''],
+  ['const { sub, ...rest } = require("node:fs")', '', ''],
+])('%j beside %j lacks %j', (source, other, missing) => {
+  const told = verifyFile54('a.js', source, { 'a.js': source, 'm.js': other })
+  expect(told).toBe(missing && `it takes ${missing}`)
+})
+
 test('a page loads a module as one', () => {
   const ask = (tag: string, source: string) =>
     verifyFile54('web/a.html', `<p>${tag}</script></p>`, { 'web/a.js': source })

@@ -1,5 +1,6 @@
-import { type ParserOptions, type ParserPlugin, parse } from '@babel/parser'
 import { onlyCode } from '#builder/code-spans'
+import { missingName } from '#builder/export-check'
+import { readScript } from '#builder/read-script'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf, safely, textOf } from '#rules/text'
 
@@ -103,30 +104,13 @@ export function resolveImport54(path: string, source: string, tree: ProjectTree 
   return ''
 }
 
-const plugins: readonly (readonly [RegExp, ParserPlugin[]])[] = [
-  [/\.tsx$/i, ['typescript', 'jsx', 'decorators-legacy']],
-  [/\.[cm]?ts$/i, ['typescript', 'decorators-legacy']],
-  [/\.jsx$/i, ['jsx']],
-]
-
 /**
  * Reads a script without running anything of it. What it says of the mistake names the line and the place in it. A script
  * in a page begins in a later line, and has more freedom unless it is a module.
  */
-export function parseCheck54(
-  source: string,
-  path: string = '',
-  { startLine = 1, sourceType = 'module' }: Pick<ParserOptions, 'startLine' | 'sourceType'> = {},
-): string {
+export function parseCheck54(source: string, path: string = '', options?: Parameters<typeof readScript>[2]): string {
   try {
-    parse(source, {
-      startLine,
-      sourceType,
-      allowReturnOutsideFunction: true,
-      allowNewTargetOutsideFunction: true,
-      allowUndeclaredExports: true,
-      plugins: plugins.find(([ending]) => ending.test(path))?.[1] ?? [],
-    })
+    readScript(source, path, options)
     return ''
   } catch (error) {
     return `syntax error (${cut(messageOf(error), 60)})`
@@ -147,7 +131,14 @@ export function syntaxErrorOf(path: string, content: unknown, tree?: ProjectTree
     }
   }
   if (!SCRIPT.test(path) || !text.trim()) return ''
-  return resolveImport54(path, text, tree) || parseCheck54(text, path)
+  const error = resolveImport54(path, text, tree) || parseCheck54(text, path)
+  if (error || !tree || !/\.[cm]?js$/i.test(path)) return error
+  return missingName(text, (wanted) => {
+    const isOwn = /^\.{0,2}\//.test(wanted)
+    return isOwn
+      ? endings.map((ending) => tree.meant(path, wanted + ending)).find((found) => found !== undefined)
+      : undefined
+  })
 }
 
 /** A longer script is read in pieces, so that the page never stands still for long. */
