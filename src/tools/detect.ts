@@ -12,14 +12,14 @@ const longestQuery = 120
 /** What a query asks of the services that know more than the web: from its own words, whoever has written it. */
 export function lookUpsFor(query: string, chat?: Chat): LiveAsk[] {
   const [order] = read(query, chat).sure
-  const { live } = order?.wish.reads ? order.wish.order(order.found, order.clause, chat) : {}
+  const live = order?.wish.reads && order.wish.order?.(order.found, order.clause, chat).live
   const social = socialQuery(query)
-  return live ?? [{ type: 'web_search', q: social ?? cut(query, longestQuery) }]
+  return live || [{ type: 'web_search', q: social ?? cut(query, longestQuery) }]
 }
 
 /** The tools that a message plainly calls for by its own words. */
 export function detectTools(words: string): ToolRequest[] {
-  const isPlain = read(words).sure.some(({ wish, found, clause }) => wish.order(found, clause).search)
+  const isPlain = read(words).sure.some(({ wish, found, clause }) => wish.order?.(found, clause).search)
   return isPlain ? requestsFor(lookUpsFor(words)) : []
 }
 

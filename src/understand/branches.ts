@@ -8,6 +8,7 @@ import { remember, settleIntent } from '#understand/branches/early'
 import { canBuild } from '#understand/build-words'
 import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
+import { wishes } from '#wishes/table'
 
 const riders = () => import('#understand/branches/riders')
 const tools = () => import('#understand/branches/tools')
@@ -82,6 +83,14 @@ export const branches: Branch[] = [
     when: ({ understanding }) => understanding.vaultDowngraded74,
     act: async () => (await riders()).tellLogins(),
     optional: true,
+  },
+  {
+    name: 'what a room does by itself',
+    when: ({ understanding }) => understanding.own,
+    act: async ({ chat, understanding: { own } }) => {
+      const line = await wishes.find(({ name }) => name === own?.wish)?.act?.(own!.found, chat)
+      return line ? say(chat, line) : nothingDone
+    },
   },
   {
     name: 'taking back what was kept',

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Generation } from '#core/generation'
 import { failureLog } from '#core/guard'
@@ -9,7 +9,10 @@ import { state } from '#core/state'
 import { transitionConversationState20 } from '#talk/conversation'
 import type { Reading } from '#talk/reading'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import { deedOf } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
+import { wishes } from '#wishes/table'
+import type { Found, Wish } from '#wishes/wish'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
@@ -50,6 +53,17 @@ test('what nobody can do yet is answered without a claim that it was done', asyn
   const { handled, note, said } = await dispatch('Mail it to Ann', ok({ intent: 'gmail' }))
   expect([handled, said]).toEqual([false, []])
   expect(note).toContain('Nothing has been done')
+})
+
+test('a room does what no branch does, and says what came of it', async () => {
+  const act = vi.fn(({ what }: Found) => `Packed: ${what}.`)
+  const table = wishes as Wish[]
+  table.push({ name: 'pack', told: { what: 'a thing' }, act })
+  onTestFinished(() => void table.pop())
+  const { understanding } = deedOf({ wish: table.at(-1)!, found: { what: 'a lamp' }, clause: 'Pack a lamp' })
+  expect(await dispatch('Pack a lamp', ok(understanding))).toMatchObject({ handled: true, said: ['Packed: a lamp.'] })
+  table.at(-1)!.name = 'gone'
+  expect(await dispatch('Pack a lamp', ok(understanding))).toMatchObject({ handled: false })
 })
 
 test('the clock answers by itself', async () => {

@@ -15,7 +15,10 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   const columns = Object.keys(wish.told).map((column) => found[column] ?? '')
   return {
     text: clause,
-    understanding: { what_user_wants: clause, requirements: [], ...wish.order(found, clause, chat) },
+    understanding: {
+      ...{ what_user_wants: clause, requirements: [] },
+      ...(wish.order?.(found, clause, chat) ?? { intent: 'chat', own: { wish: wish.name, found } }),
+    },
     block: fence(wish.name, columns),
   }
 }

@@ -421,6 +421,8 @@ export interface Understanding extends Checked {
     task?: string
     when?: string
   }
+  /** What a room does by itself: the name of its wish, and what was found for it. */
+  own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */
   vaultDowngraded74?: true
 }

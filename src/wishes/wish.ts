@@ -34,7 +34,9 @@ export interface Wish {
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */
-  order(found: Found, clause: string, chat?: Chat): Order
+  order?(found: Found, clause: string, chat?: Chat): Order
+  /** Instead of `order`, for what no branch of the dispatcher does: the room does it, and this is said in the chat. */
+  act?(found: Found, chat: Chat): string | Promise<string>
 }
 
 /** One thing that is to be done. */
