@@ -1,5 +1,6 @@
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog } from '#builder/activity'
+import { buildDestinationCall116 } from '#builder/delivery/destinations'
 import { changesOf } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
@@ -172,9 +173,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       return ''
     }
     case 'destination': {
-      const { ok, error, mode, instructions } = await tried(() =>
-        late.buildDestinationCall116?.(chat, job, command.dest),
-      )
+      const { ok, error, mode, instructions } = await tried(() => buildDestinationCall116(chat, job, command.dest))
       if (!ok) return `I could not set that up: ${error || 'nothing compiled to send yet.'}`
       return mode === 'file-handoff' && instructions
         ? instructions

@@ -1,5 +1,6 @@
 import type { Snapshot } from '#agents/runtime/files'
 import type { TodoItem } from '#agents/runtime/todo-list'
+import type { PendingDestination } from '#builder/delivery/destinations'
 import type { CompiledRecord } from '#builder/delivery/documents'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
@@ -366,7 +367,7 @@ interface Delivered {
   server116?: ServerEntry | null
   /** The documents that were made of their descriptions. */
   compiled116?: CompiledRecord[] | null
-  pendingDestination116?: object | null
+  pendingDestination116?: PendingDestination | null
 }
 
 declare module '#core/records' {

@@ -2,7 +2,6 @@ import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
 import { buildResult, reviewButtons } from '#builder/delivery/result-buttons'
-import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
 import { workspaceContext20 } from '#builder/project-context'
@@ -117,6 +116,11 @@ const builder = {
     await (await import('#builder/delivery/hosted-requests')).takeRestOffline()
   },
   ...onFirstCall(() => import('#builder/gate/verdict'), 'verifyBuild20'),
+  /** What the open chat wants to send to a service, as its build has made it. */
+  async preparedCall(service: string) {
+    if (!openChat()?.buildJob?.pendingDestination116) return null
+    return (await import('#builder/delivery/destinations')).preparedCall(service)
+  },
 }
 /** What a build is at stands behind the messages. Most chats have none. */
 function showBuild(): void {
@@ -149,7 +153,6 @@ declare module '#core/late' {
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
     /** The language that a finished build may be meant to be converted to. */
     convertAmbiguous75(text: string, understanding: Understanding): string | null
-    buildDestinationCall116(chat: Chat, job: BuildJob, destination: string): object | Promise<object>
   }
 }
 

@@ -186,7 +186,7 @@ test('a file that was made elsewhere goes to the service from here, and is done 
   const screen = detailScreen({ call: { ok: true, result: { title: 'Lakes' } } })
   const done = vi.fn()
   const args = { title: 'Lakes', text: 'They are cold.' }
-  late.preparedCall = (service) => (service === 'gdocs' ? { op: 'createDoc', args, done } : null)
+  late.preparedCall = async (service) => (service === 'gdocs' ? { op: 'createDoc', args, done } : null)
   const scroll = vi.fn()
   Element.prototype.scrollIntoView = scroll
   await screen.open('gdocs')

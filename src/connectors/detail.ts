@@ -28,7 +28,7 @@ export function openConnDetail64(id: string): void {
   if (!connFind76(id)) return
   if (connectorView.detail !== id) forgetWork()
   connectorView.detail = id
-  takePreparedCall(id)
+  void guard('Taking what was prepared', () => takePreparedCall(id), undefined)
   late.openSettingsScreen76?.(screen)
 }
 

@@ -29,13 +29,6 @@ export interface PreparedCall {
   done(): void
 }
 
-declare module '#core/late' {
-  interface Wishes {
-    /** What the open chat wants to send to a service, as its builds have made it. */
-    preparedCall(service: string): PreparedCall | null
-  }
-}
-
 const rows = new Map<string, OpenRow>()
 const unfolded = new Set<string>()
 
@@ -45,13 +38,14 @@ export function forgetOperations(): void {
 }
 
 /** Opens the row of what was prepared for this connector, filled in. */
-export function takePreparedCall(id: string): void {
+export async function takePreparedCall(id: string): Promise<void> {
   for (const { service } of legsOfTile(id)) {
-    const prepared = late.preparedCall?.(service)
+    const prepared = await late.preparedCall?.(service)
     const spec = prepared && moduleWith(service, prepared.op)?.opSpec(service, prepared.op)
     if (!spec) continue
     rows.set(keyOf(service, spec.name), { prepared })
     unfolded.add(listKey(service, spec.cls))
+    repaint()
   }
 }
 
