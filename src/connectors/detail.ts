@@ -28,8 +28,8 @@ export function openConnDetail64(id: string): void {
   if (!connFind76(id)) return
   if (connectorView.detail !== id) forgetWork()
   connectorView.detail = id
-  void guard('Taking what was prepared', () => takePreparedCall(id), undefined)
-  late.openSettingsScreen76?.(screen)
+  const open = () => late.openSettingsScreen76?.(screen)
+  void guard('Taking what was prepared', () => takePreparedCall(id), undefined).then(open)
 }
 
 function forgetWork(): void {

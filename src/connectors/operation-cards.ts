@@ -45,7 +45,6 @@ export async function takePreparedCall(id: string): Promise<void> {
     if (!spec) continue
     rows.set(keyOf(service, spec.name), { prepared })
     unfolded.add(listKey(service, spec.cls))
-    repaint()
   }
 }
 

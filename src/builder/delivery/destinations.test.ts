@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { buildDestinationCall116, preparedCall } from '#builder/delivery/destinations'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -26,9 +27,9 @@ const spec = {
   'talk.deck.spec.json': { slides: [{ id: 'a', title: 'One', bullets: ['x'] }] },
 }
 
-function chatWithBuild() {
+function chatWithBuild(): Chat {
   freshState()
-  const chat = { id: 'c', messages: [] as never[], buildJob: null as BuildJob | null }
+  const chat = { id: 'c', messages: [], buildJob: null as BuildJob | null }
   const files = Object.entries(spec).map(([path, text]) => [path, JSON.stringify(text)])
   chat.buildJob = {
     ...emptyJob(),
@@ -40,10 +41,11 @@ function chatWithBuild() {
       { kind: 'deck', spec: 'talk.deck.spec.json', out: 'talk.pptx', slides: 1 },
     ],
   }
-  state.chats.c = chat as never
+  const stored = chat as unknown as Chat
+  state.chats.c = stored
   state.currentChatId = 'c'
   late.openConnDetail64 = vi.fn()
-  return state.chats.c!
+  return stored
 }
 
 test.each([
