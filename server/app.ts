@@ -7,6 +7,7 @@ import { scopeRoutes } from './connectors/scope-routes'
 import { apartFromPages, onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
+import { openPictures } from './pictures/pictures'
 import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
 import { openJobs } from './relay/jobs'
@@ -54,6 +55,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     commands: openCommands(settings),
     schedule: openSchedule(store),
     jobs: openJobs(store),
+    pictures: openPictures(store, settings),
     line,
     models: connectModels(settings.legs, {
       note: usage.note,
@@ -90,10 +92,12 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   // The capabilities have said by now what tasks they do.
   ground.schedule.start()
   ground.jobs.start()
+  ground.pictures.orders.start()
   ground.pushes.start()
   const close = () => {
     ground.schedule.stop()
     ground.jobs.stop()
+    ground.pictures.orders.stop()
     ground.pushes.stop()
     ground.commands.close()
     ground.store.close()

@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { type Clients, readClients } from './connectors/providers'
 import { readServices, type Services } from './outside/services'
+import { type PictureServer, readPictureServer } from './pictures/server'
 import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
 import { type Listener, readListener } from './relay/transcribe'
@@ -31,6 +32,8 @@ export interface Settings {
   providers: Providers
   /** What turns speech into text. */
   listener: Listener | null
+  /** What makes pictures. */
+  pictureServer: PictureServer | null
   /** The folder of the model that looks at pictures in the browser. */
   visionModel: string
   /** What answers are looked up with. */
@@ -69,13 +72,15 @@ export function readSettings(environment: Environment): Settings {
     .map(base)
   const legs = readLegs(environment)
   const listener = readListener(environment, legs)
+  const providers = readProviders(environment)
+  const pictureServer = readPictureServer(environment, providers)
   const own = [
     text('APP_ORIGIN'),
     text('PAGES_URL'),
     text('RELAY_URL'),
     text('LIVE_VIEW_URL'),
     ...nodes,
-    ...[...legs, listener].map((one) => one?.url ?? ''),
+    ...[...legs, listener, pictureServer].map((one) => one?.url ?? ''),
   ]
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
@@ -97,8 +102,9 @@ export function readSettings(environment: Environment): Settings {
         .filter(([, address]) => address),
     ),
     legs,
-    providers: readProviders(environment),
+    providers,
     listener,
+    pictureServer,
     visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),

@@ -6,6 +6,8 @@ import { ownServer } from '../connectors/own-server'
 import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
+import type { Pictures } from '../pictures/pictures'
+import { pictureFiles, pictures } from '../pictures/routes'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import { looks } from '../site/helpers'
@@ -63,6 +65,8 @@ export interface Ground {
   signIns: SignIns
   schedule: Schedule
   jobs: Jobs
+  /** What is made from words. */
+  pictures: Pictures
   /** Notifications for devices on which the app is closed. */
   pushes: Pushes
   /** Puts what people ask before what is done for later. */
@@ -84,6 +88,7 @@ const open: Capability[] = [
   sharedChats,
   hostedPages,
   stagedFiles,
+  pictureFiles,
   publicApi,
 ]
 
@@ -99,6 +104,7 @@ const forThePage: Capability[] = [
   translate,
   transcribe,
   picture,
+  pictures,
   preview,
   history,
   publicKeys,

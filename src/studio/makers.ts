@@ -8,12 +8,17 @@ import type { PictureMakers } from '#rules/wire/relay-routes'
 const patience = 8000
 const freshFor = 30_000
 
-let known: PictureMakers['models'] | null = null
+let known: Pick<PictureMakers, 'models' | 'missing'> | null = null
 let asked: Promise<void> | null = null
 
 /** Who would make a picture or video with this model. Null: nobody. Undefined: that isn't known yet. */
 export function makerOf(model: string): { by: string } | null | undefined {
-  return known ? (known[model] ?? null) : undefined
+  return known ? (known.models[model] ?? null) : undefined
+}
+
+/** Why nothing makes pictures, and what to do: a sentence for people. Empty when something does. */
+export function whyNoMaker(): string {
+  return known?.missing ?? ''
 }
 
 /** Whether anything makes pictures, or videos, for this user. */
@@ -34,8 +39,8 @@ export function lookForMakers(): Promise<void> {
 async function ask(): Promise<void> {
   const response = await withTimeout(relayFetch76('/api/generate', { headers: relayHeaders65() }), patience)
   if (!response.ok) return
-  const { models } = (await response.json()) as PictureMakers
-  if (JSON.stringify(models) === JSON.stringify(known)) return
-  known = models
+  const { models, missing } = (await response.json()) as PictureMakers
+  if (JSON.stringify({ models, missing }) === JSON.stringify(known)) return
+  known = { models, missing }
   repaint()
 }

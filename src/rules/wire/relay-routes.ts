@@ -578,4 +578,19 @@ export interface PageToHost {
 export interface PictureMakers {
   ok: true
   models: Record<string, { by: string }>
+  /** For people: why nothing makes pictures, and what to do. Empty when something does. */
+  missing: string
+}
+
+/**
+ * POST `/api/generate/MODEL` and the `statusUrl` that it gives: how an order stands. With the same `Idempotency-Key` it
+ * stays the same order. DELETE of its `statusUrl` ends it.
+ */
+export type GenerationState =
+  | { status: 'queued' | 'processing'; statusUrl: string }
+  | { status: 'completed'; images?: { url: string }[]; video?: string }
+  | { status: 'failed' | 'nsfw' | 'canceled'; error?: string }
+
+export interface GenerationFailed {
+  error: { code: string; reason: string }
 }

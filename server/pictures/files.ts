@@ -1,0 +1,99 @@
+import { randomBytes } from 'node:crypto'
+import { createReadStream, existsSync, mkdirSync, statSync } from 'node:fs'
+import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import type { Context } from 'hono'
+import { DAY_MS } from '#rules/time/calendar'
+
+/** In pixels: what a tile of the gallery needs on a sharp screen. */
+const smallSide = 384
+/** Files that only go along with an order are needed until it is made. */
+const sentFor = 2 * DAY_MS
+
+const kinds: readonly { type: string; ending: string; starts: RegExp }[] = [
+  { type: 'image/png', ending: 'png', starts: /^\x89PNG/ },
+  { type: 'image/jpeg', ending: 'jpg', starts: /^\xff\xd8\xff/ },
+  { type: 'image/webp', ending: 'webp', starts: /^RIFF.{4}WEBP/s },
+  { type: 'image/gif', ending: 'gif', starts: /^GIF8/ },
+  { type: 'video/quicktime', ending: 'mov', starts: /^.{4}ftypqt/s },
+  { type: 'video/mp4', ending: 'mp4', starts: /^.{4}ftyp/s },
+  { type: 'video/webm', ending: 'webm', starts: /^\x1a\x45\xdf\xa3/ },
+  { type: 'audio/wav', ending: 'wav', starts: /^RIFF.{4}WAVE/s },
+]
+
+/** What it is by its first bytes, whatever its sender says. Nothing that a browser would run is among them. */
+export function kindOf(bytes: Uint8Array): { type: string; ending: string } | undefined {
+  const start = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
+  return kinds.find(({ starts }) => starts.test(start))
+}
+
+export interface PictureFiles {
+  /** Its name. Whoever knows it may see the file: the page shows pictures without a token. */
+  keep(bytes: Uint8Array, isSent?: boolean): Promise<string | null>
+  read(name: string): Promise<{ bytes: Buffer; type: string } | null>
+  answer(context: Context, name: string): Promise<Response>
+}
+
+export const fileName = /^(?:sent-)?[\da-f]{32}\.[a-z\d]{3,4}$/
+
+export function openPictureFiles(dataDir: string): PictureFiles {
+  const folder = join(dataDir, 'gen-media')
+  const typeOf = (name: string) => kinds.find(({ ending }) => name.endsWith(`.${ending}`))!.type
+
+  /** Made when it is first asked for, so that those who never open the gallery have none. */
+  async function smallCopy(name: string): Promise<string> {
+    const small = join(folder, `${name}.small`)
+    if (existsSync(small)) return small
+    const { default: sharp } = await import('sharp')
+    const size = { width: smallSide, height: smallSide, fit: 'inside', withoutEnlargement: true } as const
+    const bytes = await sharp(join(folder, name)).rotate().resize(size).webp({ quality: 80 }).toBuffer()
+    await writeFile(small, bytes)
+    return small
+  }
+
+  return {
+    async keep(bytes, isSent = false) {
+      const kind = kindOf(bytes)
+      if (!kind) return null
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+      if (isSent) await dropOld(folder)
+      const name = `${isSent ? 'sent-' : ''}${randomBytes(16).toString('hex')}.${kind.ending}`
+      await writeFile(join(folder, name), bytes)
+      return name
+    },
+    async read(name) {
+      if (!fileName.test(name) || !existsSync(join(folder, name))) return null
+      return { bytes: await readFile(join(folder, name)), type: typeOf(name) }
+    },
+    async answer(context, name) {
+      if (!fileName.test(name) || !existsSync(join(folder, name))) return context.text('This file is gone.', 404)
+      const isSmall = context.req.query('small') !== undefined && typeOf(name).startsWith('image/')
+      const file = isSmall ? await smallCopy(name) : join(folder, name)
+      const { size } = statSync(file)
+      const headers = {
+        'Content-Type': isSmall ? 'image/webp' : typeOf(name),
+        'Accept-Ranges': 'bytes',
+        'Cache-Control': 'private, max-age=31536000, immutable',
+        'Content-Security-Policy': "sandbox; default-src 'none'",
+      }
+      // Some browsers play no video without its parts.
+      const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(context.req.header('Range') ?? '') ?? []
+      const start = from ? Number(from) : Math.max(0, size - Number(to || size))
+      const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+      const isPart = (from || to) && start <= end
+      const stream = Readable.toWeb(createReadStream(file, { start: isPart ? start : 0, end })) as ReadableStream
+      if (!isPart) return context.body(stream, 200, { ...headers, 'Content-Length': String(size) })
+      const range = { 'Content-Range': `bytes ${start}-${end}/${size}`, 'Content-Length': String(end - start + 1) }
+      return context.body(stream, 206, { ...headers, ...range })
+    },
+  }
+}
+
+async function dropOld(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (!name.startsWith('sent-')) continue
+    const file = join(folder, name)
+    if ((await stat(file)).mtimeMs < Date.now() - sentFor) await rm(file, { force: true })
+  }
+}
