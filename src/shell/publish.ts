@@ -67,6 +67,7 @@ export async function publishLists(): Promise<void> {
     import('#browser/hooks'),
     import('#connectors/published'),
     import('#vault/published'),
+    import('#documents/published'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')

@@ -36,9 +36,10 @@ const plots: Readonly<Record<string, (series: readonly Xml[]) => Xml>> = {
   pie: (series) => xml`<c:pieChart><c:varyColors val="1"/>${series}<c:firstSliceAng val="0"/></c:pieChart>`,
 }
 
-/** A chart that holds its numbers itself, wherever it stands. */
-export function chartXml(chart: Chart | null): Xml {
+/** A chart that holds its numbers itself, wherever it stands. Below a heading that says the same it needs no title. */
+export function chartXml(chart: Chart | null, heading: string = ''): Xml {
   const { type, title, categories = [], series = [] } = chart ?? {}
+  const isTitled = !heading || heading !== title
   const kind = Object.hasOwn(plots, String(type)) ? String(type) : 'bar'
   const points = (values: readonly unknown[]) => xml`
     <c:ptCount val="${values.length}"/>
@@ -61,13 +62,17 @@ export function chartXml(chart: Chart | null): Xml {
       xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"
       xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">
       <c:chart>
-        <c:title>
+        ${!isTitled && xml`<c:autoTitleDeleted val="1"/>`}
+        ${
+          isTitled &&
+          xml`<c:title>
           <c:tx><c:rich>
             <a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr lang="en-GB"/><a:t>${textOf(title) || 'Chart'}</a:t></a:r></a:p>
           </c:rich></c:tx>
           <c:overlay val="0"/>
         </c:title>
-        <c:autoTitleDeleted val="0"/>
+        <c:autoTitleDeleted val="0"/>`
+        }
         <c:plotArea><c:layout/>${plots[kind]!(written)}</c:plotArea>
         <c:legend><c:legendPos val="b"/><c:layout/><c:overlay val="0"/></c:legend>
         <c:plotVisOnly val="1"/>

@@ -201,7 +201,11 @@ function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Pict
     if (slide.chart) {
       charts += 1
       links.push(['rId4', 'chart', `../charts/chart${charts}.xml`])
-      parts.push({ path: `ppt/charts/chart${charts}.xml`, type: 'drawingml.chart', content: chartXml(slide.chart) })
+      parts.push({
+        path: `ppt/charts/chart${charts}.xml`,
+        type: 'drawingml.chart',
+        content: chartXml(slide.chart, textOf(slide.title)),
+      })
     }
     parts.push(
       { path: `ppt/slides/${name}`, type: type('slide'), content: slideXml116(slide, picture) },

@@ -143,6 +143,8 @@ const author = 'Vexora'
 const longText = 14_000
 const fewHeadings = 4
 
+const gap = xml`<w:p><w:pPr><w:spacing w:after="0" w:line="160" w:lineRule="exact"/></w:pPr></w:p>`
+
 class Writer {
   revisions = 0
   readonly comments: Xml[] = []
@@ -199,8 +201,8 @@ class Writer {
       case 'list':
         return xml`${(block.items as unknown[]).map((item) => paragraph('ListParagraph', withoutLead(textOf(item))))}`
       case 'table':
-        // Two tables in a row would become one.
-        return xml`${tableXml116(block.rows as unknown[][])}${next?.type === 'table' && xml`<w:p/>`}`
+        // Two tables in a row would become one, and what follows would stick to it.
+        return xml`${tableXml116(block.rows as unknown[][])}${next && gap}`
       default:
         return this.picture(block)
     }
@@ -320,7 +322,8 @@ function fontFor(text: string): Xml {
 }
 
 /** Amounts stand below each other by their last digit. */
-const isFigure = (text: string) => /^[-+−(]?\s*[€$£¥]?\s*\d[\d\s.,’']*\)?\s*(?:%|[€$£¥]|[A-Z]{3})?$/.test(text)
+const isFigure = (text: string) =>
+  /^\*{0,2}[-+−(]?\s*[€$£¥]?\s*\d[\d\s.,’']*\)?\s*(?:%|[€$£¥]|[A-Z]{3})?\*{0,2}$/.test(text)
 
 function tableXml116(rows: readonly (readonly unknown[])[]): Xml {
   const columns = rows.reduce((most, { length }) => Math.max(most, length), 0)

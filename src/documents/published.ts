@@ -1,0 +1,71 @@
+import * as destinations from '#documents/destinations'
+import * as cells from '#files/office-writer/cell-names'
+import { chartXml } from '#files/office-writer/chart'
+import { evalFormula116, recalcWorkbook116 } from '#files/office-writer/formulas'
+import { notesXml116, slideXml116 } from '#files/office-writer/slide'
+import * as decks from '#files/office-writer/slides'
+import * as documents from '#files/office-writer/word'
+import * as workbooks from '#files/office-writer/workbook'
+import { xmlEscape116 } from '#files/office-writer/xml'
+import { isWellFormed } from '#files/office-writer/xml-check'
+import { fillForm116 } from '#files/pdf/form'
+import { parsePdfObjects116 } from '#files/pdf/objects'
+import { parseCss116, parseHtmlBlocks116 } from '#files/pdf/page-blocks'
+import type { PageOptions, PagesResult } from '#files/pdf/page-layout'
+import { extractPdf116, mergePdfs116, splitPdf116 } from '#files/pdf/tools'
+import { textOf } from '#rules/text'
+
+/** The writers of documents, for callers from outside. */
+export const Word116 = {
+  xmlEscape116,
+  xmlWellFormed116: (text: unknown): boolean => isWellFormed(textOf(text)),
+  guardExtension116: documents.guardExtension116,
+  validateSpec116: documents.validateSpec116,
+  compileDocument116: documents.compileDocument116,
+}
+
+export const Deck116 = {
+  xmlEscape116,
+  validateSpec116: decks.validateSpec116,
+  assembleGate116: decks.assembleGate116,
+  slideXml116: (slide: decks.Slide): string => slideXml116(slide).text,
+  notesXml116: (slide: decks.Slide): string => notesXml116(slide).text,
+  compileDeck116: decks.compileDeck116,
+}
+
+export const Workbook116 = {
+  ...cells,
+  evalFormula116,
+  recalcWorkbook116,
+  xmlEscape116,
+  xmlWellFormed116: workbooks.xmlWellFormed116,
+  validateSpec116: workbooks.validateSpec116,
+  compileWorkbook116: workbooks.compileWorkbook116,
+  validateArchive116: workbooks.validateArchive116,
+  chartXml116: (chart: Parameters<typeof chartXml>[0], number: number): { chartXml: string; ref: string } => ({
+    chartXml: chartXml(chart).text,
+    ref: `chart${number}`,
+  }),
+}
+
+export const Pdf116 = {
+  parseHtmlBlocks116,
+  parseCss116,
+  /** Its writer is large. */
+  async buildPdfFromHtml116(html: string, css: string, options?: PageOptions): Promise<PagesResult> {
+    return (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options)
+  },
+  parsePdfObjects116,
+  mergePdfs116,
+  splitPdf116,
+  extractPdf116,
+  fillForm116,
+  hexToRgb116(hex: string): [red: number, green: number, blue: number] | null {
+    const digits = hex.replace(/^#/, '').replace(/^([\da-f])([\da-f])([\da-f])$/i, '$1$1$2$2$3$3')
+    if (!/^[\da-f]{6}$/i.test(digits)) return null
+    const part = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16)
+    return [part(0), part(2), part(4)]
+  },
+}
+
+export const Destinations116 = { ...destinations }
