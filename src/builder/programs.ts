@@ -38,6 +38,9 @@ export function programsOf(job: BuildJob): Program[] {
   return [inNode(files, isPage), inPython(files, isPage)].filter((program) => program !== null)
 }
 
+/** What its own server fills in doesn't work without it. */
+export const isUsedAsPage = (job: BuildJob): boolean => hostedEntry75(job) !== null && programsOf(job).length === 0
+
 /** The shallowest one describes the project. */
 export function packagePath(files: Files): string | undefined {
   const paths = Object.keys(files).filter((path) => /(?:^|\/)package\.json$/i.test(path) && !besides.test(path))

@@ -90,7 +90,7 @@ test('a text longer than a draft stays whole when its own chat is opened again',
 
 test.each([
   ['Imagine', {}, 'Describe an image…'],
-  ['A', { build: true }, 'Describe the project or paste the spec…'],
+  ['A', { build: true }, 'Describe what you want built…'],
   ['B', { mode: 'research' }, 'Research a topic…'],
   ['C', {}, 'Message Vexora…'],
 ] satisfies [string, Partial<Chat>, string][])(
@@ -147,7 +147,7 @@ test('pins are numbered in the order in which they were set', () => {
 
 test.each([
   [startImagineChat, { title: 'Imagine', mode: 'imagine' }, 'Describe an image…'],
-  [startBuildChat, { title: 'New Build', build: true }, 'Describe the project or paste the spec…'],
+  [startBuildChat, { title: 'New Build', build: true }, 'Describe what you want built…'],
 ])('%o opens a chat that is ready for its prompt', (start, fields, placeholder) => {
   have(['Talk'])
   composer().value = 'left over'

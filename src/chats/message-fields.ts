@@ -130,6 +130,8 @@ declare module '#core/records' {
     buildJobId20?: string
     buildGateBlocked20?: true
     buildDone?: true
+    /** It is used in a browser, and can be tried beside the chat. */
+    isPage?: true
 
     vote63?: 'up' | 'down'
   }

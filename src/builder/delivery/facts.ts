@@ -2,7 +2,7 @@ import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
 import type { BuildJob } from '#builder/job-record'
 import { isAsChecked } from '#builder/verify'
-import { cut, shorten } from '#rules/text'
+import { cut } from '#rules/text'
 
 /** What an update has done to the project, by path. */
 export interface Changes {
@@ -95,9 +95,11 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
     added.length > 0 && `New: ${shown(added)}`,
     removed.length > 0 && `Removed: ${shown(removed)}`,
     tried?.reason && tried.status !== 'fail' && shown(tried.reason),
-    ...open
-      .slice(0, mostNamed)
-      .map(({ text, reason }) => `I could not confirm “${shown(cut(text, 80))}”: ${shown(shorten(reason, 160))}`),
+    open.length > 0 &&
+      `Asked for, and not proven by a test: ${open
+        .slice(0, mostNamed)
+        .map(({ text }) => `“${shown(cut(text, 80))}”`)
+        .join(', ')}`,
     ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => `Worth a look: ${shown(issue)}`),
     unread.length > 0 &&
       `Not looked over, since nothing here reads its language: ${shown(unread.map(({ path }) => path))}`,

@@ -11,6 +11,7 @@ import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delive
 import { clearBuildFailure75 } from '#builder/failures'
 import { jobEvent20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
+import { isUsedAsPage } from '#builder/programs'
 import { drainBuildQueue144 } from '#builder/queue'
 import { scopeGate98 } from '#builder/scope'
 import { appendChatMessage20 } from '#chats/message'
@@ -106,6 +107,7 @@ export async function deliverBuild(
     buildJobId20: job.jobId20 ?? '',
     zipName,
     delivered: deliveredOf(job),
+    ...(isUsedAsPage(job) && { isPage: true }),
     ...(zip && { zipBlobUrl: trackBlob(URL.createObjectURL(zip), zip), zipSize: zip.size }),
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),
   }

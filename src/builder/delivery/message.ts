@@ -4,7 +4,7 @@ import { shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
-import { programsOf } from '#builder/programs'
+import { isUsedAsPage } from '#builder/programs'
 import { literal } from '#rules/language/literal'
 import { fmtDur } from '#rules/time/durations'
 
@@ -21,8 +21,7 @@ export interface Facts {
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ job, said, request, changes, hosted }: Facts): string {
-  // A page that its own server fills in doesn't work without it.
-  const online = programsOf(job).length === 0 && (hosted?.workerUrl ?? hosted?.nodeUrl)
+  const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
   const told = [
     ...shortcomings(job, request, changes),
@@ -51,7 +50,7 @@ function headline(job: BuildJob, changes: Changes | null): string {
 export function completionDetails({ job, changes, hosted }: Facts): string {
   const { startedAt, finishedAt } = job
   const time = startedAt && finishedAt ? [`Made in ${fmtDur(finishedAt - startedAt)}`] : []
-  const page = programsOf(job).length === 0 && hostedEntry75(job)
+  const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [`To keep it on your computer, unzip the download and open **${shown(page)}**.`] : []
   return [...keep, ...particulars(job, changes), ...hostedLines75(hosted), ...time]
     .map((line) => `- ${line}`)

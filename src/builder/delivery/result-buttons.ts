@@ -1,4 +1,3 @@
-import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
@@ -14,12 +13,13 @@ function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean 
 /** Stands in the text of a finished build, in place of its archive. Earlier ones can still be downloaded. */
 export function buildResult(message: Message, chat: Chat): Markup | null {
   if (!message.buildDone) return null
-  const { buildJob: job } = chat
-  const canTry = isLatest(message, chat) && hostedEntry75(job!) !== null
+  const isNow = isLatest(message, chat)
+  const canTry = isNow && message.isPage === true
   return html`<span class="build-result">${
-    isLatest(message, chat) &&
-    html`<button type="button" class="button${canTry && ' primary'}" data-build-try="${canTry ? 'page' : 'text'}">${canTry ? 'Try it' : 'Look at the files'}</button>`
-  }<button type="button" class="button" data-dl76>Download</button></span>`
+    canTry && html`<button type="button" class="button primary" data-build-try="page">Try it</button>`
+  }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>Download</button>${
+    isNow && !canTry && html`<button type="button" class="button" data-build-try="text">Look at the files</button>`
+  }</span>`
 }
 
 /** What has failed its checks can be looked at all the same. */
