@@ -4,7 +4,8 @@ import { test } from './support/app'
 import { isRouting, isSuggesting, isUnderstanding, never, type ScriptedModels } from './support/model-server'
 import { answer, ask, asksFor, saved } from './support/talk'
 
-test.override({ keepsCopy: true })
+// A model on the user's own machine is too slow to sort each message.
+test.override({ keepsCopy: true, settings: { MODEL_KEY: 'secret' } })
 
 const question = 'How would I explain your name to my mother?'
 const reply = 'Show her the boat, which has the same name.'

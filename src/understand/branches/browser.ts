@@ -56,7 +56,9 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const { lifecycle, browser } = understanding
   const use = (does: 'close' | 'hide' | 'switch'): BrowserIntent => ({ ...none, action: 'use', order: { does } })
   const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, extractUrls(text)]
-  const urls = [...new Set(named.flat().map(lvNormUrl102))].filter(Boolean)
+  // As they were named: a site without "https" is opened without encryption too, where it has none.
+  const sites = named.flat().flatMap((site) => (site && lvNormUrl102(site) ? [site] : []))
+  const urls = sites.filter((site, at) => at === sites.findIndex((other) => lvNormUrl102(other) === lvNormUrl102(site)))
   const url = urls[0] ?? lvDest2(text, chat)
   if (lifecycle?.action === 'close') return use('close')
   if (lifecycle?.action === 'minimize') return use('hide')
