@@ -5,6 +5,9 @@ import { test } from './support/app'
 import { type Asked, isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
 import { savedState } from './support/saved-state'
 
+// A model on the user's own machine is too slow to sort each message.
+test.override({ settings: { MODEL_KEY: 'secret' } })
+
 /** Opens the app and sends a message. The second chain of models starts soon, so that nobody waits for it here. */
 async function send(page: Page, text: string): Promise<void> {
   await page.addInitScript(() => {
@@ -29,20 +32,6 @@ function readAtLength(models: ScriptedModels, ...readings: Parameters<ScriptedMo
 }
 
 const isAnswering = (request: Asked) => !isRouting(request) && !isUnderstanding(request)
-
-test('"2+2" is answered at once', async ({ page, models }) => {
-  models.reply('It is 4.')
-  await send(page, '2+2')
-  await answer(page, 'It is 4.')
-  expect(models.asked.every(isAnswering)).toBe(true)
-})
-
-test('an unclear message gets one good question', async ({ page, models }) => {
-  readAtLength(models, { json: { intent: 'clarify', what_user_wants: 'to be reminded of the <tide>' } })
-  await send(page, 'call you tide')
-  await answer(page, 'I may have read that as: “to be reminded of the tide”. Is that what you meant?')
-  expect(models.asked.filter(isAnswering)).toEqual([])
-})
 
 test('what the app cannot do yet is not claimed to be done', async ({ page, models }) => {
   models.reply('I cannot book a table here.')
@@ -74,7 +63,7 @@ test.for([
   await answer(page, 'High tide is at six.')
   const { conv20, messages } = await savedChat(page)
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
-  expect(conv20?.lastUnderstanding20).toBeUndefined()
+  expect(conv20?.lastUnderstanding20?.intent).toBe('chat')
   expect(messages).toHaveLength(2)
   await expect.poll(async () => (await savedState(page)).assistantName76).toBe('')
 })

@@ -106,10 +106,18 @@ test('claims are the same whatever their case, signs and article', () => {
 })
 
 test.each([
-  ['One more short test.', false],
-  ['make the button blue', true],
-  ['make me a sandwich', false],
-  ['what does main.js do', true],
-])('"%s" asks to change a finished build: %s', (text, isChange) => {
-  expect(updateShaped708(text, [], { files: { 'src/main.js': '' } }, [])).toBe(isChange)
+  ...["it doesn't work", 'call it Brainy Capitals', 'the list is gone when i reload', 'Can you make it blue?'],
+  ...['der Knopf geht nicht', 'ponlo en azul', 'How about a dark mode?', 'i need 10 questions not 5'],
+])('"%s" changes the finished build, where a model says so', (text) => {
+  expect(updateShaped708(text)).toBe(true)
+})
+
+test.each([
+  'What does main.js do?',
+  'Danke!',
+  'looks great, thank you',
+  'how does it keep the tasks',
+  'Explain the code',
+])('"%s" changes nothing, whatever a model says', (text) => {
+  expect(updateShaped708(text)).toBe(false)
 })

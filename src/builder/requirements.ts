@@ -1,11 +1,10 @@
-import { buildVerb20 } from '#builder/turn-shape'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
-import { changeAsk } from '#rules/asks/change-asks'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
+import { statesMore } from '#wishes/answers'
 
 /** What the user has said they want built, and what they don't, each with their own words for it. */
 export function wantLedger20(chat: Chat): Ledger {
@@ -137,28 +136,19 @@ export function specContentHash34(chat: Chat): string {
   }, '')
 }
 
-const changes =
-  /\b(?:add|fix|change|update|modify|remove|delete|improve|rebuild|rewrite|extend|rename|adjust|correct|make|set|use|put|move|hide|turn|switch|display)\b/i
-const partsOfPages =
-  /\b(?:header|footer|button|title|colou?r|background|layout|menu|font|sidebar|navbar|logo|heading)\b/i
+/** There is an app to be changed. */
+export const hasProject = (chat?: Pick<Chat, 'buildJob'>): boolean =>
+  Object.keys(chat?.buildJob?.files ?? {}).length > 0
 
-/** The words ask for a change of the finished build, and are no mere remark. */
-export function updateShaped708(
-  text: string,
-  attachments: readonly unknown[] | null | undefined,
-  job: Pick<NonNullable<Chat['buildJob']>, 'files'> | null | undefined,
-  turn: readonly Pick<Requirement, 'type'>[],
-): boolean {
-  const said = text.toLowerCase()
-  const isNamed = (path: string) => said.includes(path) || said.includes(path.split('/').at(-1)!)
-  return (
-    Boolean(attachments?.length) ||
-    buildVerb20(text) ||
-    (changes.test(text) && partsOfPages.test(text)) ||
-    changeAsk(text, true) ||
-    Object.keys(job?.files ?? {}).some((path) => isNamed(path.toLowerCase())) ||
-    turn.some(({ type }) => type === 'file')
-  )
+/** What the user's last message states, in their own words. */
+export function statedNow(chat: Chat | undefined, type: string, claim: string, place: number = 1): Requirement {
+  const { id20 = '', content = claim } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
+  return { claim_id: `c${place}`, type, polarity: 'POSITIVE', claim, quote: content.trim(), source_message_id: id20 }
+}
+
+/** Whatever is no question and no thanks: "It doesn't work" asks for a change as well. */
+export function updateShaped708(text: string, attachments: readonly unknown[] = []): boolean {
+  return attachments.length > 0 || statesMore(text)
 }
 
 export interface Readiness {

@@ -6,7 +6,7 @@ import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { saysNo, saysSend, saysYes } from '#rules/asks/yes-no'
+import { saysNo, saysSend, saysYes } from '#wishes/answers'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */

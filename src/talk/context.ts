@@ -133,8 +133,6 @@ export type OfficeKind = 'word' | 'slides' | 'sheet'
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */
   handled: boolean
-  /** The message keeps its label: the feature waits for the connection. */
-  waiting81?: boolean
   /** The build was put into the queue. */
   queued?: true
   preDetectedTools?: ToolRequest[]

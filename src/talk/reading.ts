@@ -8,8 +8,6 @@ declare module '#talk/conversation' {
     lastUnderstandDiag20?: UnderstandDiagnostics
     /** A build may start only in a turn that was understood. */
     buildAuthTurn34?: { status: 'OK' } | null
-    /** The app has asked something back, so the next message may be the answer. */
-    hasAsked?: boolean
   }
 }
 
@@ -45,7 +43,7 @@ export interface UnderstandAttempt {
 
 /** How a message came to be understood: codes, counts and times alone. */
 export interface UnderstandDiagnostics {
-  status: Reading['status']
+  /** Why no model's understanding holds, where that is so. */
   reason: string
   intent: string | null
   want: boolean
@@ -57,39 +55,14 @@ export interface UnderstandDiagnostics {
   attempts32?: UnderstandAttempt[]
 }
 
-/**
- * What came of understanding a message. It may be the message that is unclear, or there may be no understanding at all,
- * and only the first is answered by asking the user to say it again.
- */
-export type Reading = Understood | Unclear | Failed
-
-interface Told {
-  /** Absent where code read the message by itself. */
-  diag?: UnderstandDiagnostics
-  dropped?: Dropped[]
-}
-
-export interface Understood extends Told {
-  status: 'OK'
+/** What a message was understood to want. */
+export interface Reading {
   understanding: Understanding
   /** The message orders several things, or its words alone have told what. The first has the understanding above. */
   deeds?: Deed[]
   /** No model has sorted the message: the one that answers decides whether something is to be done. */
   isOpen?: true
-}
-
-export interface Unclear extends Told {
-  status: 'UNCLEAR'
-  reason: string
-  /** The model's own reading, to be offered to the user. */
-  suggestedWant76?: string
-  understanding?: null
-}
-
-export interface Failed extends Told {
-  status: 'FAILED'
-  reason: string
-  /** The last answer that was JSON and broke the rules. It proves nothing and permits nothing. */
-  candidate76?: unknown
-  understanding?: null
+  /** Absent where code read the message by itself. */
+  diag?: UnderstandDiagnostics
+  dropped?: Dropped[]
 }

@@ -1,11 +1,9 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import type { Dispatch } from '#talk/context'
-import { ensureConversationState20 } from '#talk/conversation'
 
 /** Posts a line that completes the turn. */
 export async function say(chat: Chat, line: string, fields?: Partial<Message>): Promise<Dispatch> {
-  ensureConversationState20(chat).hasAsked = line.includes('?')
   await postAssistant20(chat, line, fields)
   return { handled: true }
 }

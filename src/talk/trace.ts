@@ -13,7 +13,7 @@ export interface TracePoints {
   /** also on a wish to describe first, */
   E: { invoked: true; defaulted: boolean }
   /** the message is understood or not, */
-  F: { status: string; intent: string; reason: string }
+  F: { intent: string; reason: string }
   /** what was not understood is tried otherwise, */
   G: { ran: true; fallthrough: boolean }
   /** and the turn goes on. */

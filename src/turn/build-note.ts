@@ -1,6 +1,8 @@
+import { hasProject } from '#builder/requirements'
 import type { Chat } from '#core/records'
 import { untrustedText20 } from '#files/for-model'
-import { asksAboutBuild, saysThanks } from '#understand/build-questions'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { wantsWords } from '#wishes/answers'
 
 /** A file that is named comes with it, up to this length. */
 const longestFile = 20_000
@@ -13,7 +15,7 @@ const meansBuild =
 /** What a model is told of the finished build, where a question may be about it. */
 export function buildNote(text: string, chat: Chat): string {
   const { buildJob: job, messages } = chat
-  if (!job || !asksAboutBuild(text, chat) || saysThanks(text)) return ''
+  if (!job || !hasProject(chat) || isInFlightJobStatus1(job.status) || !wantsWords(text)) return ''
   const { files = {}, failed = [], binaryFiles116: binary = {}, projectName, status } = job
   const paths = Object.keys(files)
   const readable = paths.filter((path) => !binary[path])

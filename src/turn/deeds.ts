@@ -20,7 +20,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   for (const { text, understanding, block } of deeds) {
     if (generation.stopped) break
     const before = chat.messages.at(-1)
-    const reading = { status: 'OK' as const, understanding }
+    const reading = { understanding }
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
     const line = chat.messages.at(-1)
     if (block && line && line !== before && line.role === 'assistant') line.ordered = block

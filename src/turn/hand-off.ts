@@ -24,16 +24,13 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   if (await guard('Keeping a message for after a build', () => waitsForBuild(turn), false)) return 'ended'
   if (await tendBuiltFiles(turn)) return 'ended'
   const reading = await understand(turn)
-  const understanding = (reading?.status === 'OK' && reading.understanding) || null
-  if (reading && reading.status !== 'FAILED') turn.confirmed = true
+  const understanding = reading?.understanding ?? null
+  if (reading) turn.confirmed = true
   if (understanding?.intent === 'amend_answer') turn.message!.amendTarget71 = lastRealAnswer177(turn.chat)?.id20
   const done = await dispatch(turn, reading)
-  const { handled, waiting81, preDetectedTools, vaultToolCtx, findings } = done
+  const { handled, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
-  if (handled) {
-    turn.pending = Boolean(waiting81)
-    return 'ended'
-  }
+  if (handled) return 'ended'
   const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx && !findings
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
@@ -47,7 +44,7 @@ async function waitsForBuild(turn: PreparedTurn): Promise<boolean> {
   if (!isBuilding(chat) || !order.fresh || chat.ephemeral || isResolved(turn.documentPlan)) return false
   if (!message || !isOfUser(message) || generation.stopped || (await late.jobCommand20?.(text, chat))) return false
   const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)
-  const needsModel = !reading || (reading.status === 'OK' && asksForWords(reading.understanding, changes))
+  const needsModel = !reading || asksForWords(reading.understanding, changes)
   return needsModel && ((await late.keepForBuild?.(chat, text, message)) ?? false)
 }
 
@@ -72,8 +69,7 @@ async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
 async function understand(turn: PreparedTurn): Promise<Reading | null> {
   const { text, chat, readable, generation } = turn
   if (generation.stopped || isFilesAlone(turn)) return null
-  const failed: Reading = { status: 'FAILED', reason: 'exception' }
-  return guard('Understanding a message', () => understandTurn20(text, chat, readable, generation), failed)
+  return guard('Understanding a message', () => understandTurn20(text, chat, readable, generation), null)
 }
 
 /** What a feature does must never repeat by itself, so the mark comes off before, and on again when nothing was done. */
@@ -84,10 +80,9 @@ async function dispatch(turn: PreparedTurn, reading: Reading | null): Promise<Di
   if (mayAct && unmarkPending(turn)) save()
   const background = Boolean(order.background) && state.currentChatId !== chat.id
   const fromUser = message?.origin107 === 'user'
-  const done =
-    reading.status === 'OK' && reading.deeds
-      ? await carryOut(turn, reading.deeds)
-      : await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+  const done = reading.deeds
+    ? await carryOut(turn, reading.deeds)
+    : await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
   if (mayAct && !done.handled && !generation.stopped) markPending(turn)
   return done
 }
@@ -100,8 +95,8 @@ const harmless = listed(
 )
 
 /** Nothing can be done twice for such a message, so it keeps its mark all the way. */
-function wantsWords({ build }: Chat, { status, understanding }: Reading): boolean {
-  return !build && status === 'OK' && asksForWords(understanding)
+function wantsWords({ build }: Chat, { understanding }: Reading): boolean {
+  return !build && asksForWords(understanding)
 }
 
 function asksForWords(understanding: Understanding, others: readonly Intent[] = []): boolean {

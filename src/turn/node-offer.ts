@@ -17,7 +17,7 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
   const { chat, message, order, readable, fileContext, reading, dispatch, plainChat } = turn
   // The relay itself comes last.
   const node = relayBases76().slice(0, -1).find(Boolean)
-  const { intent, search } = (reading?.status === 'OK' && reading.understanding) || {}
+  const { intent, search } = reading?.understanding ?? {}
   const isPlain =
     order.fresh && plainChat && !dispatch.handled && (intent === 'chat' || intent === 'question') && !search?.query
   // Of a temporary chat, nothing may stay anywhere.

@@ -5,6 +5,7 @@ import { lookUp } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { isOfUser } from '#turn/of-user'
 import { deedOf, isProven, mayOrder, ordersIn } from '#wishes/blocks'
+import type { Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */
 const leastAnswer = 200
@@ -24,8 +25,8 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   const proven = isFree ? orders.filter((order) => isProven(order, text, before.join(' '), chat)) : []
   turn.hasOrdered = true
   answer.content = rest.length >= leastAnswer ? rest : ''
-  const isOrdered = mayOrder(text)
-  const meant = proven.filter(({ wish, found }) => isOrdered || wish.reads?.(found))
+  const isOrdered = ({ isOrdered = mayOrder }: Wish) => isOrdered(text)
+  const meant = proven.filter(({ wish, found }) => wish.reads?.(found) || isOrdered(wish))
   const deeds = meant.map((order) => deedOf({ ...order, clause: text }, chat))
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
   if (generation.stopped) return 'next'
@@ -46,6 +47,9 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     if (!offer || meant.includes(order)) return []
     return { label: offer, text: offer, order: deedOf({ ...order, clause: text }, chat).understanding }
   })
-  if (offers.length > 0) Object.assign(answer, createOptions104(offers))
+  if (offers.length > 0) {
+    answer.content ||= 'Shall I do this for you?'
+    Object.assign(answer, createOptions104(offers))
+  }
   return 'next'
 }

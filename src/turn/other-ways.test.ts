@@ -142,7 +142,7 @@ test('only a plain question that the user has just sent is offered to a node', a
     order: { fresh: true },
     readable: [],
     fileContext: ' ',
-    reading: { status: 'OK', understanding: { intent: 'question' } },
+    reading: { understanding: { intent: 'question' } },
     dispatch: { handled: false },
     plainChat: true,
   }
@@ -154,7 +154,7 @@ test('only a plain question that the user has just sent is offered to a node', a
     { chat: { ...chat, build: true } },
     { chat: { ...chat, ephemeral: true } },
     { reading: { status: 'FAILED' } },
-    { reading: { status: 'OK', understanding: { intent: 'question', search: { query: 'sky' } } } },
+    { reading: { understanding: { intent: 'question', search: { query: 'sky' } } } },
     { plainChat: false },
   ]
   expect(await Promise.all(others.map(offer))).toEqual(others.map(() => null))

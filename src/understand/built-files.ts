@@ -1,12 +1,13 @@
 import type { FileAsk } from '#builder/file-services'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { isLastSaid, pendingDeleteReply100, saysYes } from '#builder/pending-delete'
+import { isLastSaid, pendingDeleteReply100 } from '#builder/pending-delete'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileAskOf } from '#understand/file-asks'
 import { saysUndo } from '#understand/undo-words'
+import { saysYes } from '#wishes/answers'
 
 /**
  * Questions and orders about the files of a finished build are answered from those files, without a model. Null when the

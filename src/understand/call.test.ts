@@ -38,10 +38,9 @@ async function understand(text: string, ...answers: unknown[]) {
 
 test('"2+2" is understood at once, and its record holds none of its words', async () => {
   const { reading, prompts } = await understand('2+2')
-  expect(reading).toMatchObject({ status: 'OK', understanding: { intent: 'chat', what_user_wants: '2+2' } })
+  expect(reading).toMatchObject({ understanding: { intent: 'chat', what_user_wants: '2+2' } })
   expect(prompts).toEqual([])
   expect(chat.conv20?.lastUnderstandDiag20).toMatchObject({
-    status: 'OK',
     reason: '',
     intent: 'chat',
     want: true,
@@ -97,18 +96,9 @@ test.each([
   expect(reading.understanding?.intent).toBe(intent)
 })
 
-test('a denied build corrects the answer before it, without a model', async () => {
-  chat.messages.push({ role: 'assistant', content: 'Shall I build it?', ts: 1 })
-  const { reading, prompts } = await understand('This is not a build')
-  expect([reading.understanding?.intent, prompts.length]).toEqual(['amend_answer', 0])
-})
-
-test('a message that the model finds unclear comes with its reading, fit to be shown', async () => {
-  const want = ` <b>the tide</b>\n at   six ${'x'.repeat(300)}`
-  const { reading } = await understand('remind tide six', { intent: 'clarify', what_user_wants: want })
-  expect(reading).toMatchObject({ status: 'UNCLEAR', reason: 'clarify' })
-  const suggested = 'suggestedWant76' in reading ? reading.suggestedWant76! : ''
-  expect([suggested.startsWith('bthe tide/b at six xxx'), suggested.length]).toEqual([true, 180])
+test('what a model finds unclear is answered, or asked back, by the one that sees the whole chat', async () => {
+  const { reading } = await understand('remind tide six', { intent: 'clarify', what_user_wants: 'the tide' })
+  expect(reading).toMatchObject({ understanding: { intent: 'chat' }, isOpen: true })
 })
 
 test('a hostile proposal leaves nothing but its code', async () => {
@@ -118,7 +108,7 @@ test('a hostile proposal leaves nothing but its code', async () => {
   await vi.advanceTimersByTimeAsync(12_000)
   const { reading } = await asked
   vi.useRealTimers()
-  expect(reading).toMatchObject({ status: 'OK', isOpen: true })
+  expect(reading).toMatchObject({ isOpen: true })
   expect(chat.conv20).toMatchObject({ buildAuthTurn34: null, buildPermission20: 'NONE', stage: 'LISTENING' })
   expect(chat.conv20?.lastUnderstanding20).toBeUndefined()
   expect(JSON.stringify(chat.conv20)).not.toContain('rm -rf')

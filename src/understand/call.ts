@@ -20,7 +20,6 @@ import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
-import { buildTurn, changeTurn } from '#understand/build-words'
 import { commandTurn } from '#understand/commands'
 import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
@@ -29,7 +28,6 @@ import { VAULT_FOCUS } from '#understand/instructions'
 import { mailTurn } from '#understand/mail-words'
 import { ownAnswer } from '#understand/own-answers'
 import { ordersPhotoChange } from '#understand/photo-orders'
-import { negatedBuildTurn176, vaultSecondLook176 } from '#understand/pre-checks'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
@@ -57,8 +55,7 @@ export async function understandTurn20(
   conversation.buildAuthTurn34 = null
   generation.trace35 = newTrace()
   const diag: UnderstandDiagnostics = {
-    status: 'FAILED',
-    reason: 'empty-response',
+    reason: '',
     intent: null,
     want: false,
     requirements: 0,
@@ -71,22 +68,18 @@ export async function understandTurn20(
     readAlone(now, generation) ?? (await readJobOrder(now)) ?? (await askModels(now, generation, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
-    status: diag.status,
     intent: diag.intent ?? '',
     reason: diag.reason,
   })
-  Object.assign(ensureConversationState20(chat), { lastUnderstandDiag20: diag, hasAsked: false })
+  ensureConversationState20(chat).lastUnderstandDiag20 = diag
   return { ...reading, diag }
 }
 
-function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
-  const { status, understanding, dropped = [] } = reading
+function summaryOf({ understanding, dropped = [] }: Reading): Partial<UnderstandDiagnostics> {
   return {
-    status,
-    reason: status === 'OK' ? '' : reading.reason,
-    intent: understanding?.intent ?? null,
-    want: Boolean(understanding?.what_user_wants.trim()),
-    requirements: understanding?.requirements.length ?? 0,
+    intent: understanding.intent,
+    want: Boolean(understanding.what_user_wants.trim()),
+    requirements: understanding.requirements.length,
     dropped: dropped.map(({ claim_id }) => claim_id),
     droppedCodes: dropped.map(({ code }) => code),
   }
@@ -95,22 +88,15 @@ function summaryOf(reading: Reading): Partial<UnderstandDiagnostics> {
 /** What the words alone settle, without a model. */
 export function readAlone(now: Situation, generation: Generation): Reading | null {
   const as = (intent: Intent, more?: Partial<Understanding>): Reading => ({
-    status: 'OK',
     understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },
     dropped: [],
   })
   // Its old name may say anything.
   const renamed = taskRenamed(now.text)
   if (renamed) return as('chat', { browser: renamed })
-  if (guard('Looking for a denied build', () => negatedBuildTurn176(now.text, now.chat), false)) {
-    return as('amend_answer')
-  }
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
-  const build =
-    now.files.length > 0 ? null : guard('Looking for an order to build', () => buildTurn(own, now.chat), null)
-  if (build) return as(build.intent, build)
   // It may hold a password, which no model is to hear.
   const logins = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : loginAsk(own)
   if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })
@@ -120,11 +106,11 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   }
   const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
   if (pressed) return as(pressed.intent, pressed)
-  const words = now.files.length > 0 || now.chat.build ? null : read(respelled(own), now.chat)
+  const words = now.files.length > 0 ? null : read(respelled(own), now.chat)
   // A question about files that were sent earlier stays with them, unless the web is named.
   const sure = words?.sure.filter(({ wish, found }) => !now.isAboutFiles || !wish.reads?.(found) || found.search)
   const [first, ...others] = sure?.map((order) => deedOf(order, now.chat)) ?? []
-  if (first) return { status: 'OK', understanding: first.understanding, deeds: [first, ...others], dropped: [] }
+  if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   generation.likely = words?.likely
   const wish = () => (now.files.length > 0 ? null : (mailTurn(own, now.chat) ?? connectionTurn(own, now.chat)))
   const kept = guard('Looking for a wish about an account', wish, null)
@@ -134,9 +120,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
   if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
   if (guard('Looking for a picture to be changed', () => ordersPhotoChange(own, now), false)) return as('photo_edit')
-  const change =
-    now.files.length > 0 ? null : guard('Looking for a change of the build', () => changeTurn(own, now.chat), null)
-  if (change) return as(change.intent)
   const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser
@@ -178,7 +161,6 @@ async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> 
   const order = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
   if (!order) return null
   return {
-    status: 'OK',
     understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },
     dropped: [],
   }
@@ -195,42 +177,34 @@ async function askModels(
 ): Promise<Reading> {
   const { text, chat } = now
   const prompt = understandPrompt(now)
-  const attempt = (prompt: string) =>
-    understandAttempt32({ prompt, text, chat, generation, diag, services, patience: chat.build ? undefined : patience })
+  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services, patience })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   let result = await guard('Understanding a message', () => attempt(prompt), failed)
   if (result.ok && mayHaveMissedService(result.understanding, text) && !generation.stopped) {
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
   }
-  const answer = result.ok || generation.stopped ? null : likelyAnswer(now)
-  if (answer) {
-    const understanding: Understanding = {
-      intent: 'chat',
-      what_user_wants: text.trim(),
-      requirements: [],
-      ...answer,
-    }
-    return { status: 'OK', understanding, dropped: [] }
+  if (result.ok && result.understanding.intent !== 'clarify') {
+    return { understanding: result.understanding, dropped: result.dropped }
   }
-  // The model that answers finds out by itself. A build is begun and changed by what was understood alone.
-  const isDescribed = chat.build && Object.keys(chat.buildJob?.files ?? {}).length === 0
-  if (!result.ok && !isDescribed && !generation.stopped) {
-    return {
-      status: 'OK',
-      understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },
-      isOpen: true,
-    }
-  }
-  if (!result.ok) return { status: 'FAILED', reason: result.failReason, candidate76: result.candidate76, dropped: [] }
-  const { understanding, dropped } = result
-  if (understanding.intent !== 'clarify') return { status: 'OK', understanding, dropped }
-  return { status: 'UNCLEAR', reason: 'clarify', suggestedWant76: plainLine(understanding.what_user_wants), dropped }
+  diag.reason = result.failReason ?? 'clarify'
+  const chatting: Understanding = { intent: 'chat', what_user_wants: text.trim(), requirements: [] }
+  const answer = generation.stopped ? null : likelyAnswer(now)
+  // The model that answers finds out by itself, or asks.
+  return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
 }
 
 function mayHaveMissedService(understanding: Understanding, text: string): boolean {
   const { modelAsk87, apiAsk88, vaultModelAnswer87, apiAnswer88 } = understanding
-  return !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && !apiAnswer88 && vaultSecondLook176(text)
+  return !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && !apiAnswer88 && namesService(text)
+}
+
+/** The message names a service or a maker of models that the user may have a key for. */
+function namesService(text: string): boolean {
+  const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? []
+  const names = new Set(words.flatMap((word, index) => [word, `${word} ${words[index + 1] ?? ''}`.trim()]))
+  const isKnown = (name: string) => Boolean(late.apiService88?.(name) || late.vaultProvider87?.(name))
+  return guard('Looking for names of services', () => [...names].some(isKnown), false)
 }
 
 /** A model's words as they may be shown to the user in a sentence of ours. */

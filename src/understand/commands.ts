@@ -1,12 +1,11 @@
 import { isAble } from '#models/abilities'
 import { intentTextOf } from '#rules/asks/turn-text'
-import { saysYes } from '#rules/asks/yes-no'
 import { anyOf, listed } from '#rules/phrases'
 import { ensureConversationState20 } from '#talk/conversation'
 import { whyNoCommands } from '#tools/exec/place'
 import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
-import { approvalShaped20 } from '#understand/pre-checks'
 import type { Situation } from '#understand/prompt'
+import { saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
@@ -21,11 +20,7 @@ const longestOrder = 200
  */
 export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const { pendingTerminal20: pending, stage } = ensureConversationState20(chat)
-  if (
-    (pending || chat.pendingSkill20) &&
-    stage !== 'AWAITING_PLAN_APPROVAL' &&
-    (approvalShaped20(text) || saysYes(text) || runsIt.test(text.trim()))
-  )
+  if ((pending || chat.pendingSkill20) && stage !== 'AWAITING_PLAN_APPROVAL' && saysYes(text))
     return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
@@ -35,9 +30,6 @@ export function commandTurn({ text, chat, files }: Situation): Wish | null {
   const command = ordered ?? quotedCommand(text) ?? plainCommand(text)
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
 }
-
-/** "Run it", said as the whole message in a language that `approvalShaped20` doesn't know. */
-const runsIt = /^(?:ausführen|führ(?:e)? (?:es|ihn|sie) aus)(?:,? bitte)?[.!]*$/i
 
 const otherRuns = `führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
   executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`

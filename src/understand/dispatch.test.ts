@@ -6,7 +6,6 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart, genStop } from '#core/running'
 import { state } from '#core/state'
-import { transitionConversationState20 } from '#talk/conversation'
 import type { Reading } from '#talk/reading'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import { deedOf } from '#wishes/blocks'
@@ -28,11 +27,8 @@ beforeEach(() => {
 afterEach(() => genEnd81(generation))
 
 const ok = (fields: Partial<Understanding>): Reading => ({
-  status: 'OK',
   understanding: { intent: 'question', what_user_wants: 'it', requirements: [], ...fields },
 })
-const failed: Reading = { status: 'FAILED', reason: 'provider-error' }
-const unclear = (suggestedWant76: string): Reading => ({ status: 'UNCLEAR', reason: 'clarify', suggestedWant76 })
 
 /** What the dispatcher makes of a message, and what it says of it. */
 async function dispatch(text: string, reading: Reading, more: { fromUser?: boolean; background?: boolean } = {}) {
@@ -122,8 +118,6 @@ test('opening a site becomes a matter of the browser, with ten addresses at most
 test.each([
   ['describe_write', 'A shop for lamps', {}, 'build_request'],
   ['describe_write', 'A shop for lamps', { files: [{ name: 'a.txt' }] }, 'describe_write'],
-  ['chat', 'make me an app', {}, 'build_request'],
-  ['chat', `make me an app${' '.repeat(2000)}`, {}, 'chat'],
   ['describe_first', 'make me an app', {}, 'describe_first'],
 ] as const)('in a build chat, %s "%s" is a %s', async (intent, text, fields, settled) => {
   chat.build = true
@@ -224,52 +218,9 @@ test('a question that may be an order is asked back once', async () => {
   expect((await dispatch('Python?', ok({ intent: 'general_task' }))).handled).toBe(false)
 })
 
-test.each([
-  ['please undo that!', failed, true],
-  ['please undo that!', ok({}), false],
-  ['undo the last change in my essay', failed, false],
-])('"%s" with %j undoes: %s', async (text, reading, undoes) => {
-  late.undoLastEdit20 = vi.fn(async () => true)
-  await dispatch(text, reading)
-  expect(vi.mocked(late.undoLastEdit20).mock.calls.length).toBe(undoes ? 1 : 0)
-})
-
 test('an order about a build holds without any model', async () => {
   late.jobCommand20 = async (text) => (text === 'retry' ? { kind: 'retry' } : null)
   late.handleJobCommand20 = vi.fn(async () => undefined)
-  expect((await dispatch('retry', failed)).handled).toBe(true)
+  expect((await dispatch('retry', ok({}))).handled).toBe(true)
   expect(late.handleJobCommand20).toHaveBeenCalledOnce()
-})
-
-test('without a model, tools that read may run, and no others', async () => {
-  const weather = { type: 'weather', city: 'Graz', label: 'Checking the weather…' }
-  expect((await dispatch('Weather in Graz', failed)).preDetectedTools).toEqual([weather])
-  expect((await dispatch('Show me pictures of the Matterhorn', failed)).preDetectedTools).toBeUndefined()
-})
-
-test.each([
-  [
-    'the tide at six',
-    'I may have read that as: “the tide at six”. Is that what you meant? If not, tell me what you wanted.',
-  ],
-  ['TIDE  six', 'I want to make sure I understand you before I do anything.'],
-  ['', 'I want to make sure I understand you before I do anything.'],
-])('an unclear message with the reading "%s" gets one question', async (reading, question) => {
-  const { handled, said } = await dispatch('tide six', unclear(reading))
-  expect([handled, said.length]).toEqual([true, 1])
-  expect(said[0]).toContain(question)
-})
-
-test('an unclear "yes" to a plan that waits is one; an order to build is none outside a build chat', async () => {
-  expect((await dispatch('build me an app', unclear(''))).handled).toBe(true)
-  transitionConversationState20(chat, { stagedPlan20: { files: [] }, stage: 'AWAITING_PLAN_APPROVAL' })
-  await dispatch('yes', unclear(''))
-  expect(chat.conv20?.lastUnderstanding20?.intent).toBe('build_authorization')
-})
-
-test('a build that no model has understood is to be described again', async () => {
-  chat.build = true
-  expect((await dispatch('a shop for lamps', failed)).said).toEqual([
-    "I couldn't understand that build request — could you describe the project again in your own words?",
-  ])
 })

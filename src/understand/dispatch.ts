@@ -9,8 +9,7 @@ import { ensureConversationState20 } from '#talk/conversation'
 import type { Reading } from '#talk/reading'
 import { nothingDone, workFailed } from '#talk/say'
 import { branches } from '#understand/branches'
-import { recover } from '#understand/recovery'
-import type { Intent, Understanding } from '#wishes/intents'
+import type { Intent } from '#wishes/intents'
 
 export interface Context {
   files: Attachment[]
@@ -32,32 +31,23 @@ export async function applyUnderstanding20(
   { files, generation, background, fromUser }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
-  generation.recoveryToken724 = null
   const hasAttachments = files.length > 0 || Boolean(chat.messages.at(-1)?.files?.length)
-  const act = (understanding: Understanding) =>
-    actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
-  if (await obey(text, chat, reading)) return { handled: true }
-  if (reading.status === 'OK') return act(reading.understanding)
-  return recover({ text, chat, reading, generation, act })
+  if (await obey(text, chat)) return { handled: true }
+  const { understanding } = reading
+  return actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
 }
 
-/** Orders that are plain from their words hold also when no model could be asked. */
-async function obey(text: string, chat: Chat, { status }: Reading): Promise<boolean> {
+/** Orders about what is under way are plain from their words. */
+async function obey(text: string, chat: Chat): Promise<boolean> {
   const build = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
   if (build) {
     void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(build, chat), undefined)
     return true
   }
   const reminder = late.reminderCommand20?.(text, chat)
-  if (reminder) {
-    await late.handleReminderCommand20?.(reminder, chat)
-    return true
-  }
-  return status !== 'OK' && bareUndo.test(text) && ((await late.undoLastEdit20?.(chat)) ?? false)
+  if (reminder) await late.handleReminderCommand20?.(reminder, chat)
+  return Boolean(reminder)
 }
-
-/** The whole message: among other words, "undo" may be anything. */
-const bareUndo = /^\s*(?:please\s+)?(?:undo|revert|put\s+(?:it|that)\s+back)(?:\s+(?:that|it|this))?[\s.!]*$/i
 
 async function actOn(asked: Asked): Promise<Dispatch> {
   for (const branch of branches) {

@@ -2,10 +2,10 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
 import { bare } from '#rules/asks/order-words'
-import { saysNo, saysYes } from '#rules/asks/yes-no'
 import { anyOf } from '#rules/phrases'
 import { peopleIn } from '#rules/records/mails'
 import { partsIn } from '#rules/time/calendar'
+import { saysNo, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 
 export type MailWish = NonNullable<Understanding['mail']>

@@ -7,6 +7,7 @@ import { de } from '#wishes/words/de'
 import { en } from '#wishes/words/en'
 import { es } from '#wishes/words/es'
 import { fr } from '#wishes/words/fr'
+import { others } from '#wishes/words/others'
 import { zh } from '#wishes/words/zh'
 
 export type WordClass = keyof typeof en
@@ -37,7 +38,7 @@ export const folded = (text: string): string =>
 
 type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 
-const languages = [en, de, es, fr, zh].map((lists: Record<WordClass, string>): Classes => {
+const languages = [en, de, es, fr, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     for (const word of listed(words).map(folded)) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
@@ -166,8 +167,8 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
     return null
   }
   const ends: number[] = []
-  for (const { index, 0: word } of rest.slice(0, 80).matchAll(/[^\s.,!?;:，。！？；："“”()]+/gu)) {
-    if (ends.length >= mostWords || /[.,!?;:，。！？；："“”()]/u.test(rest.slice(0, index))) break
+  for (const { index, 0: word } of rest.slice(0, 80).matchAll(/[^\s.,!?;:，。、！？；："“”()]+/gu)) {
+    if (ends.length >= mostWords || /[.,!?;:，。、！？；："“”()]/u.test(rest.slice(0, index))) break
     ends.push(index + word.length)
   }
   for (const length of ends.toReversed()) {

@@ -1,5 +1,5 @@
 import { showPlan32 } from '#builder/proposal'
-import { ledgerAdd20, updateShaped708, wantLedger20 } from '#builder/requirements'
+import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
 import { advanceBuildApproval20 } from '#builder/start-build'
 import { late } from '#core/late'
 import { save } from '#core/storage'
@@ -7,7 +7,6 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { transitionConversationState20 } from '#talk/conversation'
 import { nothingDone, say } from '#talk/say'
-import { lastUserMessage20 } from '#talk/send-label'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 
 declare module '#talk/conversation' {
@@ -25,15 +24,15 @@ export function takeYes(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => advanceBuildApproval20(asked.chat, asked.understanding, stop))
 }
 
-/** Changes the finished build, where the words ask for a change and are no mere remark about it. */
+/** Changes the finished build, where the words are no mere question or thanks. */
 export async function updateBuild(asked: Asked): Promise<Dispatch> {
   const { chat, text, files, understanding } = asked
   const { buildJob: job } = chat
   // "Change the app so that …" may speak of one that is only planned.
   if (chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL') return takeDescription(asked)
-  if (!job || Object.keys(job.files ?? {}).length === 0 || !late.iterateBuild38) return { handled: false }
+  if (!job || !hasProject(chat) || !late.iterateBuild38) return { handled: false }
   const { requirements } = understanding
-  if (!updateShaped708(text, files, job, requirements)) {
+  if (!updateShaped708(text, files)) {
     const { requirements: known } = wantLedger20(chat)
     for (const { claim_id, source_message_id } of requirements) {
       const said = known.find((one) => one.claim_id === claim_id && one.source_message_id === source_message_id)
@@ -41,7 +40,8 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
     }
     return { handled: false }
   }
-  const wanted = requirements.length > 0 ? requirements : [asSaid(asked)]
+  // A small model often understands that a change is wanted, and doesn't manage to repeat which.
+  const wanted = requirements.length > 0 ? requirements : [statedNow(chat, 'feature', text.trim())]
   for (const requirement of wanted) ledgerAdd20(chat, requirement)
   transitionConversationState20(chat, {
     pendingUpdate20: { text: text.trim(), requirements: wanted },
@@ -52,14 +52,4 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   if (await late.iterateBuild38(chat, job, text.trim())) return { handled: true }
   // A finished build has no card that could say why.
   return job.notice ? say(chat, job.notice) : nothingDone
-}
-
-/** A small model often understands that a change is wanted, and doesn't manage to repeat which. */
-function asSaid({ chat, text }: Asked): Asked['understanding']['requirements'][number] {
-  const source = lastUserMessage20(chat)?.id20 ?? ''
-  const claim = text.trim()
-  return {
-    ...{ claim_id: `said-${source}`, type: 'feature', claim, quote: claim },
-    ...{ polarity: 'POSITIVE', source_message_id: source },
-  }
 }

@@ -2,7 +2,9 @@ import { markUnauthorisedJob20 } from '#builder/authorise'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import {
   type BuildSpec,
+  isPurpose,
   ledgerAdd20,
+  statedNow,
   supersedePriorBuild20,
   supersedeStalePurposes707,
   supersedeStaleReqs708,
@@ -11,14 +13,12 @@ import {
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { offerStage } from '#builder/stage-action'
 import { recordDescriptionChange35 } from '#builder/start-build'
-import { buildVerb20, contentDeliverable87, softwareEvidence87 } from '#builder/turn-shape'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
-import { buildAsk, declinesBuild } from '#rules/asks/build-asks'
 import { setHoldForCurrent } from '#rules/asks/requests'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
@@ -33,23 +33,21 @@ import { markPending, unmarkPending } from '#talk/pending-mark'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { lastUserMessage20 } from '#talk/send-label'
+import { saysNo } from '#wishes/answers'
 
 /** The turn gets an ordinary answer. */
 const inWords: Dispatch = { handled: false }
-
-/** "Write a poem about my app" is no order to build one, whatever a model has made of it. */
-const wantsWriting = (text: string) => contentDeliverable87(text) && !softwareEvidence87(text)
 
 const isAboutFile = ({ understanding: { intent }, hasAttachments }: Asked) =>
   hasAttachments && (intent === 'describe_write' || intent === 'describe_first')
 
 /** What the user has said of something to be built counts, in whatever message it came. */
 export function noteRequirements(asked: Asked): void {
-  const { chat, text, understanding } = asked
+  const { chat, understanding } = asked
   const { revision20 } = wantLedger20(chat)
   asked.describedBefore = revision20
   const { intent, requirements } = understanding
-  if (isAboutFile(asked) || (intent.startsWith('describe_') && wantsWriting(text))) return
+  if (isAboutFile(asked)) return
   for (const requirement of requirements) {
     requirement.intent20 ??= intent
     ledgerAdd20(chat, requirement)
@@ -60,8 +58,8 @@ export function noteRequirements(asked: Asked): void {
 
 /** "Let me describe it first": nothing is built before the user has finished. */
 export async function listenFirst(asked: Asked): Promise<Dispatch> {
-  const { chat, text } = asked
-  if (asked.hasAttachments || wantsWriting(text)) return inWords
+  const { chat } = asked
+  if (asked.hasAttachments) return inWords
   hold(chat, 'describe_first')
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
   return say(
@@ -78,8 +76,8 @@ function hold(chat: Chat, reason: string): void {
 const shown: readonly Stage[] = ['AWAITING_SPEC_CONFIRMATION', 'AWAITING_PLAN_APPROVAL', 'AWAITING_AUTHORISATION']
 
 export async function takeDescription(asked: Asked): Promise<Dispatch> {
-  const { chat, text, understanding } = asked
-  if (asked.hasAttachments || wantsWriting(text)) return inWords
+  const { chat, understanding } = asked
+  if (asked.hasAttachments) return inWords
   const ledger = wantLedger20(chat)
   const { describedBefore: before = ledger.revision20 } = asked
   for (const requirement of understanding.requirements) ledgerAdd20(chat, requirement)
@@ -112,7 +110,7 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const { stage } = ensureConversationState20(chat)
   writeBuildQueue144(readBuildQueue144().filter(({ chatId }) => chatId !== chat.id))
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
-  if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && declinesBuild(text)) {
+  if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
     return say(
       chat,
       'All right, I won\'t build it. Tell me what should be different, or say "build it" if you want this plan after all.',
@@ -139,21 +137,14 @@ export async function stopProject({ chat }: Asked): Promise<Dispatch> {
   return say(chat, 'Stopped that job. The project and its files stay saved here.')
 }
 
-const described: readonly Stage[] = ['AWAITING_DESCRIPTION', 'AWAITING_SPEC_CONFIRMATION', 'AWAITING_PLAN_APPROVAL']
-
 /** Never builds anything by itself: it shows a plan, which needs a yes. */
 export async function proposeBuild(asked: Asked): Promise<Dispatch> {
-  const { chat, text, files, understanding } = asked
-  const { requirements, what_user_wants: want } = understanding
+  const { chat, files, understanding } = asked
+  const { what_user_wants: want } = understanding
+  // A small model may see the order, and not manage to repeat it.
+  const requirements =
+    understanding.requirements.length > 0 ? understanding.requirements : [statedNow(chat, 'purpose', asked.text.trim())]
   const { stage, specConfirmed20 } = ensureConversationState20(chat)
-  const isOrder =
-    buildVerb20(text) ||
-    requirements.length > 0 ||
-    files.length > 0 ||
-    chat.build ||
-    chat.projectId ||
-    described.includes(stage)
-  if (wantsWriting(text) || !isOrder) return inWords
   supersedePriorBuild20(chat)
   supersedeStalePurposes707(chat, requirements)
   supersedeStaleReqs708(chat, requirements)
@@ -162,7 +153,7 @@ export async function proposeBuild(asked: Asked): Promise<Dispatch> {
   ledger.current_want = want || ledger.current_want
   const notes = notesIn(files)
   // Another app has nothing to do with the notes for the one before.
-  const isNew = stage !== 'AWAITING_DESCRIPTION' && buildAsk(text) !== null
+  const isNew = stage !== 'AWAITING_DESCRIPTION' && requirements.some(isPurpose)
   if (notes || isNew) transitionConversationState20(chat, { seedSpec20: notes })
   return whilePlanning(asked, (stop) =>
     stage === 'AWAITING_DESCRIPTION' && specConfirmed20

@@ -223,3 +223,21 @@ test('nothing is offered to be built while nobody could build it', async () => {
   around.models.reply('Here is a list.')
   expect((await say('build a to-do list')).content).toBe('Here is a list.')
 })
+
+test('a model at home names the order in whatever words it comes, also one to mend what was built', async () => {
+  await around.connect({})
+  const answers = (words: string, text: string) =>
+    around.models.when((asked) => !callOf(wordsOf(asked)) && asked.question.includes(words), { text })
+  answers('my bakery needs', '```app\nwebsite for a bakery\n```')
+  expect((await say('my bakery needs a website')).content).toContain('Shall I build it?')
+  await say('yes')
+  expect(openChat()!.buildJob?.specText20).toBe('Website for a bakery\nMy bakery needs a website')
+  Object.assign(openChat()!.buildJob!, { status: 'done', files: project.files })
+  answers('click', '```change\nthe button\n```')
+  const change = vi.spyOn(late, 'iterateBuild38').mockResolvedValue(true)
+  await say('nothing happens when i click an answer')
+  expect(change).toHaveBeenCalledOnce()
+  expect(openChat()!.conv20?.pendingUpdate20?.requirements[0]?.claim).toBe('nothing happens when i click an answer')
+  answers('keep the tasks', 'In the browser.')
+  expect((await say('How does it keep the tasks?')).content).toBe('In the browser.')
+})

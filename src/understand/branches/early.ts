@@ -1,7 +1,4 @@
-import { buildVerb20 } from '#builder/turn-shape'
-import { guard } from '#core/guard'
 import { isAble } from '#models/abilities'
-import { intentTextOf } from '#rules/asks/turn-text'
 import { recordOf } from '#rules/record'
 import type { Asked } from '#talk/asked'
 import { commitmentLike20, ensureConversationState20 } from '#talk/conversation'
@@ -34,13 +31,11 @@ export function settleIntent(asked: Asked): void {
     understanding.lifecycle = { action: 'open', url, instruction, urls: urls?.slice(0, 10), browserChoice: choice }
   }
   if (understanding.intent === 'schedule_reminder' && !isReminder(asked)) understanding.intent = 'chat'
-  if (guard('Looking for an order to build', () => ordersBuild(asked), false)) understanding.intent = 'build_request'
+  if (ordersBuild(asked)) understanding.intent = 'build_request'
 }
 
-/** The first message of a build chat describes what to build, and "make me an app" is no small talk there. */
-function ordersBuild({ chat, text, understanding, hasAttachments }: Asked): boolean {
-  if (!chat.build || hasAttachments) return false
-  if (understanding.intent === 'describe_write') return chat.messages.filter(({ role }) => role === 'user').length === 1
-  const isFinished = Object.keys(chat.buildJob?.files ?? {}).length > 0
-  return understanding.intent === 'chat' && !isFinished && text.length <= 2000 && buildVerb20(intentTextOf(text))
+/** The first message of a build chat describes what to build. */
+function ordersBuild({ chat, understanding, hasAttachments }: Asked): boolean {
+  const isFirst = chat.messages.filter(({ role }) => role === 'user').length === 1
+  return chat.build === true && !hasAttachments && isFirst && understanding.intent === 'describe_write'
 }

@@ -77,7 +77,7 @@ async function say(text: string, mail?: Understanding['mail'], ...press: (string
   chat.messages.push({ role: 'user', content: text, ts: Date.now() })
   const generation = genStart(chat.id)
   const reading: Reading = mail
-    ? { status: 'OK', understanding: { intent: 'gmail', what_user_wants: text, requirements: [], mail } }
+    ? { understanding: { intent: 'gmail', what_user_wants: text, requirements: [], mail } }
     : await understandTurn20(text, chat, [], generation, { ask: async () => null } as never)
   const turn = applyUnderstanding20(text, chat, reading, {
     files: [],

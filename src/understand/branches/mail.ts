@@ -13,7 +13,6 @@ import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import { ensureConversationState20 } from '#talk/conversation'
 import { nothingDone, say } from '#talk/say'
 import {
   connectGmail,
@@ -101,7 +100,6 @@ async function unreadLine(): Promise<string> {
 
 /** Others have written it: what asks something there asks nothing of this chat. */
 async function show(chat: Chat, text: string, shown: readonly Mail[]): Promise<Dispatch> {
-  ensureConversationState20(chat).hasAsked = false
   chat.accountsRead = true
   await postAssistant20(chat, text, { outsideText: true, mails: shown.map(refOf) })
   return { handled: true }

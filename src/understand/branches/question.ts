@@ -1,4 +1,5 @@
 import { evaluateWantReadiness20 } from '#builder/requirements'
+import { COULD_BUILD, canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -7,7 +8,6 @@ import { detectBrowserOpen } from '#rules/pages/urls'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 import { lookUpsFor, requestsFor } from '#tools/detect'
-import { COULD_BUILD, canBuild } from '#understand/build-words'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
 

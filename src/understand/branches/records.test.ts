@@ -35,7 +35,7 @@ async function tell(text: string, fields: Partial<Understanding>): Promise<strin
   chat.messages.push({ role: 'user', content: text, ts: 1, id20: `m${chat.messages.length}` })
   const understanding = { intent: 'chat' as const, what_user_wants: text, requirements: [], ...fields }
   const context = { files: [], generation, background: false, fromUser: true }
-  await applyUnderstanding20(text, chat, { status: 'OK', understanding }, context)
+  await applyUnderstanding20(text, chat, { understanding }, context)
   return chat.messages.at(-1)!.content
 }
 const goal = (text: string, goal104: Understanding['goal104']) => tell(text, { intent: 'goal_action', goal104 })

@@ -54,7 +54,6 @@ async function say(text: string, understood?: Partial<Understanding>): Promise<s
   const services = { route: none, relay: none, relayLeg: none, gemini: none }
   const reading = understood
     ? {
-        status: 'OK' as const,
         understanding: { intent: 'schedule_reminder' as const, what_user_wants: text, requirements: [], ...understood },
         dropped: [],
       }

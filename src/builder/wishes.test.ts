@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { deedOf } from '#wishes/blocks'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
+
+beforeEach(() => {
+  freshState()
+  late.buildRunPass = async () => undefined
+})
+
+const claims = (text: string, chat: Chat = savedChat('c', [text])) => {
+  const [first] = read(text, chat).sure
+  const { intent, requirements } = first ? deedOf(first, chat).understanding : {}
+  return intent === 'build_request' ? requirements!.map(({ claim }) => claim) : null
+}
+
+test.each([
+  ['build a to-do list', 'A to-do list'],
+  ['Build me a to-do list with categories and due dates, please!', 'A to-do list', 'With categories and due dates'],
+  ['Can you make me a small website for my bakery?', 'A small website for my bakery'],
+  ['Create an app that counts my push-ups', 'An app that counts my push-ups'],
+  ['Bau mir eine Einkaufsliste mit Preisen', 'Eine Einkaufsliste', 'Mit Preisen'],
+  ['make me a tip calculator', 'A tip calculator'],
+  ['Kannst du mir bitte eine Wetter-App programmieren?', 'Eine Wetter-App'],
+  ['Kannst du mir eine App bauen, die meine Pflanzen zählt?', 'Eine App die meine Pflanzen zählt'],
+  ['Crea una aplicación para llevar mis gastos', 'Una aplicación para llevar mis gastos'],
+  ['Crée-moi un site web pour mon café', 'Un site web pour mon café'],
+  ['帮我做一个记账应用', '一个记账应用'],
+])('“%s” orders an app', (text, ...wanted) => {
+  expect(claims(text)).toEqual(wanted)
+})
+
+test.each([
+  ...[
+    'How do I build an app?',
+    'Build a shed for my bikes',
+    'Make a to-do list for my move to Berlin',
+    'Create an app icon',
+  ],
+  ...['Write a website budget for my boss', 'write a poem about an app', 'build muscle fast', 'build a team of four'],
+  ...['My sister built a website for her shop', 'Make the website blue', 'Make a shopping list for the party'],
+  ...[
+    'Write an email about our new website',
+    'Erstelle mir ein App-Icon',
+    'Wie baue ich eine App?',
+    'Haz una tortilla para cuatro',
+  ],
+  ...['写一个网站介绍', 'Which app is best for running?', 'I want to learn how to build a website'],
+])('“%s” is left to a model', (text) => {
+  expect(claims(text)).toBeNull()
+})
+
+const built = (last: string) => {
+  const chat = savedChat('c', ['Build a quiz', 'Done', last], {
+    build: true,
+    buildJob: { status: 'done', files: { 'a.js': '' } },
+  })
+  chat.messages[1]!.buildDone = true
+  return chat
+}
+const wished = (text: string) => read(text, built(text)).sure.map(({ wish }) => wish.name)
+
+test.each([
+  'make the background blue',
+  'Add due dates',
+  'make it darker',
+  'Füge Preise hinzu',
+  'Mach den Hintergrund blau',
+])('right behind a build, “%s” changes it', (text) => {
+  expect(wished(text)).toEqual(['change'])
+})
+
+test.each([
+  'Make me a logo for my band',
+  'How do I change the background?',
+  'The background is nice',
+  'Thanks!',
+  'add 5 and 7',
+])('“%s” changes nothing by its words alone', (text) => {
+  expect(wished(text)).toEqual([])
+})
+
+test('what a build waits for is answered in a word', () => {
+  const chat = savedChat('c', ['Build a quiz', 'Shall I?'], {
+    conv20: { stage: 'AWAITING_PLAN_APPROVAL' } as Chat['conv20'],
+  })
+  chat.messages[1]!.stageAction32 = { action: 'go_ahead', label: 'Yes, build it', specHash: '', revision: 1 }
+  const intent = (text: string) => read(text, chat).sure.map((order) => deedOf(order, chat).understanding.intent)[0]
+  expect(['Ja, leg los!', 'yes, build it please!', 'nope', 'Show me the plan', 'ok?'].map(intent)).toEqual([
+    'build_authorization',
+    'build_authorization',
+    'cancel_build',
+    'show_plan',
+    undefined,
+  ])
+})

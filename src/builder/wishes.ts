@@ -1,0 +1,136 @@
+import { isBuilding } from '#builder/lock'
+import { hasProject, statedNow } from '#builder/requirements'
+import { STAGE_LABELS } from '#builder/stage-action'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { begunLarge } from '#rules/text'
+import { saysNo, saysOnly, saysThanks, saysYes, statesMore, wantsWords } from '#wishes/answers'
+import { type Piece, said } from '#wishes/said'
+import type { Order, Wish } from '#wishes/wish'
+
+/** A plan leads nowhere unless somebody carries it out. */
+export const canBuild = (): boolean => late.buildRunPass !== undefined
+
+export const COULD_BUILD =
+  'That sounds like something I could build — did you want me to build it, or were you asking about it?'
+
+/** What a yes may be the answer to. */
+const asking: readonly NonNullable<Chat['conv20']>['stage'][] = ['AWAITING_PLAN_APPROVAL', 'AWAITING_SPEC_CONFIRMATION']
+const isAsking = (chat?: Chat) => chat?.conv20 !== undefined && asking.includes(chat.conv20.stage)
+const isDescribed = ({ conv20, wantLedger20 }: Chat) =>
+  Boolean(conv20?.stagedSpec20 ?? (conv20?.stage === 'AWAITING_DESCRIPTION' && wantLedger20?.requirements.length))
+
+/** Pressing such a button sends what stands on it. */
+const isButton = (text: string) => Object.values(STAGE_LABELS).includes(text.trim())
+
+/** The answer to what the chat's build waits for. */
+function answered(text: string, chat?: Chat): Order | null {
+  if (!chat) return null
+  if (isBuilding(chat) && saysOnly(text, 'stop', 'take', 'build')) return { intent: 'stop_project' }
+  // Whoever has gone on to something else may be saying yes to that.
+  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
+  if (before && last?.content === COULD_BUILD && saysYes(text)) return { ...before, intent: 'build_request' }
+  const isAsked = last?.stageAction32 !== undefined
+  const begins = saysOnly(text, 'yes', 'build') && !saysNo(text)
+  if (isAsking(chat) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)) {
+    if ((isAsked && begins) || isButton(text)) return { intent: 'build_authorization' }
+    if (isAsked && saysNo(text)) return { intent: 'cancel_build' }
+  }
+  return isDescribed(chat) && begins && !saysYes(text) ? { intent: 'build_authorization' } : null
+}
+
+const ways: Readonly<Record<string, Order>> = {
+  begin: { intent: 'build_authorization' },
+  stop: { intent: 'cancel_build' },
+  show: { intent: 'show_plan' },
+}
+
+const isNew = (chat?: Chat) =>
+  chat?.build === true && !hasProject(chat) && !chat.messages.some(({ role }) => role === 'assistant')
+
+/** "An app that …", and neither "an app icon" nor "a poem about an app". A list is one only where it's to be built. */
+function isApp(what: string, isBuilt: boolean): boolean {
+  const { pieces } = said(what)
+  const isThing = ({ marks }: Piece) => marks.has('app') || (isBuilt && (marks.has('list') || marks.has('task')))
+  const isLittle = ({ marks }: Piece) => marks.has('little') || marks.has('end') || marks.has('asks')
+  const named = pieces.slice(pieces.findIndex((piece) => !isLittle(piece) || isThing(piece)))
+  const at = named.findIndex(isThing)
+  const next = named[at + 1]
+  return at >= 0 && !named.slice(0, at).some(isLittle) && (!next || isLittle(next))
+}
+
+/** What is said right behind the build, and of nothing else that the user has. */
+function isOfApp(what: string, isMade: boolean): boolean {
+  const { pieces, marks } = said(what)
+  const isOther = (['own', 'list', 'task', 'notes', 'goal', 'amount', 'remind', 'resume'] as const).some((mark) =>
+    marks.has(mark),
+  )
+  return !isOther && !(isMade && pieces[0]?.marks.has('some'))
+}
+
+const pages = /page|site|seite|página|网页/i
+
+/** Behind the thing, each is a requirement of its own. */
+const feature = /[,:;—–，：]\s*| (?=(?:with|mit|con|avec|com) )/
+
+/** In the user's own words, whatever a model has made of them. */
+function requirementsIn(what: string, others: readonly string[], chat?: Chat): Order['requirements'] {
+  const [purpose = '', ...features] = what.split(feature)
+  const claims = [...features, ...others].map((one) => begunLarge(one.replace(/^[-*•\s]+|[\s.!。！]+$/g, '')))
+  return [
+    statedNow(chat, 'purpose', begunLarge(purpose)),
+    ...claims.filter(Boolean).map((claim, place) => statedNow(chat, 'feature', claim, place + 2)),
+  ]
+}
+
+const sentences = (text: string) => text.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。！？])/)
+
+const isAtHand = (chat?: Chat) => chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+
+export const wishes: Wish[] = [
+  {
+    name: 'build',
+    told: { way: 'begin, stop or show the plan' },
+    isThere: canBuild,
+    isNear: (chat) => isAsking(chat) || isBuilding(chat),
+    sure: ['show/asks plan!', '*'],
+    isSure: ({ plan }, clause, chat) => (plan ? isAsking(chat) : answered(clause, chat) !== null),
+    isOrdered: (message) => !wantsWords(message),
+    order: ({ plan, way = '' }, clause, chat) =>
+      plan ? ways.show! : (answered(clause, chat) ?? ways[way] ?? ways.show!),
+  },
+  {
+    name: 'app',
+    told: { app: 'app, site, game or program to build' },
+    isCommon: true,
+    offer: 'Build it',
+    isThere: canBuild,
+    signs: ['build', 'make app', 'app own'],
+    isOrdered: statesMore,
+    sure: ['build/make what', 'what build/make what?', '*'],
+    isSure({ build, make, what = '' }, clause, chat) {
+      if (wantsWords(clause)) return false
+      // "Create a landing page" may mean another page of the project that is there.
+      if (build ?? make) return isApp(what, build !== undefined) && !(hasProject(chat) && pages.test(what))
+      return isNew(chat) && !saysThanks(clause)
+    },
+    order: ({ what, app }, clause, chat) => ({
+      intent: 'build_request',
+      what_user_wants: what ?? clause,
+      requirements: what
+        ? requirementsIn(what, sentences(clause).slice(1), chat)
+        : requirementsIn(app || clause, sentences(clause), chat),
+    }),
+  },
+  {
+    name: 'change',
+    told: { change: 'what to mend or change in the app that was built here' },
+    isThere: canBuild,
+    isNear: (chat) => hasProject(chat) || isAsking(chat),
+    sure: ['make/put/take/move what'],
+    isSure: ({ make, what = '' }, _, chat) => isAtHand(chat) && isOfApp(what, make !== undefined),
+    isOrdered: statesMore,
+    order: (_, clause, chat) => ({ intent: 'update_app', requirements: [statedNow(chat, 'feature', clause)] }),
+  },
+]

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { saysNo, saysYes } from '#wishes/answers'
+
+test.each([
+  ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
+  ...['Ja, leg los!', '¡Sí, adelante!', 'Oui, vas-y', '好的，开始吧', 'はい、お願いします', "Yes, that's what I want"],
+  ...['sure, go for it', 'да', 'Passt so'],
+])('“%s” is a yes', (text) => {
+  expect([saysYes(text), saysNo(text)]).toEqual([true, false])
+})
+
+test.each([
+  ...['No', 'no thanks', 'Nein, danke', "don't", '不要', 'Nein, lieber nicht', 'No, don’t buy it!', 'not yet'],
+  ...['Nicht kaufen, bitte', 'Mejor no', '先不要', "No, don't build it", 'nah never mind'],
+])('“%s” is a no', (text) => {
+  expect([saysYes(text), saysNo(text)]).toEqual([false, true])
+})
+
+test.each([
+  ...['yes, and book a table', 'please', 'okay but first tell me why', 'No, take the blue one', 'ok?', 'it', ''],
+  ...['Nein, lieber die blaue', 'Ja, nein', 'Yes, but make it blue', 'why not?', 'go back', 'thanks'],
+])('“%s” is neither', (text) => {
+  expect([saysYes(text), saysNo(text)]).toEqual([false, false])
+})
