@@ -61,7 +61,17 @@ export const places = {
   quote: ['quote'],
   text: ['text', 'details', 'ending'],
   cards: [
-    ...['video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision', 'decision'],
+    ...[
+      'making',
+      'video',
+      'picture',
+      'found-pictures',
+      'device-picture',
+      'password',
+      'pdf',
+      'offline-vision',
+      'decision',
+    ],
     ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     ...['build-review', 'translation'],
@@ -76,7 +86,17 @@ export type Place = (typeof places)[keyof typeof places][number]
 
 /** What stands there is an answer by itself, without a word of text. */
 const answering: readonly Place[] = [
-  ...(['browser-task', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'file'] as const),
+  ...([
+    'browser-task',
+    'making',
+    'video',
+    'picture',
+    'found-pictures',
+    'device-picture',
+    'password',
+    'pdf',
+    'file',
+  ] as const),
   ...(['recording', 'archive', 'sources', 'widget', 'letter', 'terminal', 'chart', 'confirm', 'decision'] as const),
   ...(['shell', 'code', 'model-key', 'service-key'] as const),
 ]

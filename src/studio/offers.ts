@@ -1,10 +1,29 @@
+import { offer, onFirstCall } from '#core/late'
+import { state } from '#core/state'
+import { nowDoes } from '#models/abilities'
+import { sending } from '#studio/at-work'
+import { hasMaker, lookForMakers } from '#studio/makers'
+import { GEN_MODELS133 } from '#studio/models'
+import '#studio/making-card'
+
+const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResumeRuns136')
+
+const studio = {
+  ...onFirstCall(() => import('#studio/save-file'), 'genSaveFile137'),
+  /** A picture or video has been asked for, and its order is not yet on its way. */
+  isGenerating: () => sending.size > 0,
+  /** Learns who makes pictures, and goes on with what an earlier page has ordered. */
+  async resumeOrders(): Promise<void> {
+    await lookForMakers()
+    if (state.genRuns136.list.some(({ status }) => status === 'running')) await genResumeRuns136()
+  },
+}
+type Studio = typeof studio
+
 declare module '#core/late' {
-  interface Wishes {
-    /** A picture or video has been asked for and its job is not yet on its way. */
-    isGenerating(): boolean
-    /** False when the file could not be had. */
-    genSaveFile137(address: string, name: string): Promise<boolean>
-  }
+  interface Offers extends Studio {}
 }
 
-export {}
+offer(studio)
+
+nowDoes('pictures', () => hasMaker(GEN_MODELS133.filter(({ surface }) => surface === 'image')))

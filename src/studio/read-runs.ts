@@ -39,6 +39,9 @@ function readRun(run: unknown, now: number): RunRecord | null {
     modelLabel: textUpTo(run.modelLabel, 120),
     requestId: textUpTo(run.requestId, 120) || id,
     count: inRange(run.count, 1, 4) ?? rows.length,
+    order: textUpTo(run.order, 60),
+    chatId: textUpTo(run.chatId, 200),
+    messageKey: textUpTo(run.messageKey, 200),
   }
 }
 

@@ -35,6 +35,7 @@ export function sampleRun(number: number, rows: Partial<RunRow>[], more: Partial
     modelLabel: model.label,
     requestId: id,
     count: rows.length,
+    ...{ order: `sample-order-number-${number}`, chatId: '', messageKey: '' },
     ...more,
   }
 }

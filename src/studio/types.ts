@@ -94,6 +94,12 @@ export interface RunRecord {
   modelLabel: string
   requestId: string
   count: number
+  /** By which the server knows it: each of its results is the same order, however often it is sent. */
+  order: string
+  /** Where its results are posted. Empty: nowhere. */
+  chatId: string
+  /** The message that waits for the result, if one does. */
+  messageKey: string
 }
 
 /** A finished result, as the gallery and the assets picker show it. */

@@ -26,6 +26,7 @@ const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
 const browser = () => import('#understand/branches/browser')
 const mail = () => import('#understand/branches/mail')
+const picture = () => import('#studio/chat-order')
 const buildIntake = () => import('#understand/branches/build-intake')
 const buildApproval = () => import('#understand/branches/build-approval')
 const questions = () => import('#understand/branches/question')
@@ -121,6 +122,14 @@ export const branches: Branch[] = [
       if (await isForWholeArchive(chat, text, files)) return { handled: false }
       if (state.currentChatId === chat.id) setFeedLive83('Changing the file…')
       await handleFileEdit51(chat, text, files, generation)
+      return { handled: true }
+    },
+  },
+  {
+    name: 'a picture',
+    when: is('image_gen'),
+    act: async ({ chat, understanding, files }) => {
+      await (await picture()).orderPicture(chat, understanding.picture || understanding.what_user_wants, files)
       return { handled: true }
     },
   },

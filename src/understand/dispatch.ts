@@ -73,7 +73,6 @@ const answered: readonly Intent[] = [
   'amend_answer',
   'describe_first',
   'describe_write',
-  'image_gen',
   'dance',
   'offline_vision',
 ]

@@ -213,6 +213,11 @@ export const fields = {
       'for carbon_image, qr_code, password_gen and photo_edit: the code to draw, the content of the QR code, the length of the password and what it is made of, the picture',
   },
   office: { kind: orNull(choice('word', 'slides', 'sheet')), about: 'for office_file' },
+  picture: {
+    kind: words(4000),
+    about:
+      'for image_gen: all that the picture shows, in the language of the user. Where it is to be like an earlier one, also what stays',
+  },
   vault_query: {
     kind: vaultQuestion,
     about: 'what is asked of the saved logins. "asks_for_secret" says whether a password is wanted',

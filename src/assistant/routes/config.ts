@@ -44,6 +44,10 @@ export function noteModel(isThere: boolean): void {
   isModelMissing = !isThere
 }
 
+export function lacksModel(): boolean {
+  return isModelMissing
+}
+
 /** The relay says that it has no model. Which provider answers instead, if any can? */
 export async function findStandIn(): Promise<RouteInUse | null> {
   await refreshProviderHealth20()

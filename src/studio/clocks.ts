@@ -1,0 +1,24 @@
+/** "1:05" since then. */
+export function genElapsed136(start: number): string {
+  const seconds = Math.max(0, Math.floor((Date.now() - start) / 1000))
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}
+
+let ticker: ReturnType<typeof setInterval> | undefined
+
+/**
+ * Each `<span class="gen-run-clock136" data-gen-started="…">` on the page shows how long that is ago, for as long as
+ * there are any. A tick changes nothing but their texts.
+ */
+export function genStartClock136(): void {
+  genRenderRunClocks136()
+  ticker ??= setInterval(genRenderRunClocks136, 1000)
+}
+
+export function genRenderRunClocks136(): void {
+  const clocks = document.querySelectorAll<HTMLElement>('.gen-run-clock136')
+  for (const clock of clocks) clock.textContent = genElapsed136(Number(clock.dataset.genStarted))
+  if (clocks.length > 0) return
+  clearInterval(ticker)
+  ticker = undefined
+}

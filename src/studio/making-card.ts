@@ -1,0 +1,46 @@
+import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
+import { onFirstCall } from '#core/late'
+import { state } from '#core/state'
+import { html } from '#kit/markup'
+import { genArtFor138 } from '#studio/art'
+import { genStartClock136 } from '#studio/clocks'
+
+declare module '#core/records' {
+  interface Message {
+    /** The order whose picture will stand here, by its id. */
+    making?: string
+  }
+}
+
+const { genCancelRun136, orderAgain } = onFirstCall(() => import('#studio/run'), 'genCancelRun136', 'orderAgain')
+
+const runOf = (id?: string) => (id ? state.genRuns136.list.find((run) => run.id === id) : undefined)
+
+addPieces({
+  making: ({ making }) => {
+    const run = runOf(making)
+    const row = run?.rows[0]
+    if (!run || !row) return null
+    if (row.status === 'running') {
+      const look = `--ratio: ${run.ratio || 1}; background: ${genArtFor138(run.id, run.kind)}`
+      const what = run.kind === 'video' ? 'video' : 'picture'
+      return html`<div class="making" style="${look}"><span role="status">Making the ${what}…</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>Cancel</button></div>`
+    }
+    const why = row.status === 'canceled' ? 'You have stopped this.' : row.error || 'It could not be made.'
+    return html`<div class="card card-line"><span>${why}</span><button type="button" class="button" data-make-again>Try again</button></div>`
+  },
+})
+
+addPresses({
+  'data-stop-making': ({ message }) => genCancelRun136(message.making ?? ''),
+  'data-make-again': again,
+})
+
+async function again({ message }: Press): Promise<void> {
+  const run = runOf(message.making)
+  if (run) await orderAgain(run)
+}
+
+whenRowStands((row) => {
+  if (row.querySelector('.gen-run-clock136')) genStartClock136()
+})

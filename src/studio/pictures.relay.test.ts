@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '#studio/offers'
+import '#documents/offers'
+import { late } from '#core/late'
+import { openChat, state } from '#core/state'
+import { lookForMakers } from '#studio/makers'
+import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
+import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { type PictureAnswer, pictureServer } from '../../tests/support/picture-server'
+
+const around = wholeTurns()
+let server: Awaited<ReturnType<typeof pictureServer>>
+
+beforeEach(async () => {
+  server = await pictureServer()
+  await around.connect({ IMAGE_URL: server.url })
+  await lookForMakers()
+})
+afterEach(() => server.close())
+
+const prompts = () => server.asked.map(({ body }) => JSON.parse(body).prompt)
+const answer = () => openChat()!.messages.at(-1)!
+const landed = () => vi.waitFor(() => expect(answer().imageUrl).toMatch(/\/relay\/gen-media\/\w+\.png$/), 8000)
+
+test('a picture comes into the chat, and the same at night after it', async () => {
+  await around.say('Draw me a red kite over the sea')
+  await landed()
+  const first = answer().imageUrl
+  expect(answer()).toMatchObject({
+    imageCaption: 'a red kite over the sea',
+    imageName: expect.stringMatching(/\.png$/),
+  })
+  await around.say('The same at night', openChat()!.id)
+  await landed()
+  expect(answer().imageUrl).not.toBe(first)
+  expect(prompts()).toEqual(['a red kite over the sea', 'a red kite over the sea, at night'])
+  expect(JSON.stringify(state.chats).length).toBeLessThan(20_000)
+})
+
+test('what a server refuses is told where the picture would stand, and can be tried again', async () => {
+  server.answers.push({ status: 500, body: { error: 'out of memory' } })
+  await around.say('Draw me a lighthouse')
+  const row = () => state.genRuns136.list[0]!.rows[0]!
+  await vi.waitFor(() => expect(row().status).toBe('failed'), 8000)
+  expect(row().error).toMatch(/^Your picture server could not make the picture: out of memory \(\d\d:\d\d\)$/)
+  // The same server isn't asked again under the name of another model.
+  expect(server.asked).toHaveLength(1)
+})
+
+async function press(prompt: string, count: string, ...answers: PictureAnswer[]) {
+  server.answers.push(...answers)
+  genPromptSet139('image', prompt)
+  genSettingsSet139('flux', { numImages: count })
+  return genSubmit133()
+}
+
+test('a press brings all its results, and what was typed meanwhile stays', async () => {
+  await around.say('Draw me a boat')
+  await landed()
+  const pressed = press('two boats', '3', async () => ({ data: [] }))
+  expect(state.genRuns136.list[0]).toMatchObject({ status: 'running', count: 3 })
+  genPromptSet139('image', 'three boats')
+  expect(await pressed).toEqual({ kind: 'info', text: '2 images posted to chat.' })
+  expect(state.genPrompt139.imagePrompt).toBe('three boats')
+  expect(openChat()!.messages.filter(({ imageCaption }) => imageCaption === 'two boats')).toHaveLength(2)
+  expect(state.genRuns136.list[0]!.rows.map(({ status }) => status).sort()).toEqual([
+    'completed',
+    'completed',
+    'failed',
+  ])
+})
+
+test('an order that an earlier page has sent is gone on with, and made once', async () => {
+  await around.say('Draw me a barn')
+  await landed()
+  const [run] = state.genRuns136.list
+  // As it was stored before the picture came.
+  Object.assign(run!, { status: 'running' })
+  Object.assign(run!.rows[0]!, { status: 'running', url: '' })
+  Object.assign(answer(), { making: run!.id, imageUrl: undefined })
+  expect(genResumeRuns136()).toBe(true)
+  await landed()
+  expect(server.asked).toHaveLength(1)
+})
+
+test('one that hangs can be stopped', async () => {
+  const pressed = press('a hanging garden', '1', 'hang')
+  await vi.waitFor(() => expect(server.asked).toHaveLength(1))
+  genCancelRun136(state.genRuns136.list[0]!.id)
+  expect(await pressed).toMatchObject({ kind: 'error', text: expect.stringContaining('the run was canceled') })
+  expect(late.isGenerating?.()).toBe(false)
+})

@@ -1,0 +1,280 @@
+import { appendChatMessage20, messageKey } from '#chats/message'
+import { isStop } from '#core/guard'
+import { randomDigits } from '#core/ids'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { imageNameFor76 } from '#models/naming'
+import { messageOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
+import { findModel, getGenModel133 } from '#studio/catalogue'
+import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
+import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
+import {
+  genActiveSetBatch139,
+  genActiveSetModel139,
+  genActiveSetSurface139,
+  genBatch133,
+  genMediaEntries135,
+  genPickedModel133,
+  genPromptGet139,
+  genPromptSet139,
+  genResolvedSettings134,
+  genSettingsSet139,
+  genSurface133,
+} from '#studio/stores'
+import type { AppPlane, MediaRole, RowStatus, RunRecord, RunRow } from '#studio/types'
+
+/** What the studio says under the prompt when a press is over. */
+export interface PressOutcome {
+  kind: 'info' | 'error'
+  text: string
+}
+
+const nothingCame = {
+  image: 'Image providers rate-limited. Try again in about a minute.',
+  video: 'The video provider returned an error.',
+}
+/** Running orders and those with a favourite are always kept. */
+const mostRuns = 2000
+const patience = 600_000
+
+/** One press of Generate, for the prompt that stands in the studio. Null when there is nothing to order. */
+export async function genSubmit133(): Promise<PressOutcome | null> {
+  const surface = genSurface133()
+  const prompt = genPromptGet139(surface).trim()
+  if (!prompt) return null
+  const model = genPickedModel133()
+  if (!model) return { kind: 'error', text: 'No model is set up yet.' }
+  const plane: AppPlane = {
+    model,
+    surface,
+    prompt,
+    settings: genResolvedSettings134(model),
+    media: genMediaEntries135(surface).map(({ role, recordId }) => ({ role, recordId })),
+    createdAt: Date.now(),
+  }
+  const run = genRunNew136(plane, genActiveSetBatch139(genBatch133()), { chatId: state.currentChatId ?? '' })
+  await follow(run)
+  return outcomeOf(run.id, surface, prompt)
+}
+
+function outcomeOf(id: string, surface: 'image' | 'video', prompt: string): PressOutcome | null {
+  const run = genRunGet136(id)
+  if (!run) return null
+  const landed = run.rows.filter(({ status }) => status === 'completed')
+  if (landed.length === 0) {
+    const [first] = run.rows
+    const text = first?.status === 'canceled' ? 'the run was canceled' : first?.error || nothingCame[surface]
+    return { kind: 'error', text: genStampErr189(text) }
+  }
+  // Whoever has typed the next one meanwhile keeps it.
+  if (genPromptGet139(surface).trim() === prompt) genPromptSet139(surface, '')
+  save()
+  const chat = state.chats[run.chatId]
+  const isPosted = landed.every((row) => chat?.messages.some(({ id20 }) => id20 === postId(row)))
+  const what = landed.length === 1 ? (surface === 'video' ? 'Video' : 'Image') : `${landed.length} ${surface}s`
+  return { kind: 'info', text: `${what} ${isPosted ? 'posted to chat' : 'ready'}.` }
+}
+
+/** Puts the order into the log, so that it is known before anything is sent. */
+export function genRunNew136(
+  plane: AppPlane,
+  wanted: number,
+  place: { chatId?: string; messageKey?: string } = {},
+): RunRecord {
+  const { model, surface, createdAt, settings } = plane
+  const entry = getGenModel133(model)
+  const count = Math.min(4, Math.max(1, Math.floor(wanted) || 1))
+  const id = `gen-${String(createdAt).slice(-8)}-${nextNumber()}`
+  const { width, height } = resolveGenSize134(entry, settings)
+  const run: RunRecord = {
+    ...plane,
+    id,
+    deadline: createdAt + patience,
+    status: 'running',
+    cancelUrl: '',
+    rows: Array.from({ length: count }, (_, offset) => ({
+      id: genRunRowId136(id, offset, count),
+      offset,
+      status: 'running',
+      url: '',
+      error: '',
+      favorite: false,
+    })),
+    kind: surface,
+    ratio: `${width} / ${height}`,
+    meta: metaOf134(entry, settings),
+    art: '',
+    modelLabel: entry.label,
+    requestId: id,
+    count,
+    order: randomDigits(24),
+    chatId: place.chatId ?? '',
+    messageKey: place.messageKey ?? '',
+  }
+  state.genRuns136.list = capped([run, ...state.genRuns136.list])
+  save()
+  return run
+}
+
+function capped(list: RunRecord[]): RunRecord[] {
+  if (list.length <= mostRuns) return list
+  const isKept = ({ status, rows }: RunRecord) => status === 'running' || rows.some(({ favorite }) => favorite)
+  return list.filter((run, place) => place < mostRuns || isKept(run))
+}
+
+/** No two runs have the same, also after a reload. */
+function nextNumber(): number {
+  return 1 + Math.max(0, ...state.genRuns136.list.map(({ id }) => Number(/-(\d+)$/.exec(id)?.[1] ?? 0)))
+}
+
+export function genRunRowId136(run: string, offset: number, count: number): string {
+  return count > 1 ? `${run}#${offset}` : run
+}
+
+export function genRunGet136(id: string): RunRecord | undefined {
+  return state.genRuns136.list.find((run) => run.id === id)
+}
+
+const following = new Map<string, AbortController>()
+
+/** Brings each result of a run home. Sent again after a reload, an order is still the same one. */
+async function follow(run: RunRecord): Promise<void> {
+  if (following.has(run.id)) return
+  const stop = new AbortController()
+  following.set(run.id, stop)
+  const rows = run.rows.filter(({ status }) => status === 'running')
+  await Promise.all(rows.map((row) => bring(run, row, stop.signal)))
+  following.delete(run.id)
+}
+
+async function bring(run: RunRecord, { offset }: RunRow, signal: AbortSignal): Promise<void> {
+  const { surface, prompt, model, settings, media, createdAt, order } = run
+  const entry = findModel(model)
+  const countKey = countKeyOf(entry)
+  const one = countKey ? { ...settings, [countKey]: '1' } : settings
+  const options = {
+    order: `${order}-${offset}`,
+    signal,
+    media: media.filter(({ role }) => entry?.roles[role as MediaRole]),
+    seedBase: (createdAt % 99_999) + offset * 997,
+  }
+  const submit = surface === 'video' ? genSubmitVideo140 : genSubmitImage133
+  try {
+    const url = await submit(prompt, model, one, options)
+    settle(run.id, offset, url ? 'completed' : 'failed', url ?? '', url ? '' : nothingCame.image)
+  } catch (error) {
+    if (isStop(error)) return settle(run.id, offset, 'canceled')
+    const isIndecent = error instanceof GenerationError139 && error.code === 'NSFW'
+    settle(run.id, offset, isIndecent ? 'nsfw' : 'failed', '', messageOf(error))
+  }
+}
+
+/** What has ended stays as it is, and what was deleted meanwhile stays away. */
+function settle(id: string, offset: number, status: RowStatus, url = '', error = ''): void {
+  const run = genRunGet136(id)
+  const row = run?.rows.find((one) => one.id === genRunRowId136(id, offset, run.count))
+  if (!run || row?.status !== 'running') return
+  Object.assign(row, { status, url, error: genStampErr189(error) })
+  if (!run.rows.some((one) => one.status === 'running')) {
+    run.status = run.rows.some((one) => one.status === 'completed') ? 'completed' : 'failed'
+  }
+  const chat = status === 'completed' && state.chats[run.chatId]
+  if (chat) post(chat, run, row)
+  save()
+}
+
+const postId = ({ id }: RunRow) => `made-${id}`
+
+/** The result as a message: the one that waits for it, or a new one. */
+function post(chat: Chat, run: RunRecord, row: RunRow): void {
+  const { prompt, kind, meta, messageKey: key } = run
+  const caption = prompt.slice(0, 140)
+  const noun = kind === 'video' ? 'Video' : 'Image'
+  const fields: Partial<Message> = {
+    content: [`${noun} for: “${caption}”`, meta, 'Use **View full** or **Download**.'].filter(Boolean).join('\n'),
+    ...(kind === 'video'
+      ? { videoUrl: row.url }
+      : {
+          imageUrl: row.url,
+          imageSourceUrl: row.url,
+          imageName: imageNameFor76(prompt, row.url),
+          imageCaption: caption,
+        }),
+  }
+  const waiting = key ? chat.messages.find((one) => messageKey(one) === key) : undefined
+  if (waiting) {
+    Object.assign(waiting, fields)
+    delete waiting.making
+  } else if (!key && !chat.messages.some(({ id20 }) => id20 === postId(row))) {
+    appendChatMessage20(chat, { role: 'assistant', content: '', ts: Date.now(), id20: postId(row), ...fields })
+  }
+  chat.updated = Date.now()
+}
+
+/** All results of it that are still being made. */
+export function genCancelRun136(id: string): void {
+  following.get(id)?.abort()
+  for (const { offset, status } of genRunGet136(id)?.rows ?? []) {
+    if (status === 'running') settle(id, offset, 'canceled')
+  }
+}
+
+/** Puts all that was ordered back into the studio, to be changed and ordered again. */
+export function genRetryRun136(id: string): void {
+  const run = genRunGet136(id)
+  if (!run) return
+  const surface = genActiveSetSurface139(run.surface || run.kind)
+  if (findModel(run.model)) {
+    genActiveSetModel139(surface, run.model)
+    genSettingsSet139(run.model, run.settings)
+  }
+  genPromptSet139(surface, run.prompt)
+  save()
+}
+
+/** Orders the same once more, for the message that waits for it. */
+export function orderAgain(run: RunRecord): void {
+  const { model, prompt, settings, media, kind, chatId, messageKey: key } = run
+  const plane: AppPlane = { model, prompt, settings, media, surface: kind, createdAt: Date.now() }
+  const chat = state.chats[chatId]
+  const message = chat?.messages.find((one) => messageKey(one) === key)
+  if (message) orderFor(plane, chat!, message)
+}
+
+/** An order whose result comes into this message by itself, however long it takes. */
+export function orderFor(plane: AppPlane, chat: Chat, message: Message): void {
+  const run = genRunNew136(plane, 1, { chatId: chat.id, messageKey: messageKey(message) })
+  message.making = run.id
+  save(chat)
+  void follow(run)
+}
+
+/** Goes on with what an earlier page has ordered. True when there is something. */
+export function genResumeRuns136(): boolean {
+  const open = state.genRuns136.list.filter(({ status }) => status === 'running')
+  for (const run of open) {
+    // Sent again after that, it might be made a second time.
+    if (Date.now() - run.createdAt < DAY_MS) void follow(run)
+    else for (const { offset } of run.rows) settle(run.id, offset, 'failed', '', 'timed out waiting for the platform')
+  }
+  return open.length > 0
+}
+
+const failures: Partial<Record<RowStatus, string>> = {
+  nsfw: 'the platform flagged the result as NSFW',
+  canceled: 'the run was canceled',
+}
+
+export function genFailureText136(status: RowStatus, reason: string): string {
+  return reason || (failures[status] ?? 'the platform reported a failure')
+}
+
+/** With the time, so that an old failure isn't taken for a new one. */
+export function genStampErr189(text: string): string {
+  if (!text || /\(\d\d:\d\d\)\s*$/.test(text)) return text
+  const now = new Date()
+  const [hours, minutes] = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'))
+  return `${text} (${hours}:${minutes})`
+}
