@@ -1,0 +1,209 @@
+import './gallery.late.css'
+import { late } from '#core/late'
+import { repaint } from '#core/shows'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import type { ScreenView } from '#kit/settings-table'
+import { genStartClock136 } from '#studio/clocks'
+import { genGalleryReuse137 } from '#studio/gallery/reuse'
+import {
+  deletedWords,
+  downloadItem,
+  genGalleryDelete137,
+  genGalleryDismissUndo137,
+  genGalleryDownloadPicked137,
+  genGalleryFavorite137,
+  genGalleryFavoritePicked137,
+  genGalleryPick137,
+  genGalleryPickedItems137,
+  genGalleryRestoreDeleted137,
+} from '#studio/gallery/selection'
+import { isItem, type Scope, type Slot, scopes } from '#studio/gallery/slots'
+import { genGalleryRunningTile137, genGalleryTile137 } from '#studio/gallery/tiles'
+import {
+  genGalleryClear137,
+  genGalleryLoadMore137,
+  genGallerySlots137,
+  genGallerySwitch137,
+  genGalleryVisible137,
+  view,
+} from '#studio/gallery/view'
+import { genGalleryOpenViewer137 } from '#studio/gallery/viewer'
+import { genCancelRun136 } from '#studio/run'
+import { genPromptSet139 } from '#studio/stores'
+import type { GalleryItem } from '#studio/types'
+
+export function draw(): Markup {
+  const slots = genGallerySlots137()
+  const there = new Set(slots.map(({ id }) => id))
+  if (!view.picked.every((id) => there.has(id))) view.picked = view.picked.filter((id) => there.has(id))
+  return html`<div class="gallery" data-scope="${view.scope}">
+    <div class="gallery-scopes" role="tablist" aria-label="Gallery scope">${(Object.keys(scopes) as Scope[]).map(tab)}</div>
+    ${slots.length === 0 ? nothingYet(view.scope) : grid(slots)}
+    <div class="gallery-bar">${bar(slots.length)}</div>
+  </div>`
+}
+
+function tab(scope: Scope): Markup {
+  const isOn = scope === view.scope
+  return html`<button type="button" role="tab" id="gen-gallery-tab-${scope}" aria-selected="${String(isOn)}" tabindex="${isOn ? 0 : -1}" data-press="scope" data-id="${scope}">${scopes[scope]}</button>`
+}
+
+function grid(slots: readonly Slot[]): Markup {
+  const tiles = slots
+    .slice(0, view.shown)
+    .map((slot, place) => (isItem(slot) ? genGalleryTile137(slot, place) : genGalleryRunningTile137(slot)))
+  return html`
+    <div class="gallery-grid" role="list" data-key="grid-${view.scope}">${tiles}</div>
+    ${
+      view.shown < slots.length &&
+      html`<p class="gallery-more"><button type="button" class="button" data-press="more">Load more</button></p>`
+    }`
+}
+
+const empty: Readonly<Record<Scope, readonly [title: string, hint: string, starters: readonly string[]]>> = {
+  image: [
+    'Your image runs land here',
+    'Describe a subject in the studio, pick a model, press Generate. Every finished run stays in this browser.',
+    ['A red kite over a grey sea', 'A fox reading by a window, ink drawing', 'A tiny house in a teacup, soft light'],
+  ],
+  video: [
+    'Your video runs land here',
+    'Describe the shot in the studio, pick a model, press Generate. Every finished run stays in this browser.',
+    ['A paper boat drifting down a rainy street', 'Slow pan over a mountain lake at dawn', 'A cat jumps onto a piano'],
+  ],
+  assets: ['Nothing generated yet', 'Image and video runs both land in this grid and stay in this browser.', []],
+  favorites: [
+    'Nothing kept yet',
+    'Press a run’s heart to keep it here. Kept runs stay put when older ones age out of the history.',
+    [],
+  ],
+}
+
+function nothingYet(scope: Scope): Markup {
+  const [title, hint, starters] = empty[scope]
+  return html`<div class="gallery-empty">
+    <h2>${title}</h2><p>${hint}</p>
+    ${starters.map((text) => html`<button type="button" class="button" data-press="starter" data-id="${text}">${text}</button>`)}
+  </div>`
+}
+
+const runs = (count: number) => (count === 0 ? 'No runs yet' : count === 1 ? '1 run' : `${count} runs`)
+
+function bar(count: number): Markup {
+  const { deleted } = view
+  if (deleted) {
+    return html`<p role="status">Deleted ${deletedWords(deleted)}</p>
+      <button type="button" class="button" data-press="undo">${icon('undo')} Undo</button>
+      <button type="button" class="icon-button" data-press="dismiss" aria-label="Dismiss">${icon('close')}</button>`
+  }
+  const picked = genGalleryPickedItems137()
+  return picked.length > 0 ? selectionBar(picked) : html`<p>${runs(count)}</p>`
+}
+
+function selectionBar(picked: readonly GalleryItem[]): Markup {
+  const savable = picked.filter(({ url }) => url).length
+  const areKept = picked.every(({ favorite }) => favorite)
+  const { saving } = view
+  return html`<p role="status">${picked.length} selected</p>
+    <button type="button" class="button" data-press="downloadPicked" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : 'Download'}</button>
+    <button type="button" class="icon-button gallery-heart" data-press="favoritePicked" aria-pressed="${String(areKept)}" aria-label="${areKept ? 'Remove from favorites' : 'Save to favorites'}">${areKept ? '♥' : '♡'}</button>
+    <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(picked.length)}">${icon('delete')}</button>
+    <button type="button" class="icon-button" data-press="clear" aria-label="Clear selection">${icon('close')}</button>`
+}
+
+const itemWith = (id: string) => genGalleryVisible137().find((item) => item.id === id)
+const withItem = (act: (item: GalleryItem) => unknown) => (id: string) => {
+  const item = itemWith(id)
+  return item && act(item)
+}
+
+/** Whether Shift was held at the latest press. */
+let isRange = false
+const pick = (id: string, button: HTMLElement) => genGalleryPick137(id, Number(button.dataset.place), isRange)
+
+export const presses: NonNullable<ScreenView['presses']> = {
+  pick,
+  open: (id, button) => (view.picked.length > 0 ? pick(id, button) : genGalleryOpenViewer137(id)),
+  scope: genGallerySwitch137,
+  more: genGalleryLoadMore137,
+  reuse: withItem(genGalleryReuse137),
+  favorite: withItem(genGalleryFavorite137),
+  download: withItem((item) => void downloadItem(item)),
+  delete: withItem((item) => genGalleryDelete137([item])),
+  cancel: genCancelRun136,
+  downloadPicked: () => void genGalleryDownloadPicked137(),
+  favoritePicked: genGalleryFavoritePicked137,
+  deletePicked: () => genGalleryDelete137(genGalleryPickedItems137()),
+  clear: genGalleryClear137,
+  undo: genGalleryRestoreDeleted137,
+  dismiss: genGalleryDismissUndo137,
+  starter(text) {
+    genPromptSet139(view.scope, text)
+    late.openGenStudio133?.()
+  },
+}
+
+const scopeKeys: Readonly<Record<string, (place: number, last: number) => number>> = {
+  ArrowRight: (place, last) => (place === last ? 0 : place + 1),
+  ArrowLeft: (place, last) => (place === 0 ? last : place - 1),
+  Home: () => 0,
+  End: (_, last) => last,
+}
+
+let stop: AbortController | undefined
+
+export function opened(screen: HTMLElement): void {
+  stop?.abort()
+  stop = new AbortController()
+  const { signal } = stop
+  const hear = <Name extends keyof HTMLElementEventMap>(
+    name: Name,
+    act: (event: HTMLElementEventMap[Name]) => void,
+    capture = true,
+  ) => screen.addEventListener(name, act, { signal, capture })
+  hear('click', ({ shiftKey }) => {
+    isRange = shiftKey
+  })
+  hear('keydown', (event) => {
+    const move = (event.target as Element).closest('[role=tab]') && scopeKeys[event.key]
+    if (move) {
+      event.preventDefault()
+      const all = Object.keys(scopes)
+      genGallerySwitch137(all[move(all.indexOf(view.scope), all.length - 1)]!)
+      screen.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
+    } else if (event.key === 'Escape' && (view.deleted || view.picked.length > 0)) {
+      // It closes what lies on top, and nothing below.
+      event.stopPropagation()
+      event.preventDefault()
+      if (view.deleted) genGalleryDismissUndo137()
+      else genGalleryClear137()
+      repaint()
+    }
+  })
+  const videoOf = ({ target }: Event) => (target as Element).closest('.gallery-tile')?.querySelector('video')
+  hear(
+    'mouseover',
+    (event) =>
+      void videoOf(event)
+        ?.play()
+        .catch(() => undefined),
+  )
+  hear('mouseout', (event) => {
+    const video = videoOf(event)
+    const isInside = (event.relatedTarget as Element | null)?.closest?.('.gallery-tile')?.contains(video ?? null)
+    if (!video || isInside) return
+    video.pause()
+    video.currentTime = 0
+  })
+  const look = () => {
+    const more = screen.querySelector('.gallery-more')
+    if (more && more.getBoundingClientRect().top < innerHeight + 600) genGalleryLoadMore137()
+  }
+  document.addEventListener('scroll', look, { signal, capture: true, passive: true })
+  if (genGallerySlots137().some((slot) => !isItem(slot))) genStartClock136()
+}
+
+export function closed(): void {
+  stop?.abort()
+}

@@ -1,0 +1,38 @@
+import { findModel } from '#studio/catalogue'
+import { metaOf134 } from '#studio/settings'
+import type { GalleryItem } from '#studio/types'
+
+export function genShortPrompt137(prompt: string): string {
+  return prompt.length > 48 ? `${prompt.slice(0, 47)}…` : prompt
+}
+
+export function genGalleryModelLabel137(model: string): string {
+  return findModel(model)?.label || model || 'Image'
+}
+
+export function genFormatClock137(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+const spans = [
+  [86_400, 'd'],
+  [3600, 'hr'],
+  [60, 'min'],
+] as const
+
+export function genTimeAgo137(time: number, now: number = Date.now()): string {
+  const seconds = Math.max(0, Math.floor((now - Math.max(0, time)) / 1000))
+  const [length, name] = spans.find(([span]) => seconds >= span) ?? []
+  return length ? `${Math.floor(seconds / length)} ${name} ago` : 'just now'
+}
+
+/** What was told of it when it was ordered counts for more than what the catalogue would say today. */
+export function genGalleryMetaFacts137({ meta, model, settings }: GalleryItem): string[] {
+  const parts = (text: string) => text.split(' · ').filter((part) => part.trim())
+  return parts(meta).length > 0 ? parts(meta) : parts(metaOf134(findModel(model), settings))
+}
+
+export function genGalleryDurationBadge137({ settings }: GalleryItem): string {
+  return typeof settings.duration === 'number' ? genFormatClock137(settings.duration) : ''
+}

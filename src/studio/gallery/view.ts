@@ -1,0 +1,52 @@
+import { paintNow, repaint } from '#core/shows'
+import { isItem, type Scope, type Slot, scopes, slotsOf } from '#studio/gallery/slots'
+import type { GalleryItem, RunRecord, RunRow } from '#studio/types'
+
+export const step = 40
+
+/** What was taken out of the log, for as long as it can come back. */
+export interface Deleted {
+  run: RunRecord
+  rows: { offset: number; row: RunRow }[]
+}
+
+/** What the gallery shows. It lasts as long as the page. */
+export const view = {
+  scope: 'image' as Scope,
+  /** So many are drawn; further ones follow as one scrolls. */
+  shown: step,
+  /** In the order in which they were picked. */
+  picked: [] as string[],
+  /** Where a range begins. */
+  anchor: null as number | null,
+  deleted: null as Deleted[] | null,
+  saving: null as { done: number; total: number } | null,
+}
+
+/** How each run's file stands: "saving", "saved" for a moment, or "failed". */
+export const saves: Map<string, 'saving' | 'saved' | 'failed'> = new Map()
+export const saveKey = ({ runId, id }: Pick<GalleryItem, 'runId' | 'id'>): string => runId || id
+
+export const genGallerySlots137 = (): Slot[] => slotsOf(view.scope)
+export const genGalleryVisible137 = (): GalleryItem[] => genGallerySlots137().filter(isItem)
+
+export function genGalleryClear137(): void {
+  view.picked = []
+  view.anchor = null
+}
+
+export function genGallerySwitch137(scope: string): void {
+  if (!Object.hasOwn(scopes, scope)) return
+  view.scope = scope as Scope
+  view.shown = step
+  genGalleryClear137()
+  paintNow()
+}
+
+export function genGalleryLoadMore137(): boolean {
+  const { length } = genGallerySlots137()
+  if (view.shown >= length) return false
+  view.shown = Math.min(length, view.shown + step)
+  repaint()
+  return true
+}
