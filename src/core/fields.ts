@@ -28,6 +28,8 @@ export interface Field<T> {
   /** The value of a stored one; undefined leaves the first value. */
   read: Reader<T>
   write?(value: T): unknown
+  /** The records in it, of which the server keeps a copy for a browser that has lost them. `listed` sees to it. */
+  rows?(value: T): { id: string }[]
   /** A reset in memory puts the first value back. */
   reset?: true
 }
@@ -45,7 +47,7 @@ export function record<T extends object>(first: T, ...lists: (keyof T & string)[
 }
 
 /** A record whose list holds records of one form. */
-export function listed<T extends object, Row extends object>(
+export function listed<T extends object, Row extends { id: string }>(
   first: T,
   list: keyof T & string,
   emptyRow: () => Row,
@@ -55,6 +57,7 @@ export function listed<T extends object, Row extends object>(
   const rows = rowsLike(emptyRow, lists)
   return {
     ...whole,
+    rows: (value) => value[list] as Row[],
     read(value) {
       const found = whole.read(value)
       return found && { ...found, [list]: rows(found[list]) }

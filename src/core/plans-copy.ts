@@ -2,9 +2,9 @@ import { newId } from '#core/ids'
 import { revisionOf } from '#core/kept'
 import { isRecord } from '#core/readers'
 import { isOpen } from '#core/record-store'
-import { fields, type State, state } from '#core/state'
+import { fieldNames, fields, type State, state } from '#core/state'
 import { storedValue } from '#core/stored-text'
-import { listOf, recordOf } from '#rules/record'
+import { recordOf } from '#rules/record'
 
 /**
  * What the user plans and writes down goes into the copy beside the chats, and comes back with them. Whoever has lost all
@@ -15,17 +15,7 @@ const places = '__plans:'
 export const isPlans = (id: string): boolean => id.startsWith(places)
 export const newPlace = (): string => newId(places)
 
-/** Where the list stands in each of these fields. */
-const lists = {
-  notes74: (notes: State['notes74']) => notes,
-  goals104: ({ list }: State['goals104']) => list,
-  tracked104: ({ list }: State['tracked104']) => list,
-  ideas105: ({ list }: State['ideas105']) => list,
-  meetings105: ({ list }: State['meetings105']) => list,
-  studyShelf91: ({ courses }: State['studyShelf91']) => courses,
-}
-type Listed = keyof typeof lists
-const names = Object.keys(lists) as Listed[]
+const names = fieldNames.filter((name) => fields[name].rows)
 const texts = ['identity', 'preferences', 'relationships', 'notes'] as const
 
 /** Another one as soon as any of it has changed since the page was loaded. Without a store of records nobody counts. */
@@ -81,6 +71,6 @@ function missingIn(copy: unknown): (() => void)[] {
 }
 
 /** The rows themselves: what is added to them is added to the state. */
-function rowsOf(name: Listed, value: State[Listed]): { id: string }[] {
-  return listOf(lists[name](value as never)) as { id: string }[]
+function rowsOf<Name extends keyof State>(name: Name, value: State[Name]): { id: string }[] {
+  return fields[name].rows?.(value) ?? []
 }

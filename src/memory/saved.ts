@@ -60,7 +60,7 @@ export const fields: Fields<Saved> = {
   factMeta72: { first: () => readFactSources({}), read: readFactSources, reset: true },
   formerFacts85: { first: () => [], read: former, reset: true },
   pendingFacts87: { first: () => [], read: sentences, reset: true },
-  notes74: { first: () => [], read: rowsLike(emptyNote) },
+  notes74: { first: () => [], read: rowsLike(emptyNote), rows: (notes) => notes },
   studyShelf91: listed({ courses: [], activeId: '' }, 'courses', emptyCourse),
   goals104: listed(emptyList(), 'list', emptyGoal, 'entries', 'briefings', 'files'),
   tracked104: listed(emptyList(), 'list', emptyTracked, 'entries'),
