@@ -1,0 +1,50 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { floors } from '../src/rooms'
+
+// Never loaded: it tells the test runner that a change of any file is one for this test.
+import.meta.glob(['../src/**/*.ts', '../server/**/*.ts'])
+
+const root = resolve(import.meta.dirname, '..')
+const read = (path: string) => readFileSync(join(root, path), 'utf8')
+const rooms = floors.flat().map((room) => `src/${room}/README.md`)
+const parts = ['src', 'server', 'scripts', 'tests', 'web']
+
+/** Every word of the code. */
+const known = new Set(
+  parts.flatMap((part) =>
+    readdirSync(join(root, part), { encoding: 'utf8', recursive: true })
+      .filter((path) => /\.(?:m?[jt]s|html|css)$/.test(path) && !/node_modules|^public/.test(path))
+      .flatMap((path) => read(join(part, path)).match(/[\w$]+/g) ?? []),
+  ),
+)
+const commands = Object.keys(JSON.parse(read('package.json')).scripts)
+
+test.each(rooms)('%s fits on one screen', (page) => {
+  expect(read(page).trimEnd().split('\n').length).toBeLessThanOrEqual(25)
+})
+
+test.each(['README.md', 'server/README.md', 'docs/settings.md', ...rooms])('%s names only what is there', (page) => {
+  const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
+  const prose = text.replace(/^( *)```[\s\S]*?^\1```$/gm, '')
+  const named = Array.from(prose.matchAll(/`([^`]+)`/g), ([, name]) => name!)
+  const imported = Array.from(text.matchAll(/^import .* from '(#(?!packing)[^']+)'$/gm), ([, name]) => name!)
+  expect([...named, ...imported].filter((name) => !isThere(name, dirname(page)))).toEqual([])
+})
+
+function isThere(name: string, folder: string): boolean {
+  const [, command] = /^npm (?:run )?([\w-]+)$/.exec(name) ?? []
+  if (command) return commands.includes(command)
+  if (/^(?:npx|https?:|localhost|\/|\*?\.)/.test(name) || /[=…]/.test(name) || name.includes('*')) return true
+  if (/^#?[\w./-]+$/.test(name) && (/[/#]/.test(name) || /\.(?:m?[jt]s|html|css|json|md)$/.test(name))) {
+    const path = name.replace(/^#(.+)$/, '$1.ts')
+    // Some files have the same name in each room that has one.
+    return ['', 'src', folder, ...rooms.map(dirname)].some((from) => existsSync(join(root, from, path)))
+  }
+  // Addresses and keys of services are put together from their names.
+  const [, service] = /^([A-Z]+)_(?:URL|KEY)$/.exec(name) ?? []
+  if (service) return known.has(service.toLowerCase()) || known.has(name)
+  const code = name.replaceAll(/(['"])(?:(?!\1).)*\1/g, '')
+  return existsSync(join(root, 'src', name)) || (code.match(/[A-Za-z$][\w$]*/g) ?? []).every((word) => known.has(word))
+}
