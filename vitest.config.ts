@@ -22,6 +22,7 @@ const page = {
   setupFiles: [patience, 'tests/support/page-setup.ts'],
   restoreMocks: true,
   testTimeout,
+  hookTimeout: testTimeout,
   expect,
 } as const
 

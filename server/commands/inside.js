@@ -247,7 +247,8 @@ const orders = {
   /** For what takes no notice of Ctrl-C. The shell goes too when it is the shell itself that takes none. */
   kill() {
     const terminal = terminals.at(-1)
-    if (!terminal?.command) return
+    // What was typed ends it as soon as it begins.
+    if (!terminal?.hasBegun) return
     const leader = inFront(terminal).find(({ leads }) => leads)
     interrupt(terminal)
     if (leader && !leader.isShell) signal(-leader.id, 'SIGKILL')
