@@ -29,6 +29,7 @@ import { siteHelpers } from './site/helpers'
 import { androidPackage } from './site/package'
 import { sitePages } from './site/page'
 import { clientToken, openStore } from './store'
+import { BroughtVoice } from './voice/brought'
 
 export interface App {
   fetch: Hono['fetch']
@@ -56,6 +57,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     schedule: openSchedule(store),
     jobs: openJobs(store),
     pictures: openPictures(store, settings),
+    voice: new BroughtVoice(),
     line,
     models: connectModels(settings.legs, {
       note: usage.note,
@@ -100,6 +102,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     ground.pictures.orders.stop()
     ground.pushes.stop()
     ground.commands.close()
+    ground.voice.close()
     ground.store.close()
     return browser.close()
   }

@@ -7,6 +7,7 @@ import { type PictureServer, readPictureServer } from './pictures/server'
 import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
 import { type Listener, readListener } from './relay/transcribe'
+import { readSpeechServer, type SpeechServer } from './voice/speech-server'
 
 /** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
 export interface Settings {
@@ -34,6 +35,8 @@ export interface Settings {
   listener: Listener | null
   /** What makes pictures. */
   pictureServer: PictureServer | null
+  /** What turns text into speech, instead of the voice that comes along. */
+  speech: SpeechServer | null
   /** The folder of the model that looks at pictures in the browser. */
   visionModel: string
   /** What answers are looked up with. */
@@ -72,6 +75,7 @@ export function readSettings(environment: Environment): Settings {
     .map(base)
   const legs = readLegs(environment)
   const listener = readListener(environment, legs)
+  const speech = readSpeechServer(environment)
   const providers = readProviders(environment)
   const pictureServer = readPictureServer(environment, providers)
   const own = [
@@ -80,7 +84,7 @@ export function readSettings(environment: Environment): Settings {
     text('RELAY_URL'),
     text('LIVE_VIEW_URL'),
     ...nodes,
-    ...[...legs, listener, pictureServer].map((one) => one?.url ?? ''),
+    ...[...legs, listener, speech, pictureServer].map((one) => one?.url ?? ''),
   ]
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
@@ -104,6 +108,7 @@ export function readSettings(environment: Environment): Settings {
     legs,
     providers,
     listener,
+    speech,
     pictureServer,
     visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
     outside: readServices(environment),

@@ -15,6 +15,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
     anthropic: anthropic !== undefined,
     transcribe: settings.listener !== null,
     ownTranscribe: settings.listener?.isOwn === true,
+    ownSpeech: settings.speech !== null,
   }
   const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.

@@ -12,6 +12,7 @@ import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import { looks } from '../site/helpers'
 import type { Store } from '../store'
+import type { BroughtVoice } from '../voice/brought'
 import { browsers } from './browsers'
 import { chat } from './chat'
 import { commands } from './commands'
@@ -44,6 +45,7 @@ import { shellRecords } from './shell-records'
 import { sight } from './sight'
 import { signIn, signInReturn } from './sign-in'
 import type { SignIns } from './sign-ins'
+import { speak } from './speak'
 import type { Line } from './stand-back'
 import { testProvider } from './test-provider'
 import { transcribe } from './transcribe'
@@ -69,6 +71,8 @@ export interface Ground {
   pictures: Pictures
   /** Notifications for devices on which the app is closed. */
   pushes: Pushes
+  /** Speaks where no speech server is set up. */
+  voice: BroughtVoice
   /** Puts what people ask before what is done for later. */
   line: Line
   /** What the page shows to be let in. */
@@ -103,6 +107,7 @@ const forThePage: Capability[] = [
   decision,
   translate,
   transcribe,
+  speak,
   picture,
   pictures,
   preview,

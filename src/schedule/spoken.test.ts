@@ -8,7 +8,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 const minute = 60_000
-const speak = vi.fn<typeof late.ttsServer20 & {}>()
+const speak = vi.fn<typeof late.ttsServer20>()
 const played: string[] = []
 
 beforeEach(() => {
@@ -29,7 +29,6 @@ beforeEach(() => {
   )
 })
 afterEach(() => {
-  delete late.ttsServer20
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
@@ -40,8 +39,6 @@ test('a delivery is read aloud where the user or the task wants it', async () =>
   state.speakDeliveries117 = true
   speak.mockResolvedValue(null)
   expect(await speakDeliveryText117('Tea')).toEqual({ ok: false, error: 'tts-unavailable' })
-  delete late.ttsServer20
-  expect(await speakDeliveryText117('Tea')).toEqual({ ok: false, error: 'no-speech' })
   expect(played).toEqual(['blob:clip'])
 })
 

@@ -14,6 +14,8 @@ import {
   type SpeechRetry,
   scheduleRetry117,
 } from '#schedule/speech-retries'
+import { serverVoiceFor76 } from '#voice/library'
+import { gateSpeechLanguage117, previewDisclosure117 } from '#voice/speech/languages'
 
 export type Spoken =
   { ok: true; url: string; preview: boolean; disclosure: string } | { ok: false; skipped?: true; error?: string }
@@ -23,19 +25,13 @@ export async function speakDeliveryText117(
   text: string,
   { speak, voice }: { speak?: boolean; voice?: string } = {},
 ): Promise<Spoken> {
-  if (!late.ttsServer20) return { ok: false, error: 'no-speech' }
   if (!speak && !state.speakDeliveries117) return { ok: false, skipped: true }
-  const gate = late.gateSpeechLanguage117?.(state.speechLanguage117)
-  if (gate && !gate.ok) return { ok: false, error: gate.error }
-  const play = async () => {
-    const url = await late.ttsServer20?.(text, late.serverVoiceFor76?.(voice || state.voice76) || 'Kore', gate?.code)
-    if (url) void playClip(url)
-    return url ?? ''
-  }
-  const url = await guard<string | null>('Reading a delivery aloud', play, null)
-  if (url === null) return { ok: false, error: 'tts-failed' }
+  const { ok, error, code, preview } = gateSpeechLanguage117(state.speechLanguage117)
+  if (!ok) return { ok, error }
+  const url = await late.ttsServer20(text, serverVoiceFor76(voice || state.voice76), code)
   if (!url) return { ok: false, error: 'tts-unavailable' }
-  return { ok: true, url, preview: gate?.preview ?? false, disclosure: gate?.disclosure ?? '' }
+  void playClip(url)
+  return { ok: true, url, preview, disclosure: previewDisclosure117(code) }
 }
 
 /** Browsers keep quiet until the user has touched the page. */
@@ -49,8 +45,8 @@ export const processTtsRetries117: () => Promise<void> = neverTwice(async () => 
 })
 
 async function retry(job: SpeechRetry): Promise<void> {
-  // As long as nothing can speak, no try is wasted.
-  if (!(job.kind === 'podcast' ? late.__vexoraPodcastRender117 : late.ttsServer20)) return
+  // As long as nothing can render one, no try is wasted.
+  if (job.kind === 'podcast' && !late.__vexoraPodcastRender117) return
   const isDone = await attempt(job)
   const isLast = job.attempt + 1 >= RETRY_DELAYS117.length
   if (!isDone && !isLast) return void scheduleRetry117({ ...job, attempt: job.attempt + 1 })
@@ -62,7 +58,7 @@ async function retry(job: SpeechRetry): Promise<void> {
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
   if (kind === 'podcast') return (await late.__vexoraPodcastRender117?.(episodeId))?.ok === true
-  const url = await late.ttsServer20?.(text, voice, language)
+  const url = await late.ttsServer20(text, voice, language)
   if (url) void playClip(url)
   return Boolean(url)
 }

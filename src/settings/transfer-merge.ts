@@ -4,6 +4,7 @@ import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
+import { VOICE_LIBRARY76 } from '#voice/library'
 
 /** What a device can take from the file of another one. */
 export const limits = {
@@ -18,7 +19,6 @@ export const limits = {
 }
 
 const unsafe = ['__proto__', 'constructor', 'prototype']
-const voices = ['vexo', 'ara', 'eve', 'leo', 'rex', 'sal', 'gork', 'carina', 'zagan']
 const tones = ['balanced', 'concise', 'warm'] as const
 const longTermNames = ['identity', 'preferences', 'relationships', 'notes'] as const
 
@@ -136,7 +136,7 @@ function mergeMemory(memory: Record<string, unknown>, known: Known) {
 
 function readPreferences({ voice76, tone, translationLanguage76, translationGlossary76 }: Record<string, unknown>) {
   const preferences: Partial<State> = {}
-  if (typeof voice76 === 'string' && voices.includes(voice76)) preferences.voice76 = voice76
+  if (typeof voice76 === 'string' && VOICE_LIBRARY76.some(({ id }) => id === voice76)) preferences.voice76 = voice76
   const known = tones.find((one) => one === tone)
   if (known) preferences.tone20 = known
   if (typeof translationLanguage76 === 'string' && /^[a-z]{2}$/i.test(translationLanguage76)) {

@@ -6,6 +6,7 @@ const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
   Transcribe117: onFirstCall(() => import('#voice/transcribe/run'), 'preflightTranscribe117', 'transcribeChunked117'),
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
+  ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   /** The user's settings for it. */
   __vexoraTranscribeChunk117: () => state.transcribeChunk117,
   __vexoraSpeechLanguage117: () => state.speechLanguage117,
@@ -19,13 +20,6 @@ declare module '#core/late' {
   interface Wishes {
     bindDictation105(): void
     wireMic20(): void
-    /** A clip of the text, spoken by the service, by its address in this page. Null when there is none. */
-    ttsServer20(text: string, voice: string, language?: string): Promise<string | null>
-    /** The service's name for a voice of ours; for the user's own without an id. */
-    serverVoiceFor76(preset?: string): string
-    gateSpeechLanguage117(
-      language: string,
-    ): { ok: true; code: string; preview: boolean; disclosure: string } | { ok: false; error: string }
     /** Renders an episode anew, for a retry that is counted elsewhere. */
     __vexoraPodcastRender117(episodeId: string): Promise<{ ok: boolean }>
     /** How to speak in the call that is under way. */

@@ -17,6 +17,8 @@ export const PATIENCE = {
     trial: 45_000,
     /** For half a minute of speech in writing: a computer at home may need longer than it takes to speak. */
     transcript: 110_000,
+    /** For the speech server; then the voice that comes along takes its turn. */
+    speech: 12_000,
     /** For a connected service, and for one that is sent a file. */
     connector: 100_000,
     connectorUpload: 280_000,
@@ -28,6 +30,7 @@ export const PATIENCE = {
     silence: 30_000,
     trial: 60_000,
     transcript: 120_000,
+    speech: 20_000,
     /** For an answer that comes in one piece, and for one that is written while it is read. */
     whole: 55_000,
     streamed: 120_000,

@@ -127,7 +127,8 @@ export interface RelayHealth {
   }
   /**
    * Which legs and provider routes are set up, and `deepseekFiles`. `transcribe`: speech can be turned into text, and
-   * `ownTranscribe`: by a server that was named for this alone.
+   * `ownTranscribe`: by a server that was named for this alone. `ownSpeech`: text is spoken by such a server, and not
+   * only by the voice that comes along.
    */
   providers: Record<string, boolean>
   /** A model that can't be had at the moment. */
@@ -206,6 +207,18 @@ export interface SpeechToHear {
 export interface SpeechHeard {
   text: string
 }
+
+/** POST `/tts` gives a WAV file of one form, whoever speaks: 24,000 samples a second, behind a header of 44 bytes. */
+export interface TextToSay {
+  /** Of which 4,000 characters are spoken. */
+  text: string
+  purpose: 'chat'
+  /** As `serverVoice` in the library of voices. */
+  voice: string
+  /** As in "fr-FR". Without it the server finds out. */
+  language?: string
+}
+export type SpeechMade = { ok: true /** Base64. */; audio: string; mime: string } | { ok: false; error: string }
 
 /** GET `/deepseek/models`, `/openai/models` and `/anthropic/models`. What the provider doesn't tell is missing. */
 export interface OfferedModels {

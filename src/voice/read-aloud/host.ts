@@ -2,14 +2,24 @@ import { guard } from '#core/guard'
 
 /** The speech of the Android app. What it says of a piece of text carries the id that the piece was given. */
 export interface AndroidSpeech {
-  speak?(id: string, text: string): void
+  speak?(text: string, id: string): void
+  /** With the name of a voice; of one that it doesn't know, or none, it takes its own. */
+  speakFull?(text: string, id: string, pitch: number, rate: number, voice: string): void
   stop?(): void
-  isReady?(): boolean
+  /** As JSON, each with its `name` and `lang`. */
+  getVoices?(): string
+}
+
+export interface AndroidSpeechEvent {
+  type: 'start' | 'done' | 'error'
+  id: string
+  error?: string
 }
 
 declare global {
   interface Window {
     __vexoraTts?: AndroidSpeech
+    __vexoraTtsEvent?(event: AndroidSpeechEvent): void
   }
 }
 

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { gateSpeechLanguage117, previewDisclosure117, ttsCacheKey117 } from '#voice/speech/languages'
+import { prepareSpokenText117 } from '#voice/speech/text'
+import { expectQuick } from '../../../tests/support/hostile'
+
+test.each([
+  [undefined, ''],
+  ['Meet at 15:00 or 3:30.', "Meet at three o'clock p m or three thirty."],
+  ['At 00:30, 12:15 and 09:05', 'At twelve thirty a m, twelve fifteen p m and nine oh five'],
+  ['$1,250.75', 'one thousand two hundred fifty dollars'],
+  ['It costs $1,250,000 or $12.50', 'It costs $1,250,000 or twelve dollars'],
+  ['12.5%', 'twelve point five%'],
+  ['So 40% of 2,026 in 2026', 'So forty percent of two thousand twenty-six in twenty twenty-six'],
+  [
+    '2000, 2005, 2100, 0999, 1,999',
+    'twenty hundred, twenty oh five, two thousand one hundred, nine hundred ninety-nine, one thousand nine hundred ninety-nine',
+  ],
+  ['007 and 00, version 1.2.3', 'seven and 00, version 1.2.3'],
+  ['3:30pm', 'three:30pm'],
+  ["COVID-19, the '90s, 3rd, -5", "COVID-19, the '90s, 3rd, -5"],
+  ['Dr. Lee vs. Mr. Ng, e.g. on Main St.', 'Doctor Lee versus Mister Ng, for example on Main Saint'],
+  ['## Title\n> **Bold** and _it_ in `my_var_name` [1] (Sources: x, y)', 'Title Bold and it in my_var_name'],
+  ['See [the map](https://a.example/x).\n\n---\n\n| a | b |', 'See the map. a b'],
+  [
+    'Run this:\n```sh\nls\n```\nThen wait. ```js\nlet a',
+    'Run this: Here is the code — it is in the chat. Then wait. Here is the code — it is in the chat.',
+  ],
+  [
+    'Um 15:30 Uhr sind es 3,5 Grad, z. B. in Bonn:\n```sh\nls\n```',
+    'Um 15:30 Uhr sind es 3,5 Grad, z. B. in Bonn: Hier kommt der Code — er steht im Chat.',
+  ],
+])('%j is spoken as %j', (text, spoken) => {
+  expect(prepareSpokenText117(text)).toBe(spoken)
+})
+
+test('hostile text is spoken at once', () => {
+  expectQuick(
+    (text) => prepareSpokenText117(text),
+    ['![', '[a](', '**a', '__', '_a ', '`', '```', '(source:', '1,', '1.', '1', '> ', '- '],
+  )
+})
+
+test.each([
+  ['', true, ''],
+  ['AUTO', true, ''],
+  ['en', true, 'en-IN'],
+  ['en_gb', true, 'en-GB'],
+  ['zh-Hant-TW', true, 'zh-TW'],
+  ['en-', false, ''],
+  ['xx', false, ''],
+])('the language %j: %s, as %j', (wanted, ok, code) => {
+  expect(gateSpeechLanguage117(wanted)).toMatchObject({ ok, code })
+})
+
+test('what a language sounds like is told beforehand, and clips are kept by it', () => {
+  expect(previewDisclosure117('en-GB')).toBe(
+    'This voice is still being refined in English (UK), so it may sound imperfect.',
+  )
+  expect(previewDisclosure117('de')).toBe('')
+  expect(gateSpeechLanguage117(' xx ').error).toContain("I can't speak xx yet")
+  expect(ttsCacheKey117('', '', 'a'.repeat(5000))).toBe(`tts:Kore:auto:${'a'.repeat(4000)}`)
+})
