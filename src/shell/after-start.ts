@@ -29,6 +29,7 @@ const suggestionsAfter = 35_000
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
 export function startQuietWork(): void {
   void tellOfMissingModel()
+  late.watchMakers?.()
   whenMainTab(() => void late.resumeOrders?.())
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)

@@ -1,5 +1,5 @@
 import { VexoraLogs129 } from '#core/console-log'
-import { onFirstCall } from '#core/late'
+import { late, onFirstCall } from '#core/late'
 import { fileStore20, vision } from '#files/offers'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
@@ -17,6 +17,8 @@ const { retrieveFilePassages20 } = onFirstCall(() => import('#files/passages'), 
 
 /** What code outside the page calls by name: the Android app and the browser extension. */
 const outside = {
+  /** A picture from words: its address, or null. */
+  generateImage: (prompt: string) => late.generateImage(prompt),
   /** The texts of attached files, and what of them answers a question. */
   __fileStore20: fileStore20,
   __retrieveFilePassages20: retrieveFilePassages20,

@@ -5,7 +5,7 @@ import { fileFrom } from '#files/blobs'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
-import { orderFor } from '#studio/run'
+import { captionOf, orderFor } from '#studio/run'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
 import type { AppPlane } from '#studio/types'
 import { uploadMedia135 } from '#studio/uploads'
@@ -22,7 +22,7 @@ export async function orderPicture(chat: Chat, words: string, files: readonly At
     ...{ model, prompt, media, surface: 'image', settings: genResolvedSettings134(model) },
     createdAt: Date.now(),
   }
-  const message = await postAssistant20(chat, `Image for: “${prompt.slice(0, 140)}”`)
+  const message = await postAssistant20(chat, captionOf({ kind: 'image', prompt }))
   orderFor(plane, chat, message)
   return message
 }

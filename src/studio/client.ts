@@ -1,4 +1,5 @@
-import { isStop } from '#core/guard'
+import { guard, isStop } from '#core/guard'
+import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import { deadline, pause } from '#relay/deadline'
 import { relayUrl76 } from '#relay/nodes'
@@ -6,7 +7,7 @@ import { relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 import { sending } from '#studio/at-work'
-import { findModel, genModelsFor133 } from '#studio/catalogue'
+import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
 import { GEN_MEDIA_ROLES139 } from '#studio/media-roles'
 import type { GenerationPlane, MediaRole, SettingValues, Surface } from '#studio/types'
@@ -86,6 +87,12 @@ export async function genSubmitImage139(
 }
 
 export const genSubmitImage133: typeof genSubmitImage139 = genSubmitImage139
+
+/** For whoever wants a picture and nothing else, such as a cover. Null when none could be made. */
+export function generateImage(prompt: string): Promise<string | null> {
+  const make = () => genSubmitImage139(prompt || 'art', genDefaultModel133('image'), {}, { order: randomDigits(24) })
+  return guard('Making a picture', make, null)
+}
 
 const isMute = (error: unknown) => error instanceof GenerationError139 && error.code === 'GENERATION_ERROR'
 

@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { nowDoes } from '#models/abilities'
@@ -9,12 +10,17 @@ import '#studio/making-card'
 const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResumeRuns136')
 
 const studio = {
+  ...onFirstCall(() => import('#studio/client'), 'generateImage'),
   ...onFirstCall(() => import('#studio/save-file'), 'genSaveFile137'),
   /** A picture or video has been asked for, and its order is not yet on its way. */
   isGenerating: () => sending.size > 0,
-  /** Learns who makes pictures, and goes on with what an earlier page has ordered. */
+  /** Learns who makes pictures, also when a server was started meanwhile. */
+  watchMakers(): void {
+    void lookForMakers()
+    whenBack(() => void lookForMakers())
+  },
+  /** Goes on with what an earlier page has ordered. */
   async resumeOrders(): Promise<void> {
-    await lookForMakers()
     if (state.genRuns136.list.some(({ status }) => status === 'running')) await genResumeRuns136()
   },
 }

@@ -28,7 +28,7 @@ test('a picture comes into the chat, and the same at night after it', async () =
   await landed()
   const first = answer().imageUrl
   expect(answer()).toMatchObject({
-    imageCaption: 'a red kite over the sea',
+    content: 'Image for: “a red kite over the sea”',
     imageName: expect.stringMatching(/\.png$/),
   })
   await around.say('The same at night', openChat()!.id)
@@ -63,7 +63,7 @@ test('a press brings all its results, and what was typed meanwhile stays', async
   genPromptSet139('image', 'three boats')
   expect(await pressed).toEqual({ kind: 'info', text: '2 images posted to chat.' })
   expect(state.genPrompt139.imagePrompt).toBe('three boats')
-  expect(openChat()!.messages.filter(({ imageCaption }) => imageCaption === 'two boats')).toHaveLength(2)
+  expect(openChat()!.messages.filter(({ content }) => content === 'Image for: “two boats”')).toHaveLength(2)
   expect(state.genRuns136.list[0]!.rows.map(({ status }) => status).sort()).toEqual([
     'completed',
     'completed',

@@ -5,7 +5,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { imageNameFor76 } from '#models/naming'
-import { messageOf } from '#rules/text'
+import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
@@ -187,21 +187,19 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
 
 const postId = ({ id }: RunRow) => `made-${id}`
 
+/** What a model reads of the picture later, and people above it. */
+export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>): string {
+  return `${kind === 'video' ? 'Video' : 'Image'} for: “${shorten(oneLine(prompt), 140)}”`
+}
+
 /** The result as a message: the one that waits for it, or a new one. */
 function post(chat: Chat, run: RunRecord, row: RunRow): void {
-  const { prompt, kind, meta, messageKey: key } = run
-  const caption = prompt.slice(0, 140)
-  const noun = kind === 'video' ? 'Video' : 'Image'
+  const { prompt, kind, messageKey: key } = run
   const fields: Partial<Message> = {
-    content: [`${noun} for: “${caption}”`, meta, 'Use **View full** or **Download**.'].filter(Boolean).join('\n'),
+    content: captionOf(run),
     ...(kind === 'video'
       ? { videoUrl: row.url }
-      : {
-          imageUrl: row.url,
-          imageSourceUrl: row.url,
-          imageName: imageNameFor76(prompt, row.url),
-          imageCaption: caption,
-        }),
+      : { imageUrl: row.url, imageSourceUrl: row.url, imageName: imageNameFor76(prompt, row.url) }),
   }
   const waiting = key ? chat.messages.find((one) => messageKey(one) === key) : undefined
   if (waiting) {

@@ -11,6 +11,7 @@ const messages = table
   .map((line) => line.split('\t') as [language: string, text: string, wants: string])
 
 nowDoes('reminders')
+nowDoes('pictures')
 
 test('each wish has a name of its own', () => {
   const names = wishes.map(({ name }) => name)
