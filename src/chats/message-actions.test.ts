@@ -23,13 +23,13 @@ const notices = () => wordsOf(document, '#notify20 .notice > span')
 const settled = () => new Promise((done) => setTimeout(done))
 
 test.each<[string, Message, string[]]>([
-  ['an answer', says('assistant', 'Hi'), ['Copy', 'Good', 'Bad', 'Regenerate', 'More']],
+  ['an answer', says('assistant', 'Hi'), ['Copy', 'Good', 'Bad', 'Read aloud', 'Regenerate', 'More']],
   ['the user', says('user', 'Hi'), ['Copy', 'Edit', 'Delete']],
   ['the system', says('system', 'Hi'), ['Copy']],
   [
     'an answer with versions',
     says('assistant', 'b', { answerVersions71: ['a', 'b'], answerVersionIdx71: 1 }),
-    ['Copy', 'Previous answer version', 'Next answer version', 'Good', 'Bad', 'Regenerate', 'More'],
+    ['Copy', 'Previous answer version', 'Next answer version', 'Good', 'Bad', 'Read aloud', 'Regenerate', 'More'],
   ],
 ])('%s has the buttons whose features are there', (_, message, names) => {
   expect(titles(showMessage(message))).toEqual(names)

@@ -110,9 +110,9 @@ addControls({
     title: 'Read aloud',
     icon: 'speak',
     rows: ['assistant'],
-    in: 'more',
-    when: () => late.ttsToggle20,
-    press: ({ message, element }) => late.ttsToggle20?.(message, element),
+    in: 'bar',
+    when: (message) => !isFailed(message),
+    press: ({ message, element }) => late.ttsToggle20(message, element),
   },
   'data-translate': {
     title: 'Translate',

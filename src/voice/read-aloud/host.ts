@@ -37,6 +37,20 @@ export function ttsGetVoices20(): SpeechSynthesisVoice[] {
   return guard('Asking for the voices', () => window.speechSynthesis?.getVoices() ?? [], [])
 }
 
+/** Browsers learn their voices a while after the page is there. Some never have any. */
+export async function ttsVoicesReady20(ms: number = 2000): Promise<SpeechSynthesisVoice[]> {
+  const speech = window.speechSynthesis
+  if (speech && ttsGetVoices20().length === 0) {
+    const done = new AbortController()
+    await new Promise<void>((resolve) => {
+      speech.addEventListener('voiceschanged', () => ttsGetVoices20().length > 0 && resolve(), { signal: done.signal })
+      setTimeout(resolve, ms)
+    })
+    done.abort()
+  }
+  return ttsGetVoices20()
+}
+
 /** How long a piece takes to be spoken. Where a pause ends the speech, the place to go on from is reckoned by it. */
 export function ttsChunkEstimate20(text: string | null | undefined): number {
   const words = (text ?? '').split(/\s+/).filter(Boolean).length

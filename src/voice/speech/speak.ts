@@ -1,7 +1,7 @@
 import { base64Of } from '#rules/media/base64'
 import { messageOf } from '#rules/text'
 import { resolveVoiceParams76, serverVoiceFor76, voicePreset76 } from '#voice/library'
-import { type AndroidSpeechEvent, ttsBridge20, ttsGetVoices20, ttsPageSession20 } from '#voice/read-aloud/host'
+import { type AndroidSpeechEvent, ttsBridge20, ttsPageSession20, ttsVoicesReady20 } from '#voice/read-aloud/host'
 import { ttsServer20 } from '#voice/speech/clip'
 
 /** Who can speak: the Android app around this page, the relay by a clip, and the browser. */
@@ -249,10 +249,11 @@ export function silenceDevice(): void {
 /** The voices that Chrome has from the net fall silent after 14 seconds, so each sentence is spoken by itself. */
 const breath = /\S.{0,180}?(?:[.!?…]+(?=\s)|[。！？]|$)|\S.{0,180}(?=\s)|\S.{0,180}/gs
 
-function byDevice({ text, preset, language, speed = 1 }: Piece, report: Report): unknown {
+async function byDevice({ text, preset, language, speed = 1 }: Piece, report: Report): Promise<void> {
   if (!('speechSynthesis' in window)) return report.failed('missing')
+  const voices = await ttsVoicesReady20()
   const { voiceName, pitch, rate } = resolveVoiceParams76(voicePreset76(preset), language)
-  const voice = ttsGetVoices20().find(({ name }) => name === voiceName) ?? null
+  const voice = voices.find(({ name }) => name === voiceName) ?? null
   const sentences = [...text.matchAll(breath)]
   const next = () => {
     if (report.isOver()) return
@@ -273,6 +274,7 @@ function byDevice({ text, preset, language, speed = 1 }: Piece, report: Report):
     })
     window.speechSynthesis.speak(spoken)
   }
+  if (report.isOver()) return
   report.begins()
   setTimeout(next, Math.max(0, settleMs - (performance.now() - silencedAt)))
 }
