@@ -70,6 +70,7 @@ export async function publishLists(): Promise<void> {
     import('#connectors/published'),
     import('#vault/published'),
     import('#documents/published'),
+    import('#studio/published'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')

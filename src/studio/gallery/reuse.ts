@@ -2,14 +2,8 @@ import { late } from '#core/late'
 import { genRetryRun136 } from '#studio/run'
 import type { GalleryItem } from '#studio/types'
 
-declare module '#core/late' {
-  interface Wishes {
-    openGenStudio133(): void
-  }
-}
-
 /** Puts all that a run was made with back into the studio. */
 export function genGalleryReuse137({ runId }: Pick<GalleryItem, 'runId'>): void {
   genRetryRun136(runId)
-  late.openGenStudio133?.()
+  late.openSettingsScreen76?.('genStudio133')
 }

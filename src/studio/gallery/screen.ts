@@ -140,7 +140,7 @@ export const presses: NonNullable<ScreenView['presses']> = {
   dismiss: genGalleryDismissUndo137,
   starter(text) {
     genPromptSet139(view.scope, text)
-    late.openGenStudio133?.()
+    late.openSettingsScreen76?.('genStudio133')
   },
 }
 

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { genAssetsApplyLabel135 } from '#studio/assets'
+import { composer } from '#studio/composer'
+import { genLibraryRefresh135, genMediaFor135 } from '#studio/library'
+import * as makers from '#studio/makers'
+import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/stores'
+import { draw, genSetSetting134, inputs, presses } from '#studio/studio-screen'
+import * as uploads from '#studio/uploads'
+import { freshState } from '../../tests/support/fresh-state'
+
+const field = document.createElement('div')
+const press = (name: string, id = '') => presses[name]!(id, field)
+function screen(): Element {
+  document.body.innerHTML = '<div id="place"></div>'
+  const place = document.querySelector('#place')!
+  paint(place, draw())
+  return place
+}
+const button = () => screen().querySelector<HTMLButtonElement>('#genGenerate133')!
+
+beforeEach(() => {
+  freshState()
+  Object.assign(composer, { panel: null, banner: null })
+  vi.spyOn(makers, 'makerOf').mockReturnValue({ by: 'home' })
+})
+
+test('each surface keeps its own words, and the button says why it waits', () => {
+  expect([button().disabled, button().title]).toEqual([true, 'Write a prompt first'])
+  expect(screen().querySelectorAll('[data-press=starter]')).toHaveLength(3)
+  inputs.prompt!('  a red kite', field)
+  press('surface', 'video')
+  inputs.prompt!('a paper boat', field)
+  press('surface', 'image')
+  expect(screen().querySelector('textarea')!.value).toBe('  a red kite')
+  expect(button().disabled).toBe(false)
+  vi.mocked(makers.makerOf).mockReturnValue(null)
+  expect(button().disabled).toBe(true)
+  expect(screen().textContent).toContain('Nothing here makes pictures with')
+})
+
+test('what a model can be set to is chosen by its own values, and the number of results by steps', () => {
+  press('pickModel', 'flux')
+  press('setting', 'aspectRatio')
+  press('choose', '16:9')
+  expect(genSettingsFor134('flux').aspectRatio).toBe('16:9')
+  press('batch', '1')
+  press('batch', '1')
+  expect(genBatch133()).toBe(3)
+  inputs.prompt!('a kite', field)
+  expect(button().textContent).toContain('Generate 3 results')
+  genSetSetting134('flux', 'aspectRatio', '1:99')
+  expect(composer.banner).toEqual({ kind: 'error', text: 'Invalid aspectRatio' })
+  // One that the catalogue no longer allows stands in nobody's way.
+  state.genSettings134.byModel.flux = { aspectRatio: 'gone', resolution: '1k' }
+  genSetSetting134('flux', 'resolution', '2k')
+  expect(genSettingsFor134('flux')).toMatchObject({ resolution: '2k' })
+})
+
+test('a model is found by what it is called', () => {
+  press('models')
+  inputs.modelQuery!(' FLUX ', field)
+  expect(screen().querySelectorAll('.model-list button')).toHaveLength(1)
+  expect(screen().textContent).toMatch(/1 of \d+ models/)
+  press('pickModel', 'nanobanana')
+  expect([genPickedModel133(), composer.panel]).toEqual(['nanobanana', null])
+})
+
+test('files are chosen for a role, and only what has changed is told', async () => {
+  const record = (id: string) => ({ id, url: '', kind: 'image' as const, name: id, createdAt: 1, path: id, size: 1 })
+  vi.spyOn(uploads, 'loadUploads135').mockResolvedValue([record('a'), record('b'), record('c')])
+  press('pickModel', 'flux')
+  press('assets')
+  await genLibraryRefresh135()
+  press('stage', 'a')
+  press('stage', 'b')
+  expect(genAssetsApplyLabel135()).toBe('Add 2 References')
+  press('applyAssets')
+  const [first] = genMediaFor135('image', 'reference')
+  press('assets')
+  press('stage', 'b')
+  expect(genAssetsApplyLabel135()).toBe('Remove 1 reference')
+  press('stage', 'c')
+  expect(genAssetsApplyLabel135()).toBe('Replace References')
+  press('applyAssets')
+  expect(genMediaFor135('image', 'reference').map(({ recordId }) => recordId)).toEqual(['a', 'c'])
+  expect(genMediaFor135('image', 'reference')[0]).toEqual(first)
+})
