@@ -44,7 +44,7 @@ export function ttsUpdatePlayer20(progress: number): void {
   // It is the user's while they hold it.
   if (seek && !seek.matches(':active')) {
     seek.value = String(Math.round(shown * steps))
-    seek.style.setProperty('--filled', `${Math.round(shown * 100)}%`)
+    seek.style.setProperty('--p', `${Math.round(shown * 100)}%`)
   }
   findId('ttsPlayerRingFill20')?.style.setProperty('stroke-dashoffset', String((1 - shown) * around))
 }

@@ -1,0 +1,63 @@
+import type { PodcastSeries } from '#core/records'
+import { bad, checkScript117, type Episode, good, type Verdict } from '#voice/podcast/catalogue'
+
+/** What the relay keeps of one episode. */
+export const MAX_EPISODE_AUDIO_BYTES117 = 25 * 1024 * 1024
+const megabyte = 1024 * 1024
+
+export function feedUrl117(seriesId: string): string {
+  return `/api/podcast/feed/${encodeURIComponent(seriesId)}`
+}
+
+export function audioUrl117(episodeId: string): string {
+  return `/api/podcast/audio/${encodeURIComponent(episodeId)}`
+}
+
+const signs: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => signs[sign]!)
+const withoutSlash = (address: string) => address.replace(/\/$/, '')
+
+/** The feed as players read it. It names what is published, and nothing else. */
+export function buildRss117(series: PodcastSeries, baseUrl: string): string {
+  const base = withoutSlash(baseUrl)
+  const items = series.episodes
+    .filter(({ status, audioUrl }) => status === 'published' && audioUrl)
+    .map(({ title, episode_id, publishedAt, createdAt, audioUrl, audioBytes }) => {
+      const day = new Date(publishedAt || createdAt).toUTCString()
+      return `<item><title>${escaped(title)}</title><guid>${escaped(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escaped(base)}${audioUrl}" length="${audioBytes}" type="audio/wav" /></item>`
+    })
+  const link = escaped(base) + feedUrl117(series.series_id)
+  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${escaped(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
+}
+
+export function subscriptionCode117(series: PodcastSeries, baseUrl: string): { feedUrl: string; html: string } {
+  const feedUrl = withoutSlash(baseUrl) + feedUrl117(series.series_id)
+  return { feedUrl, html: `<a href="${feedUrl}">Subscribe to ${escaped(series.title)}</a>` }
+}
+
+export function publishCheck117(episode: Episode | null, audioBytes: number = 0): Verdict {
+  if (!episode) return bad('No episode.')
+  if (episode.status === 'published') {
+    return bad('That episode is already published — unpublish it first to publish it again.')
+  }
+  const script = checkScript117(episode.script)
+  if (!script.ok) return bad(`The content review stopped the publish: ${script.error}`)
+  if (audioBytes <= MAX_EPISODE_AUDIO_BYTES117) return good
+  return bad(
+    `That episode is too long to host — the audio is ${Math.round(audioBytes / megabyte)} MB and the limit is 25 MB. Split it into two episodes.`,
+  )
+}
+
+export function publishRecord117(episode: Episode, series: PodcastSeries): Episode {
+  const audioUrl = audioUrl117(episode.episode_id)
+  delete episode.removal117
+  return Object.assign(episode, { status: 'published', publishedAt: Date.now(), feedId: series.series_id, audioUrl })
+}
+
+/** Also for one that was rendered anew since: the relay has the old sound still. */
+export function unpublish117(episode: Episode | null): Verdict {
+  if (!episode) return bad('No episode.')
+  if (!episode.audioUrl) return bad('That episode is not published.')
+  Object.assign(episode, { status: 'draft', publishedAt: null, feedId: null, audioUrl: null })
+  return good
+}
