@@ -127,8 +127,18 @@ interface Submitted {
   signal: AbortSignal | undefined
 }
 
-/** Orders it and follows it to its end. */
-async function submit(plane: GenerationPlane, { order, noun, signal }: Submitted): Promise<string | null> {
+/** What nobody waits for any more is taken back: a server at home would make it before the next one. */
+async function submit(plane: GenerationPlane, submitted: Submitted): Promise<string | null> {
+  try {
+    return await orderAndFollow(plane, submitted)
+  } catch (error) {
+    const taken = relayUrl76(`/api/generate/orders/${submitted.order}`)
+    if (submitted.signal?.aborted) void ask(taken, { method: 'DELETE' }).catch(() => undefined)
+    throw error
+  }
+}
+
+async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: Submitted): Promise<string | null> {
   const failed = (what: string) => new GenerationError139(502, 'PROVIDER_ERROR', `The ${noun} provider ${what}`)
   const request: Ask = {
     method: 'POST',
@@ -156,11 +166,7 @@ async function submit(plane: GenerationPlane, { order, noun, signal }: Submitted
     if (status !== 'queued' && status !== 'processing') return null
     statusUrl = textOf(state.statusUrl) || statusUrl
     if (!statusUrl) throw failed('returned an error.')
-    await pause(waits.betweenLooks[Math.min(look, waits.betweenLooks.length - 1)]!, signal).catch((stop) => {
-      // What nobody waits for any more need not be made.
-      void ask(statusUrl, { method: 'DELETE' }).catch(() => undefined)
-      throw stop
-    })
+    await pause(waits.betweenLooks[Math.min(look, waits.betweenLooks.length - 1)]!, signal)
     const next = await ask(statusUrl, { signal }).catch((error) => {
       if (isStop(error)) throw error
       return null

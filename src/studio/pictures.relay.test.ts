@@ -84,10 +84,11 @@ test('an order that an earlier page has sent is gone on with, and made once', as
   expect(server.asked).toHaveLength(1)
 })
 
-test('one that hangs can be stopped', async () => {
+test('one that hangs can be stopped, and holds up no other', async () => {
   const pressed = press('a hanging garden', '1', 'hang')
   await vi.waitFor(() => expect(server.asked).toHaveLength(1))
   genCancelRun136(state.genRuns136.list[0]!.id)
   expect(await pressed).toMatchObject({ kind: 'error', text: expect.stringContaining('the run was canceled') })
   expect(late.isGenerating?.()).toBe(false)
+  expect(await press('a garden', '1')).toEqual({ kind: 'info', text: 'Image ready.' })
 })
