@@ -39,6 +39,8 @@ export interface Settings {
   speech: SpeechServer | null
   /** The folder of the model that looks at pictures in the browser. */
   visionModel: string
+  /** The folder of the one that hears there. */
+  hearingModel: string
   /** What answers are looked up with. */
   outside: Services
   /** Accounts are signed into at a provider that this server plays itself. */
@@ -111,6 +113,7 @@ export function readSettings(environment: Environment): Settings {
     speech,
     pictureServer,
     visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
+    hearingModel: text('HEARING_MODEL_URL') && address('HEARING_MODEL_URL', text('HEARING_MODEL_URL')),
     outside: readServices(environment),
     testSignIn: isOn('TEST_SIGN_IN'),
     clients: readClients(environment),

@@ -1,4 +1,8 @@
-import { readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
@@ -81,6 +85,40 @@ test.describe('with a server that turns speech into text', () => {
 
   test('what is said in a recording is known to whoever answers', async ({ page, models }) => {
     models.speech = ['The bees are sold on Friday.']
+    await page.goto('/')
+    await attach(page, [made('tone.mp3')])
+    await ask(page, 'When are they sold?')
+    await answer(page, 'This is the scripted model.')
+    const heard = await models.heard((asked) => asked.stream && asksFor('When are they sold?')(asked))
+    expect(heard.question).toContain('The bees are sold on Friday.')
+  })
+})
+
+/** Has the form of the library, and says how much it was given to hear. */
+const library = `
+export const env = { backends: { onnx: { wasm: {} } } }
+export const pipeline = async () => {
+  const model = await fetch(env.remoteHost + env.remotePathTemplate + 'config.json')
+  const words = await model.text()
+  return async (samples) => ({ text: ' ' + words + (samples.length > 1000 ? ' on Friday.' : '') })
+}`
+
+test.describe('with a small model on the device', () => {
+  test.override({
+    settings: async ({ models }, use) => {
+      const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
+      mkdirSync(join(dataDir, 'device-vision/1'), { recursive: true })
+      writeFileSync(join(dataDir, 'device-vision/1/transformers.js'), library)
+      const folder = createServer((_, response) => void response.end('The bees are sold'))
+      await new Promise<void>((ready) => folder.listen(0, '127.0.0.1', ready))
+      const { port } = folder.address() as AddressInfo
+      await use({ MODEL_URL: models.url, DATA_DIR: dataDir, HEARING_MODEL_URL: `http://127.0.0.1:${port}/whisper` })
+      folder.close()
+      rmSync(dataDir, { recursive: true, force: true })
+    },
+  })
+
+  test('a recording is written down there, and goes to no server', async ({ page, models }) => {
     await page.goto('/')
     await attach(page, [made('tone.mp3')])
     await ask(page, 'When are they sold?')

@@ -12,10 +12,11 @@ const programs: Readonly<Record<string, string>> = {
   'runtime.wasm': 'application/wasm',
 }
 
-/** Where pages find what looks at pictures on their own device. Empty while a part of it is missing. */
-export function deviceVisionAt({ dataDir, visionModel }: Settings): string {
-  const version = visionModel && versionIn(dataDir)
-  return version ? `/device-vision/${version}` : ''
+/** Where pages find what looks at pictures, and what hears, on their own device. Without what is missing a part. */
+export function onDeviceAt({ dataDir, visionModel, hearingModel }: Settings): { vision?: string; hearing?: string } {
+  const version = (visionModel || hearingModel) && versionIn(dataDir)
+  const base = `/device-vision/${version}`
+  return version ? { ...(visionModel && { vision: base }), ...(hearingModel && { hearing: base }) } : {}
 }
 
 function versionIn(dataDir: string): string {
@@ -31,8 +32,10 @@ const passedOn = ['Content-Type', 'Content-Length', 'Content-Range', 'Accept-Ran
 /** The program from this server, and the model through it: pages ask nobody else. */
 export function deviceVision(settings: Settings): Hono {
   const site = new Hono()
-  const base = deviceVisionAt(settings)
+  const { vision, hearing } = onDeviceAt(settings)
+  const base = vision ?? hearing
   if (!base) return site
+  const models: Readonly<Record<string, string>> = { model: settings.visionModel, hearing: settings.hearingModel }
 
   site.get(`${base}/:name`, (context, next) => {
     const name = context.req.param('name')
@@ -42,12 +45,14 @@ export function deviceVision(settings: Settings): Hono {
     return answer(context, { type, tag: `${base}/${name}`, lasts: true, read: () => readFile(file) })
   })
 
-  site.get(`${base}/model/:file{[\\w-]+(/[\\w-]+)?\\.[\\w.]+}`, async (context) => {
+  site.get(`${base}/:model{model|hearing}/:file{[\\w-]+(/[\\w-]+)?\\.[\\w.]+}`, async (context) => {
     const range = context.req.header('Range')
     const { method, signal } = context.req.raw
     // A packed answer would be unpacked here, and its length be wrong.
     const headers = { 'Accept-Encoding': 'identity', ...(range && { Range: range }) }
-    const address = `${settings.visionModel}/${context.req.param('file')}`
+    const folder = models[context.req.param('model')]
+    if (!folder) return context.notFound()
+    const address = `${folder}/${context.req.param('file')}`
     const found = await fetch(address, { method, headers, signal }).catch(() => null)
     if (!found) return context.text('The model can’t be reached.', 502)
     const told = passedOn.flatMap((name) => [[name, found.headers.get(name) ?? '']]).filter(([, value]) => value)

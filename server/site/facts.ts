@@ -1,17 +1,17 @@
 import { type Context, Hono } from 'hono'
 import { VERSION } from '#rules/version'
 import type { Settings } from '../settings'
-import { deviceVisionAt } from './device-vision'
+import { onDeviceAt } from './device-vision'
 import { packageAt } from './package'
 
 /** What the page asks of its own site. Nothing of it is in the build, so that one build runs anywhere. */
 export function siteFacts({ settings, token }: { settings: Settings; token: string }): Hono {
   const { relay, liveView, origin, nodes } = settings
-  const vision = deviceVisionAt(settings)
+  const onDevice = onDeviceAt(settings)
   const site = new Hono()
   site.get('/vexora-settings.json', (context) => {
     const app = packageAt(settings.dataDir)
-    const services = { ...settings.services, ...(vision && { vision }), ...(app && { app }) }
+    const services = { ...settings.services, ...onDevice, ...(app && { app }) }
     return fresh(context, { relay, token, origin, liveView, services })
   })
   site.get('/vexora-nodes.json', (context) => {

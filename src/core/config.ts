@@ -28,12 +28,16 @@ export let PUBLIC_API = ''
 /** Where our own site has what looks at pictures on this device. Empty: it isn't there. */
 export let DEVICE_VISION = ''
 
+/** The same for what hears. */
+export let DEVICE_HEARING = ''
+
 /** Where the Android app can be had. Empty: whoever runs the site has put none there. */
 export let ANDROID_APP = ''
 
 export interface PublicServices {
   app?: string
   vision?: string
+  hearing?: string
   ostrel?: string
   curious?: string
   prexzy?: string
@@ -52,5 +56,6 @@ export function usePublicServices(services: PublicServices): void {
   SITE_ICONS = services.icons ?? ''
   PUBLIC_API = services.api ?? ''
   DEVICE_VISION = services.vision ?? ''
+  DEVICE_HEARING = services.hearing ?? ''
   ANDROID_APP = services.app ?? ''
 }

@@ -57,7 +57,10 @@ export async function transcribeMediaAudio65(
       chunkSeconds: late.__vexoraTranscribeChunk117() || 30,
       language: late.__vexoraSpeechLanguage117(),
       route: relay.route,
-      legs: { remote: (wav, type, _place, language) => relay.listen(wav, type, language) },
+      legs: {
+        remote: (wav, type, _place, language) => relay.listen(wav, type, language),
+        ...(late.hearsOnDevice(relay.route) && { local: late.transcribeSamplesLocal117 }),
+      },
       signal: relay.signal,
       tell: (done, total) => total > 1 && tell?.(`Listening… ${Math.round((done / total) * 100)}%`),
     })

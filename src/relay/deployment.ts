@@ -91,6 +91,7 @@ function readServices({
   icons,
   api,
   vision,
+  hearing,
 }: Record<string, unknown>): PublicServices {
   return {
     app: text(app),
@@ -102,6 +103,7 @@ function readServices({
     icons: text(icons),
     api: text(api),
     vision: text(vision),
+    hearing: text(hearing),
   }
 }
 

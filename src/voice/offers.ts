@@ -1,5 +1,7 @@
+import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
+import { state as fleet } from '#relay/nodes'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 
 const voice = {
@@ -9,6 +11,8 @@ const voice = {
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
   ttsStop20,
+  ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
+  hearsOnDevice,
   /** The user's settings for it. */
   __vexoraTranscribeChunk117: () => state.transcribeChunk117,
   __vexoraSpeechLanguage117: () => state.speechLanguage117,
@@ -30,3 +34,10 @@ declare module '#core/late' {
 }
 
 offer(voice)
+
+/** Whether the small model is asked: where the user wants that, or no server listens. */
+function hearsOnDevice(route: string): boolean {
+  if (!DEVICE_HEARING) return false
+  const services = Object.values(fleet.health).map(({ providers }) => providers)
+  return route === 'local' || !services.some((known) => known?.transcribe || known?.gemini)
+}
