@@ -13,16 +13,28 @@ let drafts: Drafts | null = null
 const ofTemporary: Drafts = {}
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
 const unwritten = new Set<string>()
+const unsent = new Map<string, readonly string[]>()
 let wait: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers what stands in the composer for a chat; a blank text clears it. */
 export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): void {
   if (draftOf(chat) === text) return
   putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
-  if (chat.ephemeral) return
-  unwritten.add(chat.id)
+  if (!chat.ephemeral) writeSoon(chat.id)
+}
+
+function writeSoon(id: string): void {
+  unwritten.add(id)
   clearTimeout(wait)
   wait = setTimeout(writeDrafts, pause)
+}
+
+/** Words that have left the composer and are still to be sent: should the page end before, they stand in it again. */
+export function keepUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly string[]): void {
+  if (chat.ephemeral) return
+  onDevice()
+  unsent.set(chat.id, texts)
+  writeSoon(chat.id)
 }
 
 export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
@@ -34,9 +46,13 @@ export function writeDrafts(): void {
   if (unwritten.size === 0) return
   const store = deviceStorage()
   const stored = loadDrafts103(store)
-  for (const id of unwritten) putDraft(stored, id, getDraft103(onDevice(), id))
+  const mine = onDevice()
+  for (const id of unwritten) {
+    putDraft(stored, id, [...(unsent.get(id) ?? []), getDraft103(mine, id)].filter(Boolean).join('\n\n'))
+  }
   if (!saveDrafts103(store, stored)) return
-  drafts = stored
+  drafts = { ...stored }
+  for (const id of unsent.keys()) putDraft(drafts, id, getDraft103(mine, id))
   unwritten.clear()
 }
 

@@ -37,6 +37,7 @@ import { wireTabs } from '#shell/tabs'
 import { applyStoredTheme } from '#shell/theme-at-start'
 import { wireCapBanner } from '#turn/model-cap'
 import { prepareToAnswer } from '#turn/stages'
+import { wireWaiting } from '#turn/waiting'
 
 interface Wiring {
   name: string
@@ -68,6 +69,7 @@ const wirings: Wiring[] = [
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
   { name: 'links', run: wireLinks, vital: true },
   { name: 'composer', run: wireComposer, vital: true },
+  { name: 'messages that wait', run: wireWaiting },
   { name: 'what answers a message', run: prepareEarly },
   { name: 'choice of the model', run: wireModelChip },
   { name: 'limit of expensive models', run: wireCapBanner },

@@ -52,13 +52,6 @@ test.each([
   expect(send).toHaveBeenCalledTimes(sends ? 1 : 0)
 })
 
-test('while a reply is written, Enter leaves the text alone and says why', () => {
-  deviceWith(desk)
-  genStart(state.currentChatId!)
-  expect([press('Enter').defaultPrevented, send.mock.calls]).toEqual([true, []])
-  expect(byId('notify20').textContent).toContain('Still answering in this chat')
-})
-
 const isOpen = (id: string) => !byId(id).classList.contains('hidden')
 
 test.each([

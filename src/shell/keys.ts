@@ -1,12 +1,9 @@
-import { isAsking } from '#chats/ask-once'
 import { composerField, focusComposer } from '#chats/composer'
 import { late } from '#core/late'
-import { isAnswering } from '#core/running'
-import { openChat, state } from '#core/state'
+import { openChat } from '#core/state'
 import { hasLayer, topLayer } from '#kit/layers'
 import { isDesktop19, matches } from '#kit/media'
 import { closeMenu } from '#kit/menus'
-import { notify20 } from '#kit/notices'
 import { findId, isComposing } from '#kit/page'
 import { __vexoraHandleBack, endSelection } from '#shell/back'
 import { openFind103 } from '#shell/find'
@@ -64,16 +61,10 @@ export function wireEnterKey(): void {
 function onEnter(event: KeyboardEvent): void {
   if (event.key !== 'Enter' || isComposing(event) || event.target !== composerField()) return
   const withModifier = event.ctrlKey || event.metaKey
-  if (isAnswering(state.currentChatId) && !isAsking(state.currentChatId) && !event.shiftKey) {
-    event.preventDefault()
-    notify20('action', 'Still answering in this chat — wait for it, or tap Stop.')
-  } else if (
-    withModifier ||
-    (!event.shiftKey && isDesktop19() && !matches('(pointer: coarse) and (not (any-pointer: fine))'))
-  ) {
-    event.preventDefault()
-    void send()
-  }
+  const sends = !event.shiftKey && isDesktop19() && !matches('(pointer: coarse) and (not (any-pointer: fine))')
+  if (!withModifier && !sends) return
+  event.preventDefault()
+  void send()
 }
 
 /** Whoever begins to type where nothing takes letters means the composer. The letter itself arrives there too. */

@@ -16,6 +16,8 @@ export interface Order {
   fresh: boolean
   /** The composer held it, and is emptied once the message stands in the chat. */
   fromComposer?: boolean
+  /** It has waited for the answer before it. */
+  isNext?: boolean
   /** The stored message that the turn answers; without one, the turn writes a message of its own. */
   messageId?: string | null
   /** Only what the user started may confirm something that waits for a yes. */

@@ -6,12 +6,7 @@ import { findId } from '#kit/page'
 export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
 
 /** The only texts of the line above the chat: progress shows in the typing bubble, news in notices. */
-const instructions = [
-  'Still answering in this chat — wait for it, or tap Stop.',
-  'Stopped',
-  connectionLost,
-  'Reply ready in another chat',
-]
+const instructions = ['Stopped', connectionLost, 'Reply ready in another chat']
 
 export function setStatus(text: string): void {
   const line = findId('statusHint')

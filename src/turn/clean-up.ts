@@ -36,8 +36,9 @@ export function cleanUp(turn: Turn): void {
     void guard('Noting a late answer', () => noteLate(turn, chat), undefined)
   refreshComposer()
   // A turn that waits for the connection would fail again at once.
-  if (pending) late.resumeSoon?.()
-  else setTimeout(() => late.flushQueue?.())
+  if (pending) return void late.resumeSoon?.()
+  late.sendWaiting?.(chat.id)
+  setTimeout(() => late.flushQueue?.())
 }
 
 /** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */

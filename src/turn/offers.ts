@@ -16,6 +16,7 @@ import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
+import { sendWaiting } from '#turn/send-waiting'
 import { keepFiles } from '#turn/sent-files'
 import { isBusyChat } from '#turn/stop'
 
@@ -48,6 +49,7 @@ const turn = {
   seenReply,
   sendBackground81,
   sendText,
+  sendWaiting,
   showCapBanner156,
   showTyping,
   turnAlreadyReplied81,

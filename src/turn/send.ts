@@ -19,6 +19,8 @@ import { addChat } from '#turn/first-chat'
 import { isGesture } from '#turn/of-user'
 import { disambiguatePaste105 } from '#turn/paste'
 import { runTurn } from '#turn/run'
+import { stopTurn } from '#turn/stop'
+import { letWait, mustWait } from '#turn/waiting'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {
@@ -49,11 +51,22 @@ export async function start(order: Order): Promise<void> {
   if (order.fromComposer && chat && order.files.length === 0 && answerInWords(chat.id, order.text)) {
     return emptyComposer(chat)
   }
+  if (order.fresh && chat && !order.isNext && mustWait(chat)) {
+    cancelPendingAsks74(chat.id)
+    if (order.fromComposer) emptyComposer(chat)
+    return (await isStop(order)) ? stopTurn(chat.id) : letWait(chat, order)
+  }
   if (order.fresh && chat && !(await settlePaste(chat, order))) return
   if (chat) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
   if (order.fresh && chat && !newestGeneration(chat.id)) supersede(chat)
   if (waitsForConnection(order) && queue(order)) return
   await runTurn(order)
+}
+
+/** Said while an answer is being written, a bare "stop" means that answer. */
+async function isStop({ text, files }: Order): Promise<boolean> {
+  if (files.length > 0 || text.length > 20) return false
+  return guard('Looking for a stop', async () => (await import('#rules/asks/build-asks')).stopsBuild(text), false)
 }
 
 function chatOf({ chatId }: Order): Chat | undefined {

@@ -1,18 +1,24 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { composerField, typedText } from '#chats/composer'
+import { writeDrafts } from '#chats/composer-draft'
+import { loadDrafts103 } from '#chats/drafts'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
-import { NotLoaded } from '#core/late'
+import { late, NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStop, isAnswering } from '#core/running'
+import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
-import { findId } from '#kit/page'
+import { byId, findId } from '#kit/page'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
 import { sendBackground81 } from '#turn/background'
-import { start } from '#turn/send'
+import { send, start } from '#turn/send'
+import { sendWaiting } from '#turn/send-waiting'
 import { prepareToAnswer, stages } from '#turn/stages'
+import { wireWaiting } from '#turn/waiting'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -148,12 +154,12 @@ test('two chats answer at once, each into its own', async () => {
   expect(chats.map((chat) => chat.messages.at(-1)?.content)).toEqual(['for a', 'for b'])
 })
 
-test('of two turns in one chat, each answer counts for its own question', async () => {
+test('of two turns that overlap in one chat, each answer counts for its own question', async () => {
   const [chat] = chatsWith('a') as [Chat]
   const answer = slowly()
   const slow = start({ ...order, chatId: 'a' })
   await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
-  await start({ ...order, text: 'And red?', chatId: 'a' })
+  await start({ ...order, text: 'And red?', chatId: 'a', isNext: true })
   expect(lines(chat).map(([, text, label]) => [text, label])).toEqual([
     [question, 'sending'],
     ['And red?', undefined],
@@ -207,4 +213,43 @@ test('the words stand in the chat before their files have been read', async () =
   await turn
   expect(openChat()!.messages[0]!.fileManifest20).toMatchObject([{ name: 'notes.txt', status: 'read' }])
   expect(lines().at(-1)?.[1]).toContain('Because it scatters.')
+})
+
+test('what is sent during an answer waits below it, can be taken back, and gets its own answer then', async () => {
+  wireWaiting()
+  late.sendWaiting = sendWaiting
+  const type = (text: string) => {
+    composerField()!.value = text
+    return send()
+  }
+  const [answer, second] = [slowly(), slowly()]
+  const turn = type(question)
+  await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(1))
+  for (const text of ['And at night?', 'Never mind', 'And on Mars?']) await type(text)
+  paintNow()
+  const rows = () => Array.from(byId('waitingMessages').querySelectorAll('p'), (row) => row.textContent)
+  expect(rows()).toHaveLength(3)
+  expect(rows()[0]).toBe('And at night?Sends when this answer is done')
+  byId('waitingMessages').querySelector<HTMLElement>('[data-take-back="1"]')!.click()
+  expect(typedText()).toBe('Never mind')
+  writeDrafts()
+  expect(Object.values(loadDrafts103(localStorage))).toEqual(['And at night?\n\nAnd on Mars?'])
+  expect(lines()).toHaveLength(1)
+  answer('Because it scatters.')
+  await turn
+  await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(2))
+  // A stopped answer is done too.
+  await type('stop')
+  second('It is dark.')
+  await vi.waitFor(() => expect(lines().at(-1)).toEqual(['assistant', 'Because it scatters.', undefined]))
+  expect(lines().map(([, text]) => text)).toEqual([
+    question,
+    'Because it scatters.',
+    'And at night?',
+    'It is dark.',
+    'And on Mars?',
+    'Because it scatters.',
+  ])
+  paintNow()
+  expect(rows()).toEqual([])
 })
