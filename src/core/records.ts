@@ -140,12 +140,6 @@ export interface ListOf<T> {
   list: T[]
 }
 
-/** The tab strip: the rest of its fields belong to the shell. */
-export interface NavStore {
-  order?: string[]
-  hidden?: string[]
-}
-
 export interface LibraryPreferences {
   pinned?: string[]
 }

@@ -86,8 +86,8 @@ export interface ScreenRow extends Row {
   under?: string
   /** The name of its panel on a desk; else it is its id. */
   panel?: string
-  /** A class that the body has while the screen stands beside the rail, as a place of its own. */
-  dock?: string
+  /** It is a place of its own, to which the rail and the phone's bar lead under this name, so no list has it. */
+  section?: string
   /** Its file. */
   load(): Promise<ScreenView>
 }
@@ -146,6 +146,10 @@ export function settingsIn(group: SettingGroup): Setting[] {
 /** Every row that is there now. */
 export function allSettings(): Setting[] {
   return (Object.keys(settingGroups) as SettingGroup[]).flatMap(settingsIn)
+}
+
+export function screenOfSection(section: string): ScreenRow | undefined {
+  return allScreens().find((screen) => screen.section === section)
 }
 
 export function allScreens(): ScreenRow[] {

@@ -45,7 +45,6 @@ beforeEach(() => {
     row: 'goalsRow104',
     back: 'goalsBack104',
     panel: 'goals163',
-    dock: 'goals-docked175',
     value: () => String(goals.length),
     valueId: 'goalsCount104',
     load: async () => view,
@@ -54,7 +53,6 @@ beforeEach(() => {
 })
 
 const texts = () => Array.from(byId('settings-goals104').querySelectorAll('[data-press]'), (one) => one.textContent)
-const isDocked = () => document.body.classList.contains('goals-docked175')
 
 async function openGoals(): Promise<void> {
   openSettingsScreen76('settings-goals104')
@@ -64,9 +62,9 @@ async function openGoals(): Promise<void> {
 test('a screen that was opened by itself leads back to the chats', async () => {
   await openGoals()
   const back = byId('goalsBack104')
-  expect([back.getAttribute('aria-label'), isDocked()]).toEqual(['Back to chats', true])
+  expect(back.getAttribute('aria-label')).toBe('Back to chats')
   back.click()
-  expect([isScreenShown('settings'), isScreenShown('settingsDesktop76'), isDocked()]).toEqual([false, false, false])
+  expect([isScreenShown('settings'), isScreenShown('settingsDesktop76')]).toEqual([false, false])
   expect(late.syncPhoneNav175).toHaveBeenCalledWith('chat')
   expect(view.closed).toHaveBeenCalledOnce()
 })

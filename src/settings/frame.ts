@@ -143,7 +143,9 @@ function slideIn(screen: ScreenRow): void {
   // What is opened last lies on top.
   document.body.append(element)
   syncBackLabel184(element)
-  if (screen.dock) document.body.classList.add(screen.dock)
+  const { section } = listedScreen(screen)
+  element.classList.toggle('in-section', section !== undefined)
+  if (section) late.syncPhoneNav175?.(section)
   show(element, () => closeSettingsScreen76(id))
   element.scrollTop = 0
   void guard('Filling a screen', () => fillScreen(screen), undefined)
@@ -212,7 +214,6 @@ function hideScreen(screen: ScreenRow): void {
   late.ttsStop20?.()
   leaveScreen(screen.id)
   hide(byId(screen.id))
-  if (screen.dock) document.body.classList.remove(screen.dock)
 }
 
 function markShown(element: HTMLElement): void {

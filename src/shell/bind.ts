@@ -33,7 +33,6 @@ import { wireShortcutsList } from '#shell/shortcuts'
 import { wireSidebar } from '#shell/sidebar'
 import { wireSpaces } from '#shell/spaces'
 import { startStallWatcher } from '#shell/stall-watcher'
-import { wireTabs } from '#shell/tabs'
 import { applyStoredTheme } from '#shell/theme-at-start'
 import { wireCapBanner } from '#turn/model-cap'
 import { prepareToAnswer } from '#turn/stages'
@@ -55,7 +54,6 @@ const wirings: Wiring[] = [
   { name: 'undo of an archive', run: wireUndoKey },
   { name: 'gestures on messages', run: wireRowGestures },
   { name: 'rail and phone bar', run: wireRail, vital: true },
-  { name: 'tab strip', run: wireTabs },
   { name: 'spaces', run: wireSpaces },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },

@@ -29,7 +29,6 @@ import { tellOfMissingParts } from '#shell/missing-parts'
 import { wireModeMenu } from '#shell/mode-menu'
 import { publish } from '#shell/publish'
 import { wireShake105 } from '#shell/shake'
-import { renderStrip105 } from '#shell/tabs'
 import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
 import { settleSendLabels20 } from '#talk/send-label'
@@ -95,7 +94,6 @@ export const steps: Step[] = [
   { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
   { name: 'start the quiet work', run: startQuietWork, in: 'app' },
   { name: 'bind dictation', run: () => late.bindDictation105?.() },
-  { name: 'draw the tab strip', run: renderStrip105 },
   { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: () => openLinkedChat() },
   { name: 'take up what comes from another app', run: takeSharedAddress },

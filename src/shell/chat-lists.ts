@@ -5,6 +5,7 @@ import { openMainChat175 } from '#chats/main-chat'
 import { openPointerMenu } from '#chats/pointer-menu'
 import { openProjectModal, openProjectNotes40, renameProject } from '#chats/project-dialogs'
 import { deleteProject, newChatInProject } from '#chats/projects'
+import { late } from '#core/late'
 import { byId, onPress } from '#kit/page'
 import { startNewChat } from '#shell/new-chat'
 import { createSpace } from '#shell/rail'
@@ -58,6 +59,7 @@ const controls: Record<string, () => void> = {
   search: () => byId('topSearchBtn103').click(),
   settings: () => byId('settingsBtn').click(),
   library: () => openTab105('library'),
+  status: () => late.openSettingsScreen76?.('settings-status105'),
 }
 
 const groupNames: Record<string, string> = { imagine: 'Imagine chats', projects: 'Projects', side: 'side chats' }

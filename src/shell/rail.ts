@@ -18,9 +18,7 @@ const actions: Record<string, () => void> = {
 
 /** The rail on a desk and the bar on a phone lead to the same sections, and both show which one is open. */
 export function wireRail(): void {
-  for (const section of sections) {
-    for (const button of buttonsOf(section.key)) button.hidden = !isBuilt(section)
-  }
+  for (const section of sections) for (const button of buttonsOf(section)) button.hidden = !isBuilt(section)
   onPress(byId('rail173'), {
     'data-rail173': (key) => {
       const act = actions[key]
@@ -35,7 +33,7 @@ export function wireRail(): void {
 export function syncPhoneNav175(key: string): void {
   const chosen = buttonsOf(key)
   if (chosen.length === 0) return
-  for (const button of sections.flatMap((section) => buttonsOf(section.key))) {
+  for (const button of sections.flatMap(buttonsOf)) {
     const isActive = chosen.includes(button)
     button.classList.toggle('is-active', isActive)
     if (isActive) button.setAttribute('aria-current', 'page')

@@ -1,8 +1,6 @@
-import { type Fields, off, record } from '#core/fields'
-import type { NavStore } from '#core/records'
+import { type Fields, off } from '#core/fields'
 
 interface Saved {
-  nav105: NavStore
   signedOut76: boolean
   onboarded20: boolean
 }
@@ -12,7 +10,6 @@ declare module '#core/state' {
 }
 
 export const fields: Fields<Saved> = {
-  nav105: record({}),
   signedOut76: off,
   onboarded20: { stored: 'onboarded', ...off },
 }
