@@ -29,8 +29,6 @@ const overlays: Overlay[] = [
   { name: 'find bar', box: '#findBar103', desk: 'Control+Shift+K' },
   { name: 'list of modes', box: '#effortMenu177', desk: ['#effortBtn68'], phone: ['#effortBtn68'] },
   { name: 'list of models', box: '#modelPickerModal76', desk: ['#modelBtn76'], phone: ['#modelBtn76'] },
-  { name: 'spaces', box: '#spacesPanel175', desk: ['[data-rail173="more"]'] },
-  { name: 'Work', box: '#custom', desk: ['[data-rail173="more"]', '[data-space175="channel:work"]'] },
   {
     name: 'settings',
     box: ':is(#settings, #settingsDesktop76).open',

@@ -15,6 +15,7 @@ import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
+import { appNames } from '#rules/app-names'
 
 /** What has just come of a press. It goes with the screen. */
 let said = ''
@@ -55,7 +56,7 @@ export function draw(): Markup {
       (['local', 'gdrive', 'dropbox'] as const).map((backend) => placeRow(backend, place)),
       missing,
     )}
-    <p class="setting-note">Coming soon: OneDrive — it can't hold Self Chat chats yet.</p>
+    <p class="setting-note">Coming soon: OneDrive — it can't hold them yet.</p>
     ${
       isChosen &&
       html`<div class="setting-buttons">
@@ -116,10 +117,10 @@ function listOfChats(isChosen: boolean): Markup {
     return actionRow({ title: title || 'Untitled chat', press: 'open', id, ...(value && { value }) })
   })
   const none = isChosen
-    ? 'No Self Chat chats yet — new chats save here once you start one.'
+    ? 'Nothing here yet — new chats are copied once you start one.'
     : 'Your chats show up here once they have somewhere to live.'
   return html`<section class="setting-group">
-    <h2>Your Self Chats</h2>
+    <h2>Chats that are copied</h2>
     ${isChosen && found.length > 0 ? html`<div class="rows">${found}</div>` : html`<p class="setting-note">${none}</p>`}
   </section>`
 }
@@ -152,20 +153,20 @@ function chosenNow(where: Partial<Place>): void {
 
 async function chooseSelfChatDrive160(): Promise<void> {
   const place = selfChatPlace160()
-  said = 'Google Drive is already your Self Chat place.'
+  said = 'Your chats are copied to Google Drive already.'
   if (place.on && place.backend === 'gdrive' && place.driveFolderId) return
   const { selfChatDriveRoot160 } = await import('#agents/self-chat-online')
   const root = await selfChatDriveRoot160(place)
-  said = root.ok ? '' : `${root.error} Connect Google Drive in Settings → Connectors first.`
+  said = root.ok ? '' : `${root.error} Connect Google Drive in Settings → ${appNames.services} first.`
   if (root.ok) chosenNow({ backend: 'gdrive', driveFolderId: String(root.result) })
 }
 
 async function chooseSelfChatDropbox160(): Promise<void> {
   const place = selfChatPlace160()
-  said = 'Dropbox is already your Self Chat place.'
+  said = 'Your chats are copied to Dropbox already.'
   if (place.on && place.backend === 'dropbox') return
   const { selfChatDropboxRoot } = await import('#agents/self-chat-online')
   const root = await selfChatDropboxRoot()
-  said = root.ok ? '' : `${root.error} Connect Dropbox in Settings → Connectors first.`
+  said = root.ok ? '' : `${root.error} Connect Dropbox in Settings → ${appNames.services} first.`
   if (root.ok) chosenNow({ backend: 'dropbox', dropboxPath: String(root.result) })
 }

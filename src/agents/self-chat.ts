@@ -17,6 +17,7 @@ import { state } from '#core/state'
 import { wholeChat } from '#core/whole-chats'
 import { blobRegistry, fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
+import { appNames } from '#rules/app-names'
 import { inLines } from '#rules/in-line'
 import { folderTitle, refusedInNames } from '#rules/media/file-titles'
 import { cut, safely } from '#rules/text'
@@ -89,7 +90,8 @@ async function writeOne(id: string, backend: Backend | null): Promise<Kept> {
 function note(writtenTo: Place, id: string, { error, artifacts, skipped = 0 }: Kept): void {
   const now = selfChatPlace160()
   if (!now.on || now.chosenAt !== writtenTo.chosenAt) return
-  if (error && !now.isTold) notify20('fail', `${error} Your chats aren't being copied — see Settings → Self Chat.`)
+  if (error && !now.isTold)
+    notify20('fail', `${error} Your chats aren't being copied — see Settings → ${appNames.chatCopies}.`)
   changePlace(({ unfinished }) => ({
     lastWrite: { at: Date.now(), ok: !error, error, artifacts, skipped },
     isTold: Boolean(error),

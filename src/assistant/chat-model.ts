@@ -9,6 +9,7 @@ import { findId, setText } from '#kit/page'
 import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customDisplayName85, unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76, wishedModel } from '#models/picked-model'
+import { appNames } from '#rules/app-names'
 import { OWN_SERVER } from '#rules/wire/model-legs'
 
 /** Before the first message there is no chat yet: what is chosen then holds for the one that it begins. */
@@ -56,7 +57,7 @@ export function syncModelChip76(): void {
 
 /** What answers in a chat, in a word, and why it can't. */
 export function answererOf(chat: Chat): { name: string; missing: string } {
-  if (chat.tree158) return { name: 'Decision Tree', missing: '' }
+  if (chat.tree158) return { name: appNames.sorter, missing: '' }
   const model = wantedModel(chat)
   if (!model) return { name: 'Auto', missing: '' }
   return { name: presetOf(chat) || shortName(model), missing: whyMissing(model) }
@@ -85,7 +86,7 @@ export function legName(leg: string): string {
 /** As the first row of the settings has it. */
 export function chatModelLine(chat: Chat): string {
   const preset = presetOf(chat)
-  if (chat.tree158) return 'Decision Tree · Sorts a message instead of chatting'
+  if (chat.tree158) return `${appNames.sorter} · Says what a message is, instead of answering it`
   if (preset) return `Preset: ${preset}`
   const model = pickedModel76(chat)
   if (model === 'custom') return `${customDisplayName85()} · Custom model`

@@ -1,10 +1,17 @@
 import * as personas from '#assistant/persona-pane'
 import * as channel from '#chats/channel-screen'
 import { html, type Markup } from '#kit/markup'
+import * as identity from '#memory/identity-screen'
 
-/** What holds in the chats of one space, then what holds everywhere. */
+/** What holds everywhere, then what holds in the chats of one space alone. */
 export function draw(): Markup[] {
-  return [channel.draw(), html`<h2 class="screen-part">In all chats</h2>`, personas.draw()]
+  return [
+    personas.drawTone(),
+    identity.draw(),
+    personas.draw(),
+    html`<h2 class="screen-part">Only in some chats</h2>`,
+    channel.draw(),
+  ]
 }
 
-export const presses = { ...channel.presses, ...personas.presses }
+export const presses = { ...channel.presses, ...personas.presses, ...identity.presses }

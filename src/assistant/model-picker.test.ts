@@ -189,7 +189,7 @@ test.each([
   [{ model: 'local:llama3.1:8b' }, 'llama3.1:8b · Your server'],
   [{ model: 'gone/away' }, 'Auto — the usual order'],
   [{ model: 'openai', preset: 'Work & play' }, 'Preset: Work & play'],
-  [{ model: null, tree: true }, 'Decision Tree · Sorts a message instead of chatting'],
+  [{ model: null, tree: true }, 'Sort messages · Says what a message is, instead of answering it'],
 ])('%o reads "%s"', (choice, line) => {
   chooseModel(chat, choice)
   expect(chatModelLine(chat)).toBe(line)

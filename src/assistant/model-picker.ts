@@ -1,4 +1,5 @@
 import { repaint } from '#core/shows'
+import { appNames } from '#rules/app-names'
 import './model-picker.late.css'
 import { pickerAgentModel131 } from '#agents/agent-model'
 import { chooseModel, choosingFor, shortName } from '#assistant/chat-model'
@@ -177,7 +178,7 @@ function more(chat: Chat): (Markup | null)[] {
       ? html`<section class="model-group" data-key="decisions">
           <h3 class="model-leg76">Decisions <small>— Sorts a message instead of chatting</small></h3>
           <div class="model-row76"><button type="button" class="row" data-tree ${chat.tree158 && html`aria-current="true"`}>
-            <span class="row-text">Decision Tree <small>Answers yes/no and pick-one questions</small></span>${chat.tree158 && icon('check')}
+            <span class="row-text">${appNames.sorter} <small>Says what a message is, instead of answering it</small></span>${chat.tree158 && icon('check')}
           </button></div>
         </section>`
       : null

@@ -7,6 +7,7 @@ import { save } from '#core/storage'
 import type { Markup } from '#kit/markup'
 import { actionRow, settingGroup, switchRow } from '#kit/setting-rows'
 import { pickedModel76 } from '#models/picked-model'
+import { appNames } from '#rules/app-names'
 
 /** Which of the connected models answers: in the open chat, or everywhere. */
 export function modelRows(): Markup | null {
@@ -14,7 +15,7 @@ export function modelRows(): Markup | null {
   return settingGroup('Who answers', [
     actionRow({ title: 'Model for this chat', about: chatModelLine(choosingFor()), press: 'pickModel', forward: true }),
     switchRow({
-      title: 'Same brain every turn',
+      title: appNames.sameModel,
       about: 'One model answers every turn — no switching when it is down',
       name: 'singleModel',
       on: singleModel76,

@@ -15,28 +15,30 @@ const shownOfInstruction = 80
 /** It is always there to go back to. */
 const usual = 'default'
 
-export function draw(): Markup {
+export function drawTone(): Markup {
   const toneButtons = tones.map(
     (tone) =>
       html`<button type="button" data-press="tone" data-id="${tone}" aria-pressed="${String(tone === state.tone20)}">${tone.charAt(0).toUpperCase() + tone.slice(1)}</button>`,
   )
+  return html`<section class="setting-group">
+      <h2>Tone</h2>
+      <div id="toneRow20" class="segments" role="group" aria-label="Tone">${toneButtons}</div>
+    </section>`
+}
+
+export function draw(): Markup {
   return html`
     <div id="personaList20">${settingGroup(
-      'Persona',
+      'Personas',
       state.personas20.map(personaRow),
-      'A persona is an instruction added to my system prompt — it shapes how I answer, nothing else. It never changes what I am allowed to do.',
+      'Each has instructions of its own. Those of the one in use stand above.',
     )}</div>
     <form class="setting-group setting-form" data-submit="addPersona">
       <h2>Add a persona</h2>
       <input id="personaName20" class="input" name="name" maxlength="${longestName}" placeholder="Name" aria-label="Name of the persona" autocomplete="off" dir="auto" />
       <textarea id="personaInstr20" class="input" name="instruction" maxlength="${longestInstruction}" rows="3" placeholder="Instruction, e.g. Explain step by step" aria-label="Instruction" dir="auto"></textarea>
       <div><button id="personaAdd20" class="button">Add</button></div>
-    </form>
-    <section class="setting-group">
-      <h2>Tone</h2>
-      <div id="toneRow20" class="segments" role="group" aria-label="Tone">${toneButtons}</div>
-      <p class="setting-note">How I sound this session. Tone never relaxes the safety rules.</p>
-    </section>`
+    </form>`
 }
 
 function personaRow({ id, name, instruction }: Persona): Markup {

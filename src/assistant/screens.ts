@@ -1,18 +1,16 @@
 import { answererOf, choosingFor } from '#assistant/chat-model'
-import { isWide } from '#kit/media'
 import { addSettings } from '#kit/settings-table'
+import { appNames } from '#rules/app-names'
 
 addSettings(
   {
     id: 'custom',
     panel: 'custom',
-    title: 'Customize Vexora',
+    title: appNames.answering,
     icon: 'edit',
     group: 'assistant',
     place: 1,
-    words: 'instructions persona tone style work personal members',
-    // A phone leads to each of the two spaces by a row of its own.
-    isShown: isWide,
+    words: 'customize identity soul instructions persona tone style name work personal members',
     load: () => import('#assistant/customize-screen'),
   },
   {
@@ -21,8 +19,8 @@ addSettings(
     title: 'Models',
     about: 'Which language model answers',
     icon: 'model',
-    group: 'connections',
-    place: 1,
+    group: 'assistant',
+    place: 2,
     value: () => answererOf(choosingFor()).name,
     words: 'connect address key endpoint server language llm custom own picker preferred brain',
     load: () => import('#assistant/models-screen'),
@@ -35,8 +33,7 @@ addSettings(
     title: 'Team files',
     about: 'Agents, and a whole setup in one file',
     icon: 'file',
-    group: 'assistant',
-    place: 20,
+    under: 'settings-advanced',
     words: 'agent import export share subagent routines',
     load: () => import('#assistant/team-files'),
   },
@@ -47,8 +44,7 @@ addSettings(
     title: 'Public API',
     about: 'Use Vexora from your own apps and agents',
     icon: 'code',
-    group: 'connections',
-    place: 40,
+    under: 'settings-advanced',
     words: 'key program curl agent developer opencode',
     load: () => import('#assistant/public-keys'),
   },

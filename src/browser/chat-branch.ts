@@ -133,7 +133,7 @@ async function open(
       !options.profile &&
       `I have no browser profile called “${cut(named, 32)}”, so it has the sign-ins of “${lvProfile77()}”.`,
     urls.length > 1 &&
-      'I opened the first site only — the cloud browser shows one site at a time, so say which of the others to open next.',
+      'I opened the first site only — Vexora’s browser shows one site at a time, so say which of the others to open next.',
     order && (await usePage(order, chat)),
   ]
   return { content: said.filter(Boolean).join(' '), opened }

@@ -15,16 +15,16 @@ beforeEach(() => {
 })
 
 type Answer = object | Error
-const passed = 'Browser check passed — My Chrome and the cloud browser are both connected.'
+const passed = 'Browser check passed — My Chrome and Vexora’s browser are both connected.'
 
 test.each<[string, chrome.ChromeState, Answer, BrowserCheck['state'], string, unknown[]]>([
-  ['both', 'connected', { limits: {} }, 'connected', 'Cloud browser: available', ['done', passed]],
+  ['both', 'connected', { limits: {} }, 'connected', 'Browser: available', ['done', passed]],
   [
     'a Chrome that is paused',
     'paused',
     { limits: { usedBrowserTimeSeconds: 37.6 } },
     'disconnected',
-    'Cloud browser: available — 38 of 600 seconds used today',
+    'Browser: available — 38 of 600 seconds used today',
     ['action', expect.stringContaining('one side is connected. My Chrome is paused')],
   ],
   [
@@ -32,18 +32,18 @@ test.each<[string, chrome.ChromeState, Answer, BrowserCheck['state'], string, un
     'connected',
     { browser: { ready: false, reason: 'Install Chromium.' } },
     'error',
-    'Cloud browser: Install Chromium.',
-    ['action', 'Browser check: one side is connected. Cloud browser: Install Chromium.'],
+    'Browser: Install Chromium.',
+    ['action', 'Browser check: one side is connected. Browser: Install Chromium.'],
   ],
   [
     'neither',
     'timeout',
     new Error('timeout'),
     'error',
-    expect.stringContaining('Cloud browser: check'),
+    expect.stringContaining('Browser: check'),
     [
       'fail',
-      expect.stringMatching(/^Browser check failed — My Chrome took too long to answer — try again\. Cloud.*\.$/),
+      expect.stringMatching(/^Browser check failed — My Chrome took too long to answer — try again\. Browser.*\.$/),
     ],
   ],
 ])('%s', async (_, state, answer, both, cloud, notice) => {

@@ -51,12 +51,12 @@ export async function checkCloud177(): Promise<Side> {
   try {
     const { limits, browser } = await lvPost5<Answer>('/limits', null, cloudMs)
     // The server may be there, and no browser on it.
-    if (browser && !browser.ready) return { state: 'error', line: `Cloud browser: ${browser.reason}` }
+    if (browser && !browser.ready) return { state: 'error', line: `Browser: ${browser.reason}` }
     const seconds = Math.round(limits?.usedBrowserTimeSeconds ?? 0)
     const used = seconds > 0 ? ` — ${seconds} of 600 seconds used today` : ''
-    return { state: 'connected', line: `Cloud browser: available${used}` }
+    return { state: 'connected', line: `Browser: available${used}` }
   } catch (error) {
-    return { state: 'error', line: `Cloud browser: check ${messageOf(error) === TIMED_OUT ? 'timed out' : 'failed'}` }
+    return { state: 'error', line: `Browser: check ${messageOf(error) === TIMED_OUT ? 'timed out' : 'failed'}` }
   }
 }
 
@@ -67,7 +67,7 @@ export async function runBrowserCheck22(): Promise<BrowserCheck> {
   show(state, myChrome.line, cloud.line)
   const missing = [myChrome, cloud].filter((side) => side.state !== 'connected')
   if (missing.length === 0)
-    notify20('done', 'Browser check passed — My Chrome and the cloud browser are both connected.')
+    notify20('done', 'Browser check passed — My Chrome and Vexora’s browser are both connected.')
   else if (missing.length === 1) notify20('action', `Browser check: one side is connected. ${missing[0]!.line}`)
   else notify20('fail', `Browser check failed — ${sentence(myChrome.line)} ${sentence(cloud.line)}`)
   return { state, myChrome, cloud }

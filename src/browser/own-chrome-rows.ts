@@ -14,7 +14,7 @@ const title = 'My Chrome extension ID'
 export function ownChromeRows(): Markup | null {
   if (!isDesktop19()) {
     const about =
-      "My Chrome needs desktop Chrome — Chrome on phones can't run extensions. Browser work here runs in the cloud browser instead."
+      "My Chrome needs desktop Chrome — Chrome on phones can't run extensions. Browser work here runs in Vexora’s browser instead."
     return settingGroup('My Chrome', [textRow({ title: 'Not on this device', about })])
   }
   const { myChromeExtId19: id } = state

@@ -66,9 +66,9 @@ export async function removeProfile(name: string): Promise<void> {
 }
 
 export async function forgetSignIns(): Promise<void> {
-  const detail = 'This ends the live cloud browser session and signs you out of sites open in it.'
-  if (!(await confirmDlg132('Clear the cloud browser cookies?', detail, 'Clear'))) return
-  if (await askServer('clear', '', { profile: '' })) notify20('done', "The cloud browser's cookies are cleared.")
+  const detail = 'This ends the browser’s session and signs you out of sites open in it.'
+  if (!(await confirmDlg132('Clear the browser’s cookies?', detail, 'Clear'))) return
+  if (await askServer('clear', '', { profile: '' })) notify20('done', 'The browser’s cookies are cleared.')
   else notify20('fail', 'The sign-ins kept for your profiles could not be cleared — try again in a moment.')
 }
 

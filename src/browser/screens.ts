@@ -5,6 +5,7 @@ addSettings({
   title: 'Browser',
   icon: 'web',
   group: 'connections',
+  place: 2,
   words: 'cookies sign-ins websites profile pages',
   load: () => import('#browser/settings-screen'),
 })

@@ -29,13 +29,13 @@ import { changePermissions, permsLoad6 } from '#tools/permission-store'
 
 export function draw(): Markup {
   return html`
-    <p class="setting-note">Which browser runs a task is decided by what you say in chat — name your Chrome and it drives there, say nothing and it uses the cloud browser. My Chrome drives the Chrome on your own computer through the Vexora extension — your tabs, your sign-ins, nothing leaves your computer.</p>
+    <p class="setting-note">Which browser runs a task is decided by what you say in chat — name your Chrome and it drives there, say nothing and it uses Vexora’s browser. My Chrome drives the Chrome on your own computer through the Vexora extension — your tabs, your sign-ins, nothing leaves your computer.</p>
     ${ownChromeRows()}
     ${settingGroup('Connection', [checkRow()])}
     ${settingGroup(
-      'Cloud browser profile',
+      'Browser profiles',
       [...profileList107(state.browserProfiles107).map(profileRow), actionRow({ title: 'Add profile', press: 'add' })],
-      "One profile keeps the same sign-in across chats and tasks. A named profile keeps another account separate — the cloud browser re-opens that profile's session instead of starting fresh. Profiles are separate from this device and from your connected accounts — a sign-in in one profile never carries into another.",
+      "One profile keeps the same sign-in across chats and tasks. A named profile keeps another account separate — Vexora’s browser re-opens that profile's session instead of starting fresh. Profiles are separate from this device and from your connected accounts — a sign-in in one profile never carries into another.",
     )}
     ${isDesktop19() ? sections.map(([title, ids]) => settingGroup(title, rowsFor(ids))) : settingGroup('Permissions', rowsFor())}
     ${settingGroup(
@@ -45,7 +45,7 @@ export function draw(): Markup {
     <p class="setting-note">What the browser may do while working for you. Uploads always ask first — they are never allowed outright. A choice for one site overrides these defaults.</p>
     ${settingGroup(
       'Cookies',
-      [actionRow({ title: 'Clear cloud browser cookies', press: 'forget', isDanger: true })],
+      [actionRow({ title: 'Clear the browser’s cookies', press: 'forget', isDanger: true })],
       'All websites and browser profiles. Clearing may sign you out.',
     )}`
 }
@@ -97,7 +97,7 @@ export const presses = {
   choose(name: string): void {
     state.browserProfile77 = name
     save()
-    notify20('done', `Profile saved — the cloud browser will use "${name}" from now on.`)
+    notify20('done', `Profile saved — Vexora’s browser will use "${name}" from now on.`)
   },
   async add(): Promise<void> {
     const name = await makeProfile()

@@ -9,7 +9,7 @@ import { paint } from '#kit/markup'
 const opened = (state: OpenedBrowser['state']): OpenedBrowser => ({ url: 'https://shop.example/', state })
 
 test.each<[string, BrowserTask | null, OpenedBrowser | null, string]>([
-  ['a page that is open', null, opened('live'), 'working: Live now — the browser is open over this chat'],
+  ['a page that is open', null, opened('live'), 'working: Open now'],
   ['one that has ended', null, opened('ended'), 'closed: Session ended — tap Open browser to visit again'],
   ['one that did not open', null, opened('failed'), 'failed: Could not open just now'],
   ['a task that waits', { status: 'needs-you', lines: ['Reading'] }, null, 'waiting: Waiting for approval'],

@@ -45,7 +45,7 @@ function openedState(opened?: OpenedBrowser | null): CardState {
   const { state, note } = opened
   if (state === 'failed') return { key: 'failed', dot: 'stopped', activity: note || 'Could not open just now' }
   if (state === 'ended') return { key: 'closed', dot: 'closed', activity: note || ENDED }
-  return { key: 'working', dot: 'working', activity: note || 'Live now — the browser is open over this chat' }
+  return { key: 'working', dot: 'working', activity: note || 'Open now' }
 }
 
 const ENDED = 'Session ended — tap Open browser to visit again'

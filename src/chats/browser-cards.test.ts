@@ -64,7 +64,7 @@ test.each<[string, Partial<BrowserTask>, boolean, string[]]>([
     ['Add', '…', "I've done it — continue", 'Close browser'],
   ],
   ['that is over', { status: 'completed', result20, ended: true }, false, ['Build from this', 'Save as document']],
-  ['that never reached the own browser', { status: 'failed', mcFailed19: true }, false, ['Switch to Cloud browser']],
+  ['that never reached the own browser', { status: 'failed', mcFailed19: true }, false, ['Switch to Vexora’s browser']],
 ])('the buttons of a task %s', (_, more, canReopen, buttons) => {
   isOpen = canReopen
   expect(wordsOf(show(task(more)), '.bw-task-trail button')).toEqual(buttons)

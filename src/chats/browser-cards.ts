@@ -102,7 +102,7 @@ addPieces({
     const card = late.VexoraBrowserCard?.cardHtml(message)
     if (card) return card
     const { url, host, note } = opened
-    return html`<div class="card browser-card"><div class="browser-card-text"><strong>${icon('web')} Real browser · ${host}</strong>${
+    return html`<div class="card browser-card"><div class="browser-card-text"><strong>${icon('web')} ${host}</strong>${
       note && html`<span class="card-note">${note}</span>`
     }</div><button type="button" class="button" data-lv-open="${url}">Open browser</button></div>`
   },
@@ -212,7 +212,7 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
     isOpen && needsUser && canVault && !mcMode19 && action(message, 'vault', 'Sign in with saved login'),
     isOpen && needsUser && wallKind77 !== 'question' && action(message, 'continue', "I've done it — continue"),
     task.jobId107 && (status === 'working' || needsUser) && !task.ended && action(message, 'stop', 'Stop'),
-    mcFailed19 && action(message, 'switch-cloud', 'Switch to Cloud browser'),
+    mcFailed19 && action(message, 'switch-cloud', 'Switch to Vexora’s browser'),
     isDone && action(message, 'seed-build', 'Build from this'),
     isDone && action(message, 'seed-doc', 'Save as document'),
   ].filter((button) => button instanceof Object)

@@ -50,14 +50,13 @@ export function renderChatList(): void {
   const projects = projectRows()
   const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
   const isFound = chatHits().messageCount > 0
-  const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No side chats yet.')]
+  const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No chats yet.')]
   for (const place of places) {
     show(place.imagine, imagine)
     show(place.projects, projects)
     show(place.side, side.length === 0 && (isAlone || place === drawer) ? none : side)
     markMainChat(place.main)
   }
-  findId('drawerCreateSpace177')?.classList.toggle('hidden', chatSearch() !== '')
 }
 
 /** Above the conversation and on the browser's tab. An empty chat has no name yet. */

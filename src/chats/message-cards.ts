@@ -47,7 +47,7 @@ addPieces({
 
   decision: answer(({ decision158 }) => {
     if (decision158?.pending) {
-      return html`<div class="card decision" role="status">The Decision Tree is reading your message…</div>`
+      return html`<div class="card decision" role="status">Your message is being sorted…</div>`
     }
     return decision158?.questions && decisionCard(decision158.questions, decision158.elapsedMs)
   }),

@@ -12,6 +12,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { parseModelJson } from '#rules/answers/replies'
+import { appNames } from '#rules/app-names'
 import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
@@ -79,7 +80,7 @@ export function whatCanBeRead(): string {
   const [first, others] = [all.slice(0, mostServices), all.slice(mostServices)]
   const operations = first.map(({ id }) => told(reads(id), 2 * mostOperations)).filter(Boolean)
   const more = others.length > 0 ? `\n${others.map(({ id }) => id).join(', ')}: ask with the operation "help".` : ''
-  return `Read from a connected service — ${names}. Reads only: it cannot change, create or delete anything. For a change, use the connector detail screen in Settings. Give the service, the operation and its inputs, of which those with a star are needed:\n${operations.join('\n')}${more}`
+  return `Read from a connected service — ${names}. Reads only: it cannot change, create or delete anything. For a change, the user has the service’s own screen in Settings. Give the service, the operation and its inputs, of which those with a star are needed:\n${operations.join('\n')}${more}`
 }
 
 /** For a model without declarations, of those services alone that its question may be about. */
@@ -142,7 +143,9 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (!tile || !isReadable(tile.id)) {
     const others = connected().map((one) => one.name)
     const state = tile ? statusOf(tile.id) : `There is no service called "${wanted}".`
-    return nothing(`${state} Services are connected in Settings → Connectors. Connected now: ${others.join(', ')}.`)
+    return nothing(
+      `${state} Services are connected in Settings → ${appNames.services}. Connected now: ${others.join(', ')}.`,
+    )
   }
   const known = reads(tile.id)
   const fitting = known.filter(({ spec }) => spec.name.toLowerCase() === op.toLowerCase())
@@ -229,7 +232,7 @@ async function refusalOf(
   const permission = permissionValue(connectorRecord(id), perm)
   if (permission === 'allow') return ''
   if (permission === 'deny') {
-    return `Not read: the user has set "${perm}" to Deny for ${name}. It can be allowed again in Settings → Connectors.`
+    return `Not read: the user has set "${perm}" to Deny for ${name}. It can be allowed again in Settings → ${appNames.services}.`
   }
   const detail = [perm, ...Object.entries(params).map(([key, value]) => `${key}: ${textOf(value)}`)].join('\n')
   const options = { forceAsk: true, chatId, signal: controller.signal }

@@ -45,7 +45,7 @@ test('a server is added under a name that fits, once it is an encrypted one', ()
   presses.add()
   show()
   expect([message(), customConnectors()]).toEqual([
-    'Give the connector a name and a server URL starting with https://.',
+    'Give the service a name and a server URL starting with https://.',
     [],
   ])
   type('customConnUrl76', ' HTTPS://mcp.example ')

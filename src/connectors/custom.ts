@@ -30,13 +30,13 @@ export function draw(): Markup {
       )}</select></label>
       <input id="customConnKey76" class="input" type="password" aria-label="API key" placeholder="API key (used for the test only — not saved)" autocomplete="off" ${view.mode !== 'bearer-api-key' && html`hidden`} />
       <div class="setting-buttons">
-        <button id="customConnAdd76" class="button primary">Add Connector</button>
+        <button id="customConnAdd76" class="button primary">Add service</button>
         <button type="button" id="customConnTest76" class="button" data-press="test" ${view.isTesting && html`disabled`}>Test connection</button>
       </div>
       <p id="customConnMsg189" class="setting-note" role="status">${view.message}</p>
     </form>
     <section class="setting-group" ${customConnectors().length === 0 && html`hidden`}>
-      <h2 id="customConnListLabel189">Your custom connectors</h2>
+      <h2 id="customConnListLabel189">Your own services</h2>
       <div id="customConnList189" class="rows">${customConnectors().map(connRow76)}</div>
     </section>`
 }
@@ -49,7 +49,7 @@ export function connAddCustom76(): boolean {
   const name = cut(field('customConnName76').value.trim(), 80)
   const url = field('customConnUrl76').value.trim()
   if (!name || !isSecure(url)) {
-    view.message = 'Give the connector a name and a server URL starting with https://.'
+    view.message = 'Give the service a name and a server URL starting with https://.'
     return false
   }
   const added: CustomConnector = {
@@ -65,7 +65,7 @@ export function connAddCustom76(): boolean {
   Object.assign(view, { message: '', mode: 'none' })
   connectorView.note = ''
   repaint()
-  notify20('done', `Connector "${name}" added.`)
+  notify20('done', `“${name}” is added.`)
   return true
 }
 
@@ -82,7 +82,7 @@ export async function testCustomConn190(): Promise<void> {
   const url = field('customConnUrl76').value.trim()
   const key = view.mode === 'bearer-api-key' ? field('customConnKey76').value : ''
   if (!isSecure(url)) {
-    view.message = 'Give the connector a server URL starting with https:// first.'
+    view.message = 'Give the service a server URL starting with https:// first.'
   } else if (view.mode === 'bearer-api-key' && !key) {
     view.message = 'Paste the API key to test with Bearer sign-in — it is only used for this test and is not saved.'
   } else {

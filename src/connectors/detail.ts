@@ -40,7 +40,7 @@ function forgetWork(): void {
 }
 
 export function title(): string {
-  return connFind76(connectorView.detail)?.name ?? 'Connector detail'
+  return connFind76(connectorView.detail)?.name ?? 'Service'
 }
 
 export function draw(): Markup | readonly Markup[] {
@@ -86,7 +86,7 @@ function hasConnection(id: string): boolean {
 }
 
 function accessLine(id: string, name: string): string {
-  if (id.startsWith('custom-')) return 'Custom connector — Vexora does not talk to this server yet.'
+  if (id.startsWith('custom-')) return 'Your own service — Vexora does not talk to this server yet.'
   const { state, scopeLevel, keyClass } = connectorRecord(id) ?? {}
   const mayWrite = scopeLevel === 'write' || keyClass === 'write'
   if (state === 'connected') return `Connected · ${mayWrite ? 'read and write access' : 'read access'}`

@@ -63,7 +63,7 @@ export function permissionValue(
 }
 
 function denied({ perm }: OperationSpec): string {
-  return `That needs the "${perm}" permission, which is set to Deny for this connector. Change it in the permissions above to use it.`
+  return `That needs the "${perm}" permission, which is set to Deny for this service. Change it in the permissions above to use it.`
 }
 
 function writesAreOff(opening: string): string {

@@ -57,7 +57,7 @@ function keptKey(id: string): Markup {
   const isOpen = work.isReplacing ?? /^not-/.test(record.keyProof ?? '')
   return html`<div class="setting-form" data-key="kept">
     <p class="connector-key">Key ••••${record.keyFingerprint}${reach}${keyProofNote152(record, id)}</p>
-    <p class="setting-note">Only you can remove this key — nothing removes it on its own. Removing it stops the connector until you add a key again.</p>
+    <p class="setting-note">Only you can remove this key — nothing removes it on its own. Removing it stops the service until you add a key again.</p>
     ${isOpen && replaceForm(id)}
     <div class="setting-buttons">
       <button type="button" class="button" data-press="replaceKey" aria-expanded="${String(isOpen)}">Replace key</button>

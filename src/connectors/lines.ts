@@ -17,7 +17,7 @@ const errors: Words = {
   token_invalid: 'The sign-in for that service has expired — reconnect it in its Settings row.',
   scope_missing: 'That needs a permission the service has not granted — open its Settings row and add the permission.',
   key_storage_unavailable: 'API-key storage is not set up on the Worker yet.',
-  unknown_service: 'That service is not a connector yet.',
+  unknown_service: 'That service can’t be connected yet.',
   unknown_op: 'That action is not available for this service.',
   invalid_request: ({ missing }) => `Something is missing from that request${inBrackets(missing)}.`,
   not_found: 'That item was not found on the service.',

@@ -78,7 +78,7 @@ test.each([
     { keyClass: 'read', perms: { [perm]: 'deny' } },
     {
       ok: false,
-      line: `That needs the "${perm}" permission, which is set to Deny for this connector. Change it in the permissions above to use it.`,
+      line: `That needs the "${perm}" permission, which is set to Deny for this service. Change it in the permissions above to use it.`,
     },
   ],
   [

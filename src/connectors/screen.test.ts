@@ -69,7 +69,7 @@ test('the search and the tab both choose, and say when nothing is left', () => {
   expect([names(), empty()]).toEqual([[], 'Nothing connected yet.Connect one from the Available list.'])
   presses.tab('elsewhere')
   inputs.search('no such thing')
-  expect([names(), empty()]).toEqual([[], 'No connectors match your search.Try a different name.'])
+  expect([names(), empty()]).toEqual([[], 'No services match your search.Try a different name.'])
 })
 
 test('a row that waits can be cancelled', () => {

@@ -23,15 +23,14 @@ export function draw(): Markup {
   const groups = CONNECTOR_CATALOG76.map(({ category, items }) => ({ category, items: filterCatalogRows76(items) }))
   const own = filterCatalogRows76(customConnectors())
   const isEmpty = own.length === 0 && groups.every(({ items }) => items.length === 0)
-  const addOwn = actionRow({ title: 'Add your own custom connector', icon: 'add', press: 'addCustom', forward: true })
+  const addOwn = actionRow({ title: 'Add a service of your own', icon: 'add', press: 'addCustom', forward: true })
   return html`
-    <p class="setting-note">Connectors let Vexora use external tools and data sources.</p>
     <div class="connector-note" data-key="note">
       <p id="connNote76" role="status">${note}${note && needsSetUp && ` ${setUp}`}</p>
       <button type="button" class="icon-button" data-press="closeNote" title="Close" aria-label="Close this note">${icon('close')}</button>
     </div>
-    <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search connectors…" aria-label="Search connectors" autocomplete="off" /></label>
-    <div id="connTabs76" class="segments" role="group" aria-label="Which connectors">${Object.entries(tabs).map(
+    <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search services…" aria-label="Search services" autocomplete="off" /></label>
+    <div id="connTabs76" class="segments" role="group" aria-label="Which services">${Object.entries(tabs).map(
       ([id, name]) =>
         html`<button type="button" data-press="tab" data-id="${id}" data-tab="${id}" aria-pressed="${String(id === tab)}">${name}</button>`,
     )}</div>
@@ -39,7 +38,7 @@ export function draw(): Markup {
     ${isEmpty && emptyLine()}
     ${
       (!query || own.length > 0) &&
-      html`<div id="customGroup" class="connector-list">${settingGroup('Custom Connector', [...own.map(connRow76), html`<div id="addCustomRow" class="row-beside">${addOwn}</div>`])}</div>`
+      html`<div id="customGroup" class="connector-list">${settingGroup('Your own', [...own.map(connRow76), html`<div id="addCustomRow" class="row-beside">${addOwn}</div>`])}</div>`
     }
     ${settingGroup('Permissions', [
       actionRow({ title: 'Permissions', about: 'What Vexora may share', press: 'openSharing', forward: true }),
@@ -52,7 +51,7 @@ function emptyLine(): Markup | null {
   const words =
     connectorView.tab === 'connected'
       ? ['Nothing connected yet.', 'Connect one from the Available list.']
-      : ['No connectors match your search.', 'Try a different name.']
+      : ['No services match your search.', 'Try a different name.']
   return html`<p id="connectorEmpty" class="empty">${words[0]}<br />${words[1]}</p>`
 }
 

@@ -1,5 +1,6 @@
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
+import { appNames } from '#rules/app-names'
 
 const countConnected = () =>
   Object.values(state.connectors76).filter((service) => service?.state === 'connected').length
@@ -9,13 +10,13 @@ addSettings({
   row: 'connectorsRow',
   back: 'connectorsBack',
   panel: 'conn',
-  title: 'Connectors',
+  title: appNames.services,
   about: 'Mail, calendars, files and other services',
   icon: 'link',
   group: 'connections',
-  place: 2,
+  place: 1,
   value: () => (countConnected() > 0 ? `${countConnected()} connected` : ''),
-  words: 'connect services accounts integrations apps gmail google outlook microsoft github notion dropbox',
+  words: 'connect connectors services accounts integrations apps gmail google outlook microsoft github notion dropbox',
   load: () => import('#connectors/screen'),
 })
 
@@ -27,7 +28,7 @@ addSettings(
     back: 'connDetailBack',
     panel: 'conndetail163',
     under: 'connectors',
-    title: 'Connector detail',
+    title: 'Service',
     icon: 'link',
     load: () => import('#connectors/detail'),
   },
@@ -35,7 +36,7 @@ addSettings(
     id: 'customConn',
     panel: 'customconn163',
     under: 'connectors',
-    title: 'Custom Connector',
+    title: 'Your own service',
     icon: 'add',
     load: () => import('#connectors/custom'),
   },
@@ -48,6 +49,7 @@ addSettings({
   title: 'Saved logins & keys',
   icon: 'lock',
   group: 'connections',
+  place: 3,
   words: 'password passwords vault accounts sign in username websites',
   load: () => import('#connectors/saved-logins'),
 })

@@ -17,7 +17,7 @@ const sliders = [
   { field: 'contrast', label: 'Contrast', most: 200, unit: '%' },
   { field: 'blur', label: 'Blur', most: 10, unit: 'px' },
   { field: 'sepia', label: 'Sepia', most: 100, unit: '%' },
-  { field: 'grayscale', label: 'B&W', most: 100, unit: '%' },
+  { field: 'grayscale', label: 'Black & white', most: 100, unit: '%' },
   { field: 'invert', label: 'Invert', most: 100, unit: '%' },
 ] as const
 
@@ -77,7 +77,7 @@ function show(
   }
   const redraw = () => {
     for (const { field, unit } of sliders) showValue(element, field, state[field], unit)
-    const pressed = { circle: state.circleCrop, border: state.border.enabled, gray: state.grayscale > 0 }
+    const pressed = { circle: state.circleCrop, border: state.border.enabled }
     for (const [button, isOn] of Object.entries(pressed)) {
       element.querySelector(`[data-photo="${button}"]`)?.setAttribute('aria-pressed', String(isOn))
     }
@@ -114,7 +114,6 @@ function show(
     rotate: () => Object.assign(state, { rotation: (state.rotation + 90) % 360 }),
     circle: () => Object.assign(state, { circleCrop: !state.circleCrop }),
     border: () => Object.assign(state.border, { enabled: !state.border.enabled }),
-    gray: () => Object.assign(state, { grayscale: state.grayscale === 0 ? 100 : 0 }),
     reset: () => Object.assign(state, structuredClone(DEFAULT_STATE)),
   }
   onPress(element, {
@@ -156,7 +155,6 @@ function frame() {
   return html`<section class="sheet wide" role="dialog" aria-modal="true" aria-labelledby="photoEditorTitle" tabindex="-1">
     <div class="sheet-head">
       <h2 id="photoEditorTitle" class="dialog-title">Edit photo</h2>
-      <button type="button" class="button quiet" data-photo="cancel">Cancel</button>
     </div>
     <div class="sheet-body">
       <div class="photo-preview"></div>
@@ -169,7 +167,6 @@ function frame() {
           <button type="button" class="chip" data-photo="rotate">Rotate 90°</button>
           <button type="button" class="chip" data-photo="circle" aria-pressed="false">Circle crop</button>
           <button type="button" class="chip" data-photo="border" aria-pressed="false">Border</button>
-          <button type="button" class="chip" data-photo="gray" aria-pressed="false">B&amp;W</button>
           <button type="button" class="chip" data-photo="reset">Reset</button>
         </div>
         <div class="dialog-buttons">

@@ -1,5 +1,6 @@
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { screensUnder } from '#kit/settings-table'
 
 /** What every screen of Settings is drawn with, so that all of them look and work alike. */
 
@@ -31,6 +32,13 @@ export function actionRow(
   return html`<button type="button" class="row${row.isDanger && ' danger'}" data-press="${row.press}" data-id="${row.id}">
     ${rowText(row)}${endOf(row.value)}${row.forward && icon('forward')}
   </button>`
+}
+
+/** The ways to what stands under a screen. They need its `presses.goTo`. */
+export function screenRows(under: string): Markup[] {
+  return screensUnder(under).map((screen) =>
+    actionRow({ ...screen, press: 'goTo', value: screen.value?.() ?? '', forward: true }),
+  )
 }
 
 /** One of several, of which one is in use. A press runs `presses[press]` of its screen, with `id`. */

@@ -40,14 +40,14 @@ export function addSettings(...added: Setting[]): void {
 
 export type Setting = ScreenRow | ControlRow
 
-/** In the order in which they stand on a phone. On a desk they are the parts of the list at the side. */
+/** In their order. */
 export const settingGroups = {
-  you: { phone: 'App', desk: 'You' },
-  assistant: { phone: 'Vexora', desk: 'Assistant' },
-  connections: { phone: 'Vexora', desk: 'Connections' },
-  stuff: { phone: 'Chats & data', desk: 'Your stuff' },
-  about: { phone: 'About', desk: 'About' },
-  reset: { phone: 'Reset', desk: 'Danger zone' },
+  you: 'App',
+  assistant: 'Vexora',
+  connections: 'Connections',
+  stuff: 'Chats & data',
+  about: 'About',
+  reset: 'Reset',
 } as const
 
 export type SettingGroup = keyof typeof settingGroups
@@ -146,6 +146,18 @@ export function settingsIn(group: SettingGroup): Setting[] {
 /** Every row that is there now. */
 export function allSettings(): Setting[] {
   return (Object.keys(settingGroups) as SettingGroup[]).flatMap(settingsIn)
+}
+
+/** What a screen leads to, in the order of their titles. */
+export function screensUnder(id: string): ScreenRow[] {
+  return allScreens()
+    .filter(({ under }) => under === id)
+    .sort((one, other) => one.title.localeCompare(other.title))
+}
+
+/** Screens that stand in no list and that one may look for all the same. */
+export function screensElsewhere(): ScreenRow[] {
+  return allScreens().filter(({ group, about }) => !group && about)
 }
 
 export function screenOfSection(section: string): ScreenRow | undefined {

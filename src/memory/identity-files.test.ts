@@ -23,7 +23,7 @@ test('only the difference is saved: what was learnt meanwhile stays', () => {
   const shown = readIdentityFiles103()
   state.facts.push('The user moved to Graz')
   expect(save({ memory: 'the user likes TEA\nThe user plays chess\ntiny' }, shown)).toBe(
-    'Identity saved — 1 remembered, 1 forgotten, 1 line known already, too short or too long to keep.',
+    'Saved — 1 remembered, 1 forgotten, 1 line known already, too short or too long to keep.',
   )
   expect(state.facts).toEqual(['The user likes tea', 'The user moved to Graz', 'The user plays chess'])
   expect(save({})).toBe('')
@@ -44,7 +44,7 @@ test('the soul belongs to the active persona, and nothing is cut without a word'
     { id: 'p2', name: 'Pirate', instruction: 'Say arr' },
   ]
   state.activePersona20 = 'p2'
-  expect(save({ soul: 'Say ahoy', identity: 'Name: Bo' })).toBe('Identity saved — SOUL updated, IDENTITY updated.')
+  expect(save({ soul: 'Say ahoy', identity: 'Name: Bo' })).toBe('Saved — instructions changed, “About you” changed.')
   expect(state.personas20.map(({ instruction }) => instruction)).toEqual(['Be brief', 'Say ahoy'])
   expect(refusedFiles({ memory: '', soul: 'x'.repeat(4001), identity: '' })).toContain('4,000')
 })

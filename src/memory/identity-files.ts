@@ -60,8 +60,8 @@ export function diffIdentityFiles103(shown: IdentityFiles, saved: IdentityFiles)
 
 /** Why it can't be saved; empty when it can. */
 export function refusedFiles({ soul, identity }: IdentityFiles): string {
-  if (soul.length > longestFile.soul) return 'SOUL has room for 4,000 characters — shorten it.'
-  return identity.length > longestFile.identity ? 'IDENTITY has room for 2,000 characters — shorten it.' : ''
+  if (soul.length > longestFile.soul) return 'The instructions have room for 4,000 characters — shorten them.'
+  return identity.length > longestFile.identity ? '“About you” has room for 2,000 characters — shorten it.' : ''
 }
 
 /** Carries it out, and says what came of it. What is struck out goes first, so that nothing else must make room. */
@@ -76,11 +76,11 @@ export function applyIdentity({ added, removed, soul, identity }: IdentityDiff, 
   const parts = [
     kept.length > 0 && `${kept.length} remembered`,
     gone.length > 0 && `${gone.length} forgotten`,
-    soul !== undefined && 'SOUL updated',
-    identity !== undefined && 'IDENTITY updated',
+    soul !== undefined && 'instructions changed',
+    identity !== undefined && '“About you” changed',
     skipped > 0 && `${skipped} ${skipped === 1 ? 'line' : 'lines'} known already, too short or too long to keep`,
   ].filter(Boolean)
-  return parts.length > 0 ? `Identity saved — ${parts.join(', ')}.` : ''
+  return parts.length > 0 ? `Saved — ${parts.join(', ')}.` : ''
 }
 
 export function exportedIdentity(files: IdentityFiles): string {

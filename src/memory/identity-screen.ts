@@ -28,33 +28,24 @@ export function draw(): Markup {
   if (!shown || !isWriting()) shown = readIdentityFiles103()
   const file = (name: (typeof names)[number], title: string, about: string, rows: number, placeholder = '') =>
     html`<label class="field"><span>${title}</span> <small>${about}</small>
-      <textarea class="input" name="${name}" rows="${rows}" maxlength="${name === 'memory' ? null : longestFile[name]}" aria-label="${title} file" placeholder="${placeholder}" dir="auto">${shown![name]}</textarea>
+      <textarea class="input" name="${name}" rows="${rows}" maxlength="${name === 'memory' ? null : longestFile[name]}" aria-label="${title}" placeholder="${placeholder}" dir="auto">${shown![name]}</textarea>
     </label>`
   return html`
     <form class="setting-form" id="identityForm103" data-key="files" data-submit="save">
-      ${file('memory', 'MEMORY', 'Facts about you, one per line. Add a line to remember it, delete a line to forget it.', 8)}
-      ${file(
-        'soul',
-        'SOUL',
-        'How your assistant behaves — the instruction it follows in every chat.',
-        6,
-        'How this assistant behaves — its tone and the instruction it follows in every chat.',
-      )}
-      ${file(
-        'identity',
-        'IDENTITY',
-        'Who you are — your name and what your assistant should always know about you.',
-        4,
-        'Who you are — your name, your work, what matters to you.',
-      )}
+      ${file('soul', 'Instructions', 'Vexora follows them in every chat.', 4, 'Explain step by step, and use metric units.')}
+      ${file('identity', 'About you', 'What Vexora should always know.', 3, 'Your name, your work, what matters to you.')}
+      <details>
+        <summary>What Vexora remembers</summary>
+        ${file('memory', 'Memory', 'One fact a line. Add a line to have it remembered, delete one to have it forgotten.', 8)}
+      </details>
       <div class="setting-buttons">
-        <button class="button primary">Save identity</button>
+        <button class="button primary">Save</button>
         <button type="button" class="button" data-press="exportFiles">Export</button>
         <button type="button" class="button" data-press="importFiles">Import…</button>
       </div>
     </form>
     <form class="setting-form" data-key="name" data-submit="rename">
-      <label class="field"><span>Assistant name</span> <small>Changing the name starts a message — send it and the new name takes effect.</small>
+      <label class="field"><span>Name</span> <small>What Vexora is called here. It changes with the message that this begins.</small>
         <span class="key-field"><input class="input" name="name" maxlength="40" placeholder="${state.assistantName76 || 'Vexo'}" aria-label="New assistant name" autocomplete="off" dir="auto" /><button class="button">Change name</button></span>
       </label>
     </form>`
@@ -93,9 +84,9 @@ export const presses = {
     const file = await chooseFile('application/json,.json')
     if (!file) return
     const found = importedIdentity(await file.text().catch(() => ''), typed())
-    if (!found) return void notify20('action', 'That is no identity file. Choose one that was exported here.')
+    if (!found) return void notify20('action', 'That file has nothing for here. Choose one that was exported here.')
     for (const field of fields()) field.value = found[field.name as (typeof names)[number]]
-    notify20('action', 'Look it over, then press Save identity.')
+    notify20('action', 'Look it over, then press Save.')
   },
   rename(_: string, form: HTMLElement) {
     const name = parseRename103({ name: String(new FormData(form as HTMLFormElement).get('name')) }, '')

@@ -8,8 +8,7 @@ import { fileStore20, type ListedFile } from '#files/store'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { actionRow, type Options, settingGroup } from '#kit/setting-rows'
-import { settingNamed } from '#kit/settings-table'
+import { actionRow, type Options, screenRows, settingGroup } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
 import { fileIdOf, type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#memory/library'
 import {
@@ -90,19 +89,8 @@ export function draw(): Markup {
             : 'Nothing saved here yet — files that you attach, notes, goals and ideas will show up here.',
         )
       }
-      ${!query && !kind && settingGroup('Kept elsewhere', elsewhere())}
+      ${!query && !kind && settingGroup('More of yours', screenRows(screen))}
     </div>`
-}
-
-/** What is kept as many small things has its own place. */
-function elsewhere(): Markup[] {
-  return ['settings-memory', 'settings-life98', 'settings-glossary'].flatMap((id) => {
-    const place = settingNamed(id)
-    const count = place?.value?.()
-    return count
-      ? actionRow({ title: place!.title, about: place!.about, press: 'goTo', id, value: count, forward: true })
-      : []
-  })
 }
 
 const one: Readonly<Record<Kind, string>> = {

@@ -1,3 +1,5 @@
+import { appNames } from '#rules/app-names'
+
 /**
  * What people ask an assistant to do. A room that does one of these says so with `nowDoes`; until then every model hears
  * that it can't be done, or it would gladly claim that it was.
@@ -12,7 +14,7 @@ const deeds = {
   documents: 'make new Word, Excel or PowerPoint files',
   commands: 'run code',
   messages: 'send messages or call anyone',
-  accounts: 'read mail, or look into any other account of the user, before they connect it in Settings → Connectors',
+  accounts: `read mail, or look into any other account of the user, before they connect it in Settings → ${appNames.services}`,
   errands: 'book, order or pay',
   records: 'keep lists or notes',
   calendars: 'enter anything into a calendar',

@@ -8,6 +8,7 @@ import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
+import { appNames } from '#rules/app-names'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { shorten } from '#rules/text'
 import { errorSummary } from '#rules/wire/model-calls'
@@ -56,7 +57,7 @@ const closings: Cases<Walk, (walk: Walk) => Reply> = [
     ({ pinnedDown76 }) => pinnedDown76,
     failed(
       'settings',
-      "Your chosen model isn't answering just now, so I won't switch to another one while 'Same brain every turn' is on. Try again in a bit, or turn it off in Settings and I'll use another model.",
+      `Your chosen model isn't answering just now, so I won't switch to another one while “${appNames.sameModel}” is on. Try again in a bit, or turn it off in Settings and I'll use another model.`,
     ),
   ],
   [(walk) => ownModelText(walk) !== '', failed('settings', ownModelText)],

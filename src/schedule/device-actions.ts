@@ -12,6 +12,7 @@ import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
+import { appNames } from '#rules/app-names'
 import { listOf, recordOf } from '#rules/record'
 import { type Device, normDevices150 } from '#rules/records/devices'
 import { DAY_MS } from '#rules/time/calendar'
@@ -146,7 +147,7 @@ export async function refreshDeviceData150(): Promise<void> {
   const calendar = { calendarId: 'primary', ...week, maxResults: 100, singleEvents: true }
   const kept = [await fetchData('gcontacts', 'listConnections'), await fetchData('gcal', 'listEvents', calendar)]
   if (!kept.includes(true)) {
-    notify20('fail', 'Nothing new could be saved — check the Google connection in Settings under Connectors.')
+    notify20('fail', `Nothing new could be saved — check Google in Settings → ${appNames.services}.`)
     return
   }
   const { contacts, calendar: events, updatedAt } = state.deviceData150

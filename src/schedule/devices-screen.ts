@@ -1,4 +1,5 @@
 import { repaint } from '#core/shows'
+import { appNames } from '#rules/app-names'
 import './devices.late.css'
 import { connState76 } from '#connectors/records'
 import { readDeviceText } from '#core/device-store'
@@ -96,8 +97,8 @@ function drawData(): Markup {
   ]
   const connected = ['gcontacts', 'gcal'].filter((service) => connState76(service) === 'connected').length
   const google = [
-    'Google not connected — connect it under Connectors.',
-    'Google partly connected — check Connectors.',
+    `Google isn’t connected — connect it in Settings → ${appNames.services}.`,
+    `Google is partly connected — look into Settings → ${appNames.services}.`,
     'Google connected.',
   ]
   return html`<section id="devicesData150" class="setting-group">

@@ -76,7 +76,7 @@ function hookRow(hook: Hook): Markup {
         .map(({ at, result }) => html`<p class="setting-note">${timeWord(at)} — ${result}</p>`)}
       <div class="setting-buttons">
         ${recordButton(enabled ? 'Disable' : 'Enable', 'toggleHook', id)}
-        ${recordButton('Dry-run', 'tryHook', id)}
+        ${recordButton('Try it', 'tryHook', id)}
         ${recordButton('Delete', 'deleteHook', id, 'danger')}
       </div>
     </div>
@@ -102,7 +102,7 @@ export const hookPresses = {
     if (!addHook147({ name, event: field('event') as HookEvent, action, message, taskId, format, enabled: true }))
       return notify20('action', 'That rule could not be added.')
     ;(form as HTMLFormElement).reset()
-    notify20('done', 'Hook added.')
+    notify20('done', 'Rule added.')
   },
   toggleHook: (id: string) => setHookEnabled147(id, !hookNamed(id)?.enabled),
   tryHook: (id: string) => void tries.set(id, dryRunHook147(hookNamed(id)).text),

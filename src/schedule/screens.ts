@@ -1,5 +1,6 @@
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
+import { appNames } from '#rules/app-names'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 
 addSettings({
@@ -7,16 +8,16 @@ addSettings({
   panel: 'reminders163',
   row: 'remindersRow',
   back: 'remindersBack',
-  title: 'Scheduler & reminders',
+  title: appNames.reminders,
   about: 'What comes when',
   icon: 'bell',
-  group: 'stuff',
+  group: 'assistant',
   place: 4,
   value() {
     const open = schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered).length
     return open > 0 ? `${open} waiting` : ''
   },
-  words: 'remind alarm timer notification push routine schedule time zone',
+  words: 'scheduler remind alarm timer notification push routine schedule time zone',
   load: () => import('#schedule/reminders-screen'),
 })
 
@@ -28,7 +29,7 @@ addSettings({
   about: 'Your phone, laptop and desktop Chrome',
   icon: 'get-app',
   group: 'connections',
-  place: 6,
+  place: 4,
   value() {
     const many = state.devices150.list.length
     return many > 1 ? `${many} devices` : 'This device only'

@@ -17,7 +17,7 @@ export function draw(): Markup {
     <section class="setting-group">
       <h2>Theme</h2>
       <div class="theme-pills" role="group" aria-label="Theme">${pills}</div>
-      <p class="setting-note">For You is a light warm tint.</p>
+      <p class="setting-note">For You is light, with a touch of lavender.</p>
     </section>
     <section class="setting-group">
       <h2>Text size in chats</h2>

@@ -66,8 +66,8 @@ export async function clearAllChats76(): Promise<void> {
 /** Nothing is deleted: the next start asks who is there. */
 export async function signOut76(): Promise<void> {
   const question =
-    'Your chats, memory and saved website logins stay on this device. When you come back, I’ll ask who you are again.'
-  if (!(await confirmDlg132('Sign out of your local profile?', question, 'Sign out'))) return
+    'Vexora starts anew and asks for your name. Your chats, your memory and saved logins stay on this device.'
+  if (!(await confirmDlg132('Ask who is here at the next start?', question, 'Ask'))) return
   state.signedOut76 = true
   save()
   page.reload()

@@ -186,7 +186,8 @@ addSettings(
   },
   {
     id: 'signOutRow',
-    title: 'Sign out',
+    title: 'Ask who is here',
+    about: 'At the next start, for another name. Nothing is deleted',
     icon: 'user',
     group: 'reset',
     place: 2,

@@ -14,6 +14,7 @@ import {
   isScreen,
   type ScreenRow,
   type SettingGroup,
+  screensElsewhere,
   settingGroups,
   settingNamed,
   settingsIn,
@@ -68,17 +69,15 @@ export function closeSettingsDesktop76(): void {
 
 /** The screens that have a place in the list at the side. */
 function deskList(): Markup[] {
-  return (Object.keys(settingGroups) as SettingGroup[]).flatMap((group) => {
-    const screens = settingsIn(group).filter(isScreen)
-    if (screens.length === 0) return []
-    const rows = screens.map(
+  const part = (title: string, screens: ScreenRow[], isAway = false) =>
+    screens.length > 0 &&
+    html`<section class="setting-group"><h2 class="sd-nav-group76">${title}</h2>${screens.map(
       (screen) =>
-        html`<button type="button" class="row sd-row76" data-p="${panelOf(screen)}" data-words="${screen.words}">${icon(screen.icon)}<span class="row-text">${screen.title}</span></button>`,
-    )
-    return [
-      html`<section class="setting-group"><h2 class="sd-nav-group76">${settingGroups[group].desk}</h2>${rows}</section>`,
-    ]
-  })
+        html`<button type="button" class="row sd-row76" data-p="${panelOf(screen)}" data-words="${screen.words}" ${isAway && html`data-away`}>${icon(screen.icon)}<span class="row-text">${screen.title}</span></button>`,
+    )}</section>`
+  const groups = Object.keys(settingGroups) as SettingGroup[]
+  const parts = groups.map((group) => part(settingGroups[group], settingsIn(group).filter(isScreen)))
+  return [...parts, part('Elsewhere', screensElsewhere(), true)].filter((one) => one !== false)
 }
 
 const panelOf = ({ id, panel }: ScreenRow) => panel ?? id

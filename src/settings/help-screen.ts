@@ -7,6 +7,7 @@ import { byId } from '#kit/page'
 import { deadline } from '#relay/deadline'
 import { APP_ORIGIN } from '#relay/deployment'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
+import { appNames } from '#rules/app-names'
 import { recordOf } from '#rules/record'
 import { drawUsage, usageChanges, usagePresses } from '#settings/usage'
 
@@ -33,8 +34,8 @@ const guide: { title: string; text: string; isThere?(): boolean }[] = [
     text: 'A project keeps chats together that belong together. Vexora remembers what you tell of yourself, on this device. Ask “What do you know about me?” to see it, and say “Forget that …” to take something back.',
   },
   {
-    title: 'Connected services',
-    text: 'Each service in Settings → Connectors opens its own sign-in page. Vexora never sees your password.',
+    title: appNames.services,
+    text: `Each service in Settings → ${appNames.services} opens its own sign-in page. Vexora never sees your password.`,
     isThere: () => Boolean(late.openConnDetail64),
   },
 ]

@@ -6,11 +6,19 @@ import { byId } from '#kit/page'
 import { renew, settleField } from '#kit/renew'
 import { isScreenShown } from '#kit/screen'
 import { choiceField, rowText, settingGroup } from '#kit/setting-rows'
-import { isScreen, type Setting, settingGroups, settingNamed, settingsIn } from '#kit/settings-table'
+import {
+  isScreen,
+  type Setting,
+  type SettingGroup,
+  screensElsewhere,
+  settingGroups,
+  settingNamed,
+  settingsIn,
+} from '#kit/settings-table'
 import { answers } from '#settings/answers'
 import { filterSettingsHome189 } from '#settings/search'
 
-const groups = Object.entries(settingGroups) as [keyof typeof settingGroups, { phone: string }][]
+const groups = Object.keys(settingGroups) as SettingGroup[]
 
 /** Every row in view shows what is set now. */
 export function syncSettingsHome76(): void {
@@ -31,47 +39,42 @@ export function fillHome(): void {
 }
 
 function drawHome(most?: number): void {
-  renew(
-    byId('settingsList'),
-    homeGroups(
-      groups.map(([key]) => settingsIn(key)),
-      { most },
-    ),
-  )
+  renew(byId('settingsList'), homeGroups(settingsIn, { most }))
 }
 
 /** On a desk the screens stand in the list at the side, so this is what is left. */
 export function drawControls(): Markup[] {
-  return homeGroups(
-    groups.map(([key]) => settingsIn(key).filter((row) => !isScreen(row))),
-    { isCopy: true },
-  )
+  return homeGroups((group) => settingsIn(group).filter((row) => !isScreen(row)), { isCopy: true })
 }
 
-/** Two of the groups are one on a phone. */
-function homeGroups(rows: Setting[][], { isCopy = false, most = Number.POSITIVE_INFINITY } = {}): Markup[] {
-  const headings = Array.from(new Set(groups.map(([, { phone }]) => phone)))
+function homeGroups(
+  rowsIn: (group: SettingGroup) => Setting[],
+  { isCopy = false, most = Number.POSITIVE_INFINITY } = {},
+): Markup[] {
   let left = most
-  const drawn = headings.map((heading) => {
-    const own = rows.filter((_, place) => groups[place]![1].phone === heading).flat()
-    own.splice(left)
+  const drawn = groups.map((group) => {
+    const own = rowsIn(group).slice(0, left)
     left -= own.length
     return settingGroup(
-      heading,
+      settingGroups[group],
       own.map((row) => settingRow(row, isCopy)),
     )
   })
+  if (!isCopy && left > 0) {
+    const away = screensElsewhere().map((row) => settingRow(row, false, true))
+    drawn.push(settingGroup('Elsewhere', away))
+  }
   const said = html`<p class="setting-note settings-notice" role="status" ${answers.notice ? '' : html`hidden`}>${answers.notice}</p>`
   return [...drawn.filter((group) => group !== null), said]
 }
 
 /** A copy on a desk is found by `data-parity-id`, so that no id is there twice. */
-function settingRow(row: Setting, isCopy: boolean): Markup {
+function settingRow(row: Setting, isCopy: boolean, isAway = false): Markup {
   const name = (id: string | undefined) => id && (isCopy ? html`data-parity-id="${id}"` : html`id="${id}"`)
   const text = rowText(row)
   const value = row.value?.()
   const end = (value || row.valueId) && html`<span class="row-end" ${name(row.valueId)}>${value}</span>`
-  const shared = html`data-setting="${row.id}" data-words="${row.words}"`
+  const shared = html`data-setting="${row.id}" data-words="${row.words}" ${isAway && html`data-away hidden`}`
   if (isScreen(row)) {
     return html`<button type="button" class="row" ${name(row.row ?? `${row.id}-row`)} ${shared}>${text}${end}${icon('forward')}</button>`
   }

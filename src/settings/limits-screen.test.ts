@@ -32,7 +32,7 @@ test('limits carry no inner names, and the browser says by how much its day is o
       '/limits': { limits: { usedBrowserTimeSeconds: 612.4 } },
     }),
   ).toEqual([
-    ...['Calls1,234,567', 'Tokens5', 'Leg 150 of 50', 'Leg 27 of 100', 'Leg 3Usage unavailable'],
+    ...['Calls1,234,567', 'Tokens5', 'Service 150 of 50', 'Service 27 of 100', 'Service 3Usage unavailable'],
     ...['Time used612 of 600 seconds', "12s over today's 600s — resets 03:00.", 'Resets daily at 03:00.'],
   ])
 })
@@ -46,6 +46,6 @@ test('a source without an answer is named, and can be asked again', async () => 
 
 test('what was used shows without a limit, and nothing is told of a browser that is not there', async () => {
   expect(await shown({ '/budgets': { budgets: { local: { limit: null, spent: 12, status: 'ok' } } } }, false)).toEqual([
-    ...['Calls—', 'Tokens—', 'Leg 112 used', 'Resets daily at 03:00.'],
+    ...['Calls—', 'Tokens—', 'Service 112 used', 'Resets daily at 03:00.'],
   ])
 })

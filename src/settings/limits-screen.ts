@@ -8,7 +8,7 @@ import { isRecord, recordOf } from '#rules/record'
 import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
 
 const patience = 10_000
-/** What the cloud browser allows in a day, in seconds. */
+/** What the browser allows in a day, in seconds. */
 const browserTime = 600
 
 /** As last heard: a source that doesn't answer leaves what it said before. */
@@ -87,19 +87,19 @@ export function getLegs163(): { title: string; value: string }[] {
       const most = [limit, cap].find(Number.isFinite)
       // Most services don't tell how much they allow. What was used is known all the same.
       const value = most === undefined ? `${shown(amount)} used` : `${shown(amount)} of ${shown(most)}`
-      return { title: `Leg ${place + 1}`, value: amount === undefined ? 'Usage unavailable' : value }
+      return { title: `Service ${place + 1}`, value: amount === undefined ? 'Usage unavailable' : value }
     })
 }
 
 function browserGroup(): Markup | null {
   if (known.browser === null) {
-    return settingGroup('Cloud browser', [missing('Browser time is not available right now.')])
+    return settingGroup('Browser', [missing('Browser time is not available right now.')])
   }
   const seconds = Math.round(known.browser)
   const excess =
     known.browser > browserTime ? `${seconds - browserTime}s over today's 600s — resets ${dayChange()}.` : ''
   const row = textRow({ title: 'Time used', value: `${seconds} of ${browserTime} seconds` })
-  return settingGroup('Cloud browser', [row], excess)
+  return settingGroup('Browser', [row], excess)
 }
 
 const missing = (text: string) => html`<p class="row setting-missing">${text}</p>`

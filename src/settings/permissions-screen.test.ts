@@ -32,7 +32,7 @@ test('every decision is in one list, and one that is taken back is asked about a
   expect(await permAsk6('session84')).toBe(true)
   expect(shown(screen).slice(0, 5)).toEqual([
     ...['Chat shellAlways allow', 'Ask me', 'shop.exampleNever allow', 'Ask me'],
-    'Connectors — everything that has ever been allowed',
+    'Everything that has ever been allowed',
   ])
   screen.presses.askAgain('session84')
   expect(shown(screen)[0]).toBe('shop.exampleNever allow')

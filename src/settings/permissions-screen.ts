@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, pickRow, settingGroup, textRow } from '#kit/setting-rows'
+import { appNames } from '#rules/app-names'
 import { idOf } from '#schedule/mirror'
 import { handOverAgentData } from '#settings/status/export'
 import { permissionRow, permitTask } from '#settings/status/task-permission'
@@ -20,16 +21,16 @@ export function draw(): Markup {
       [
         ...decisionRows(),
         actionRow({
-          title: 'Connectors — everything that has ever been allowed',
+          title: 'Everything that has ever been allowed',
           press: 'openServices',
           forward: true,
         }),
       ],
-      'Before Vexora uses your shell or a saved login, or a connector that is set to Ask, it asks first. What you allow for good stands here and can be taken back. Your models, the code runner and web searches are used without asking.',
+      'Before Vexora uses your shell or a saved login, or a service that is set to Ask, it asks first. What you allow for good stands here and can be taken back. Your models, the code runner and web searches are used without asking.',
     )}
-    ${settingGroup('Connector defaults', [
+    ${settingGroup(appNames.services, [
       levelRow('connectors', 'some', 'Before actions that may share your information or make important changes'),
-      levelRow('connectors', 'always', 'Before any connector action'),
+      levelRow('connectors', 'always', 'Before anything is done there'),
     ])}
     ${
       sharesLogins &&

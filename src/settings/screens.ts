@@ -64,7 +64,7 @@ addSettings(
     about: 'What runs now, and what waits for your yes',
     icon: 'status',
     group: 'assistant',
-    place: 40,
+    place: 5,
     value() {
       const waiting = pendingApprovals105(state.approvals105).length
       return waiting > 0 ? `${waiting} waiting` : 'All clear'
@@ -109,13 +109,22 @@ addSettings(
     back: 'limitsBack163',
     title: 'Limits',
     get about() {
-      return hasCloudBrowser() ? 'Daily usage, leg caps and browser time' : 'Daily usage and what the services allow'
+      return hasCloudBrowser()
+        ? 'Daily usage, and what the services and the browser allow'
+        : 'Daily usage and what the services allow'
     },
     icon: 'limits',
-    group: 'connections',
-    place: 80,
+    under: 'settings-advanced',
     words: 'usage tokens calls budget quota',
     load: () => import('#settings/limits-screen'),
+  },
+  {
+    id: 'settings-advanced',
+    title: 'Advanced',
+    icon: 'build',
+    group: 'about',
+    place: 0,
+    load: () => import('#settings/advanced-screen'),
   },
   {
     id: 'settings-help76',

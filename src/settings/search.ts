@@ -15,7 +15,10 @@ const lists: Record<string, string> = { settingsHomeFilter189: 'settingsList', s
 function filter(field: string, query: string): void {
   byId<HTMLInputElement>(field).value = query
   const isAll = !query.trim()
-  for (const row of rowsOf(byId(lists[field]!))) row.hidden = !isAll && !has(row, query)
+  // What stands elsewhere is only here to be found.
+  for (const row of rowsOf(byId(lists[field]!))) {
+    row.hidden = isAll ? row.dataset.away !== undefined : !has(row, query)
+  }
 }
 
 /** On a desk the search leads to "General", which then shows which of its rows was meant. */

@@ -13,7 +13,7 @@ import { acceptBudgets163, acceptUsage163 } from '#settings/limits-screen'
 const patience = 10_000
 const longestDays = 30
 const day = 86_400_000
-/** What the cloud browser allows in a day, in seconds. */
+/** What the browser allows in a day, in seconds. */
 const browserTime = 600
 
 const windows = [
@@ -97,7 +97,7 @@ function showBrowserTime(): Promise<void> {
     const { limits } = await lvPost5('/limits', null, patience)
     const { usedBrowserTimeSeconds: seconds } = recordOf(limits)
     if (!Number.isFinite(seconds)) return failed
-    return `Cloud browser today: ${Math.round(seconds as number)} of ${browserTime} seconds used. It resets at ${dayChange()}.`
+    return `Browser today: ${Math.round(seconds as number)} of ${browserTime} seconds used. It resets at ${dayChange()}.`
   })
 }
 

@@ -18,9 +18,7 @@ declare global {
 const inputs: Record<string, string> = {
   cam: 'camInput55',
   img: 'imgInput55',
-  vid: 'vidInput55',
   file: 'fileInput',
-  pdf: 'pdfInput55',
   folder: 'folderInput55',
 }
 const mostOfFolder = 100

@@ -31,7 +31,6 @@ import { wireComposer, wireSendButton } from '#shell/send-button'
 import { rememberLastSession } from '#shell/session-summary'
 import { wireShortcutsList } from '#shell/shortcuts'
 import { wireSidebar } from '#shell/sidebar'
-import { wireSpaces } from '#shell/spaces'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { applyStoredTheme } from '#shell/theme-at-start'
 import { wireCapBanner } from '#turn/model-cap'
@@ -54,7 +53,6 @@ const wirings: Wiring[] = [
   { name: 'undo of an archive', run: wireUndoKey },
   { name: 'gestures on messages', run: wireRowGestures },
   { name: 'rail and phone bar', run: wireRail, vital: true },
-  { name: 'spaces', run: wireSpaces },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
   { name: 'microphone', run: () => late.wireMic20?.(), vital: true },

@@ -8,9 +8,7 @@ import { deleteProject, newChatInProject } from '#chats/projects'
 import { late } from '#core/late'
 import { byId, onPress } from '#kit/page'
 import { startNewChat } from '#shell/new-chat'
-import { createSpace } from '#shell/rail'
 import { openTab105 } from '#shell/sections'
-import { toggleSpacesPanel175 } from '#shell/spaces'
 
 /** The lists stand beside the conversation on a desk and in the drawer on a phone, and answer alike. */
 export function wireChatLists(): void {
@@ -54,15 +52,13 @@ const controls: Record<string, () => void> = {
   'new-chat': startNewChat,
   'new-imagine-chat': startImagineChat,
   'new-project': openProjectModal,
-  'create-space': createSpace,
-  spaces: toggleSpacesPanel175,
   search: () => byId('topSearchBtn103').click(),
   settings: () => byId('settingsBtn').click(),
   library: () => openTab105('library'),
   status: () => late.openSettingsScreen76?.('settings-status105'),
 }
 
-const groupNames: Record<string, string> = { imagine: 'Imagine chats', projects: 'Projects', side: 'side chats' }
+const groupNames: Record<string, string> = { imagine: 'Imagine chats', projects: 'Projects', side: 'the chats' }
 
 /** Of pictures and projects only one stands open beside the chats, once the user has begun to fold them. */
 function toggleGroup(root: HTMLElement, group: string, button: HTMLElement): void {

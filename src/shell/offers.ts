@@ -5,12 +5,10 @@ import { syncPhoneNav175 } from '#shell/rail'
 import { offerLostBrowser, offerRestore76 } from '#shell/restore-offer'
 import { openTab105 } from '#shell/sections'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
-import { openSpaceProject175 } from '#shell/spaces'
 import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
 
 const shell = {
   findAnew,
-  openSpaceProject175,
   offerLostBrowser,
   offerRestore76,
   openTab105,

@@ -1,6 +1,6 @@
 import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
-import { allSettings, isScreen, settingNamed } from '#kit/settings-table'
+import { allSettings, isScreen, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 import { isSkill } from '#tools/skill-names'
@@ -21,11 +21,6 @@ const commands: Command[] = [
     title: 'Open Memory',
     detail: 'What Vexora remembers about you',
     act: () => onScreen('settings-memory', () => void late.showMemoryTab?.('facts')),
-  },
-  {
-    title: 'Open Identity',
-    detail: 'Edit the MEMORY, SOUL and IDENTITY files',
-    act: () => onScreen('settings-identity'),
   },
   {
     title: 'Open Study notes',
@@ -72,7 +67,7 @@ export function builtCommands(): BuiltCommand[] {
 
 /** Whoever knows the name of a setting needn't know where it stands. */
 function everySetting(): BuiltCommand[] {
-  return allSettings().flatMap((row) => {
+  return [...allSettings(), ...screensElsewhere()].flatMap((row) => {
     const open = isScreen(row) ? () => openInSettings(row.id) : row.press
     return open ? [{ title: row.title, detail: row.about ?? 'Settings', open }] : []
   })

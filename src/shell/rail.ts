@@ -1,17 +1,11 @@
-import { writeInComposer } from '#chats/composer'
-import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
 import { openGetAppModal175 } from '#shell/get-app'
-import { startNewChat } from '#shell/new-chat'
 import { isBuilt, openTab105, sections } from '#shell/sections'
 import { isSidebarShown, toggleSidebar161 } from '#shell/sidebar'
-import { toggleSpacesPanel175 } from '#shell/spaces'
 
 /** What the rail's other buttons do. */
 const actions: Record<string, () => void> = {
   search: () => byId('topSearchBtn103').click(),
-  new: createSpace,
-  more: toggleSpacesPanel175,
   getapp: openGetAppModal175,
   settings: () => byId('settingsBtn').click(),
 }
@@ -39,13 +33,6 @@ export function syncPhoneNav175(key: string): void {
     if (isActive) button.setAttribute('aria-current', 'page')
     else button.removeAttribute('aria-current')
   }
-}
-
-/** Nothing is sent: the user goes on writing. */
-export function createSpace(): void {
-  startNewChat()
-  writeInComposer('I want to make a space about')
-  notify20('action', 'Describe your space — nothing is sent until you send it.')
 }
 
 function openSection(key: string): void {

@@ -1,14 +1,14 @@
+import { openProject } from '#chats/projects'
 import { session, state } from '#core/state'
 import { html } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { activeGoals } from '#memory/active-goals'
 import { openTab105 } from '#shell/sections'
-import { openSpaceProject175 } from '#shell/spaces'
 
 let wired = false
 
-/** What the first screen offers besides the composer: in Work mode, the way back to what is being worked on. */
+/** What the first screen offers besides the composer: for tasks, the way back to what is being worked on. */
 export function syncWelcomeMode184(): void {
   const block = byId('welcomeWork184')
   const working = session.appMode === 'work'
@@ -18,7 +18,7 @@ export function syncWelcomeMode184(): void {
   if (!wired) {
     wired = true
     onPress(block, {
-      'data-open-project': (id) => openSpaceProject175(id),
+      'data-open-project': openProject,
       'data-open-goals': () => openTab105('goals'),
     })
   }

@@ -3,7 +3,7 @@ import { addSettings } from '#kit/settings-table'
 addSettings(
   {
     id: 'settings-sharing',
-    title: 'Allowed services',
+    title: 'What has been allowed',
     icon: 'share',
     under: 'settings-perms105',
     load: () => import('#tools/permissions-pane'),

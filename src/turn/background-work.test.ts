@@ -69,7 +69,7 @@ test.each([
 
 test('what has lost the user’s own Chrome goes on in the cloud at their word, and only where there is something', async () => {
   late.goOnInCloud = vi.fn(async () => true)
-  expect(await send('Continue in the cloud.')).toBe('Got it — continuing in the cloud browser.')
+  expect(await send('Continue in the cloud.')).toBe('Got it — continuing in Vexora’s browser.')
   expect(await send('How do I continue in the cloud?')).toBe(undefined)
   late.goOnInCloud = async () => false
   expect(await send('finish in the cloud')).toBe(undefined)

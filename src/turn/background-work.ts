@@ -17,7 +17,7 @@ const lines = {
     "I can't reach the server right now — I'll start this as soon as you're back online, and send the result here when it's done.",
   opens: "I'm opening it in the browser now, and tell you here how it went.",
   failed: "I couldn't start that just now. Please try again in a moment.",
-  cloud: 'Got it — continuing in the cloud browser.',
+  cloud: 'Got it — continuing in Vexora’s browser.',
   noPage:
     'Give me a page to open — /background browse needs the address after it, for example /background browse https://example.com',
   noPrompt: "What should I keep working on? Tell me in a sentence and I'll take it from there.",

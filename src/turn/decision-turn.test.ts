@@ -50,8 +50,8 @@ const failures: [string, () => unknown, string][] = [
     () => models.reply({ status: 429 }),
     'No model could judge this message just now. Please try again.',
   ],
-  ['the reply is no decision', () => models.reply('Hello!'), 'The Decision Tree is offline right now.'],
-  ['the relay says too much', () => refuseWith('x'.repeat(200)), 'The Decision Tree is offline right now.'],
+  ['the reply is no decision', () => models.reply('Hello!'), 'Messages can’t be sorted right now.'],
+  ['the relay says too much', () => refuseWith('x'.repeat(200)), 'Messages can’t be sorted right now.'],
   ['the device is offline', goOffline, 'You appear to be offline. Check your connection and try again.'],
   ['the turn is stopped', () => genStop('a'), 'Stopped before it answered.'],
 ]
@@ -64,7 +64,7 @@ test.each(failures)('when %s, the card’s place says so', async (_, provoke, li
 
 test('files alone can’t be sorted', async () => {
   await runDecisionTurn158(chat, ' ', generation)
-  expect(landed()).toEqual(['Paste the message you want sorted — the Decision Tree reads text, not files.'])
+  expect(landed()).toEqual(['Paste the message you want sorted — only text can be, not files.'])
   expect(models.asked).toEqual([])
 })
 

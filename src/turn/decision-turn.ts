@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { runDecision158 } from '#models/decision-tree'
 
-const nothingToRead = 'Paste the message you want sorted — the Decision Tree reads text, not files.'
+const nothingToRead = 'Paste the message you want sorted — only text can be, not files.'
 
 /** In a chat that sorts messages, one is judged and not answered. Whatever goes wrong is said in its card's place. */
 export async function runDecisionTurn158(chat: Chat, text: string, generation?: Generation | null): Promise<void> {
@@ -44,5 +44,5 @@ const longestReason = 200
 function reasonOf(error: unknown): string {
   if (!navigator.onLine) return 'You appear to be offline. Check your connection and try again.'
   const { userMessage = '' } = error as { userMessage?: string }
-  return userMessage && userMessage.length < longestReason ? userMessage : 'The Decision Tree is offline right now.'
+  return userMessage && userMessage.length < longestReason ? userMessage : 'Messages can’t be sorted right now.'
 }

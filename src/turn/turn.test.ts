@@ -216,6 +216,7 @@ test('the words stand in the chat before their files have been read', async () =
 })
 
 test('what is sent during an answer waits below it, can be taken back, and gets its own answer then', async () => {
+  attachedFiles.length = 0
   wireWaiting()
   late.sendWaiting = sendWaiting
   const type = (text: string) => {

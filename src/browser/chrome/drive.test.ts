@@ -77,10 +77,10 @@ test.each<[string, object, string]>([
   Object.assign(extension.answers, answers)
   const said = (await say('In my Chrome, open a.example')) as string
   expect(said).toContain(sentence)
-  expect(said).toMatch(/ Say "in the cloud browser" and I'll do it there instead\.$/)
+  expect(said).toMatch(/ Say "in Vexora’s browser" and I'll do it there instead\.$/)
   expect(extension.sent.filter(({ action }) => action === 'openTab').length).toBeLessThan(2)
   // What was wanted is known.
-  expect(lvTurnResolve2('in the cloud browser', withMessage('in the cloud browser'))).toMatchObject({
+  expect(lvTurnResolve2('in Vexora’s browser', withMessage('in Vexora’s browser'))).toMatchObject({
     ...{ action: 'open', url: 'a.example', browserChoice: 'cloud' },
   })
 })

@@ -25,8 +25,8 @@ type Answerable = Awaited<ReturnType<typeof answerFromPages>>
 /** Either all is said, or the model answers from what was found. */
 type Driven = { handled: true } | Answerable
 
-const cloudOffer = ` Say "in the cloud browser" and I'll do it there instead.`
-const noPhones = `My Chrome needs desktop Chrome — Chrome on phones can't run extensions, so I can't drive your Chrome from here. Say "in the cloud browser" and I'll do it there.`
+const cloudOffer = ` Say "in Vexora’s browser" and I'll do it there instead.`
+const noPhones = `My Chrome needs desktop Chrome — Chrome on phones can't run extensions, so I can't drive your Chrome from here. Say "in Vexora’s browser" and I'll do it there.`
 const noTab =
   'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
 

@@ -91,13 +91,13 @@ test('words in the address field are searched for, and an address that must stay
   expect(asked()).toContain('/session cheap flights')
   await lvGo102('localhost:3000')
   expect(asked()).toEqual([])
-  expect(shown.statusText).toBe("That address can't be opened in the real browser — use a public http(s) address.")
+  expect(shown.statusText).toBe("That address can't be opened in the browser — use a public http(s) address.")
 })
 
 test.each([
   ['example,com', "That address didn't parse — did you mean example.com?"],
-  ['localhost:3000', "That address can't be opened in the real browser — use a public http(s) address."],
-  ['http://localhost:8080', "That address can't be opened in the real browser — use a public http(s) address."],
+  ['localhost:3000', "That address can't be opened in the browser — use a public http(s) address."],
+  ['http://localhost:8080', "That address can't be opened in the browser — use a public http(s) address."],
   ['something nice', 'Which site should I open? Tell me the address and I will open it.'],
   ['https://me:secret@shop.example/', "I won't open that address - urls with userinfo are not allowed."],
 ])('"%s" opens nothing, and the user hears why', async (typed, why) => {
@@ -124,11 +124,11 @@ test('the last hundred actions of the day are kept for the pages that are open',
 })
 
 test.each([
-  [fail('NO_BROWSER', 'No Chromium was found.'), 'The real browser could not open just now (No Chromium was found).'],
+  [fail('NO_BROWSER', 'No Chromium was found.'), 'The browser could not open just now (No Chromium was found).'],
   [fail('PAGE', "example.com doesn't answer."), "That page didn't open (example.com doesn't answer)."],
   [
     new Error('timeout'),
-    "The real browser could not open just now (it took too long). If today's browser time is spent, it resets at 03:00.",
+    "The browser could not open just now (it took too long). If today's browser time is spent, it resets at 03:00.",
   ],
 ])('when the worker fails, the user hears what about (%s)', async (failure, why) => {
   worker.says['/session'] = () => Promise.reject(failure)

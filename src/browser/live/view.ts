@@ -168,8 +168,7 @@ async function openNew(
   const spent = limits && spentToday(limits)
   if (spent) {
     // Pages that are open have the rest of the day.
-    if (listLiveSessions().length === 0)
-      setConnectionState('unavailable', 'Cloud browser temporarily unavailable (limits)')
+    if (listLiveSessions().length === 0) setConnectionState('unavailable', 'Browser temporarily unavailable (limits)')
     return { why: spent, hasFailed: true }
   }
   if (limits?.browser?.ready === false)

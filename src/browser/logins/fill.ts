@@ -104,7 +104,7 @@ async function fillIn(message: Message, host: string, isOver: () => unknown): Pr
 const sentences = {
   bank: "I won't fill the saved login on a bank or financial site — but the site itself is open: you can read it and move around in the browser. Sign in yourself there, then press Done and I'll continue.",
   ownChrome:
-    'I won\'t fill passwords into your Chrome. I can open this page in the cloud browser instead and sign in there with your saved login — tap "Switch to Cloud browser" and I\'ll start over there.',
+    'I won\'t fill passwords into your Chrome. I can open this page in Vexora’s browser instead and sign in there with your saved login — tap "Switch to Vexora’s browser" and I\'ll start over there.',
   never:
     "Saved logins are set to Never allow for the browser, so I won't fill one here — take over and sign in yourself instead.",
   declined: 'You chose not to use the saved login — take over and sign in yourself instead.',

@@ -46,7 +46,7 @@ export function switchToCloud(message: Message): void {
     // What was sent from the other browser proves nothing in this one.
     taken: undefined,
   })
-  lvLine5(message, 'Switching to the Cloud browser — starting over there.')
+  lvLine5(message, 'Switching to Vexora’s browser — starting over there.')
   runTask(message)
 }
 

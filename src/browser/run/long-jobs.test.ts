@@ -138,7 +138,7 @@ test('what mends a page is done only after a check has failed, and then the chec
 
 test.each([
   [{ budgetUsed77: 900, budget: { cap: 1000 } }, /^Browser budget is spent/],
-  [{ limits: { usedBrowserTimeSeconds: 541 } }, /^Cloud browser time is spent/],
+  [{ limits: { usedBrowserTimeSeconds: 541 } }, /^Browser time is spent/],
 ])(
   'where the day is used up (%o) it is told once, and the job goes on when there is room again',
   async (spent, line) => {

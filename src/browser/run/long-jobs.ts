@@ -242,7 +242,7 @@ async function tellAway(job: LongJob): Promise<void> {
 
 const pauses = {
   actions: 'Browser budget is spent. Job paused, will resume after 03:00 reset.',
-  seconds: 'Cloud browser time is spent. Job paused, will resume after 03:00 reset.',
+  seconds: 'Browser time is spent. Job paused, will resume after 03:00 reset.',
 }
 
 /** A pause is told once, however long it lasts. The user's own Chrome has no budget. */

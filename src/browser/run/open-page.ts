@@ -44,8 +44,8 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
 }
 
 const mayUseChrome = 'Use your Chrome on this device for this task?'
-const neverAllowed = 'Your browsers on other devices is set to Never allow, so this runs in the cloud browser instead.'
-const notThisTime = 'You chose not to use your Chrome for this task, so it runs in the cloud browser instead.'
+const neverAllowed = 'Your browsers on other devices is set to Never allow, so this runs in Vexora’s browser instead.'
+const notThisTime = 'You chose not to use your Chrome for this task, so it runs in Vexora’s browser instead.'
 
 /** Where the extension can't be had, nothing goes to the other browser by itself: the card offers that. */
 async function openInOwnChrome(message: Message, chat: Chat): Promise<string> {

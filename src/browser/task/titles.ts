@@ -40,7 +40,7 @@ const whose: Record<TaskOrigin, string> = {
 /** What the card says where only the user can go on. Nobody is asked to take over what runs by itself. */
 export function lvWallLine107(message: Message, wall: TaskWall, line: string): void {
   const { origin107, mcMode19 } = message.lvTask ?? {}
-  const place = mcMode19 ? 'your Chrome' : 'the cloud browser'
+  const place = mcMode19 ? 'your Chrome' : 'Vexora’s browser'
   const owner = whose[normaliseOrigin107(origin107)]
   const report = `${owner} paused in ${place} — it needs ${needs[wall] ?? 'a step only you can do'}. Open the task to continue it yourself; it will not offer to hand over.`
   lvLine5(message, owner ? report : line)

@@ -154,7 +154,7 @@ export function bwPaintStatus27(view: LiveView, workspace: Workspace): { title: 
   const key = bwStatusKey27(view, workspace)
   const why = key === 'failed' && view.lastOpenError42 ? ` — ${view.lastOpenError42}` : ''
   const where = host && key !== 'connecting' && key !== 'closed' ? ` · ${host}` : ''
-  return { title: host || 'Cloud browser', statusText: `${statusLines[key]}${why}${where}` }
+  return { title: host || 'Browser', statusText: `${statusLines[key]}${why}${where}` }
 }
 
 /** A letter and a colour for each site, always the same, and nobody has to be asked for its icon. */

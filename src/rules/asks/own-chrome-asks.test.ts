@@ -17,6 +17,7 @@ test.each([
   ['Abre elpais.com en mi Chrome y dime el titular', 'mychrome', 'Abre elpais.com y dime el titular'],
   ['在我的Chrome里打开 example.com，告诉我标题', 'mychrome', '打开 example.com，告诉我标题'],
   ['in the cloud browser', 'cloud', ''],
+  ['in Vexora’s browser', 'cloud', ''],
   ['Open example.com in the cloud browser', 'cloud', 'Open example.com'],
 ])('%s', (text, choice, rest) => {
   expect(browserChoiceIn(text)).toEqual({ choice, rest })

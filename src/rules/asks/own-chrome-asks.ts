@@ -20,7 +20,7 @@ const places: readonly [BrowserChoice['choice'], RegExp][] = [
   ['mychrome', /(?:私|自分)の\s*chrome\s*で/i],
   [
     'cloud',
-    /(?<!\p{L})(?:(?:in|with|using) the cloud browser|im cloud-?\s?browser|en el navegador (?:en|de) la nube|dans le navigateur cloud|nel browser cloud|no navegador (?:na|da) nuvem)(?!\p{L})/iu,
+    /(?<!\p{L})(?:(?:in|with|using) (?:the cloud|(?:the )?vexora(?:['’]?s)?) browser|im cloud-?\s?browser|en el navegador (?:en|de) la nube|dans le navigateur cloud|nel browser cloud|no navegador (?:na|da) nuvem)(?!\p{L})/iu,
   ],
   ['cloud', /(?:在|用)云(?:端)?浏览器(?:里|中|上)?/],
 ]

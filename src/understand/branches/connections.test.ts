@@ -31,7 +31,7 @@ async function tell(text: string, connection105: Understanding['connection105'] 
 
 test('what is connected is told by its names', async () => {
   expect(await tell('What is connected?')).toBe(
-    'Nothing is connected right now — open Settings under Connectors to connect one.',
+    'Nothing is connected right now. Connect a service in Settings → Connected services.',
   )
   expect(await tell('Is my calendar connected?')).toBe('Google Calendar is not connected.')
   changeConnector('outlook', { state: 'connected' })

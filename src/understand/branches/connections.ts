@@ -4,6 +4,7 @@ import { connSignout64 } from '#connectors/grants'
 import { connState76 } from '#connectors/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { appNames } from '#rules/app-names'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -44,13 +45,15 @@ export async function tendConnections({ chat, text, understanding }: Asked): Pro
 }
 
 function whatIsConnected(linked: readonly Tile[]): string {
-  if (linked.length === 0) return 'Nothing is connected right now — open Settings under Connectors to connect one.'
+  if (linked.length === 0)
+    return `Nothing is connected right now. Connect a service in Settings → ${appNames.services}.`
   return `Connected: ${linked.map(({ id, name }) => `${name} (${connState76(id)})`).join(', ')}.`
 }
 
 function statusOf({ id, name }: Tile): string {
   const now = connState76(id)
-  if (now === 'attention') return `${name} is connected but needs attention — open it in Settings under Connectors.`
+  if (now === 'attention')
+    return `${name} is connected but needs attention — open it in Settings → ${appNames.services}.`
   return `${name} is ${now === 'connected' ? '' : 'not '}connected.`
 }
 
@@ -67,7 +70,7 @@ async function disconnect(chat: Asked['chat'], { id, name }: Tile): Promise<Disp
     chat,
     isUnconfirmed
       ? whyNotSignedOut(done.error)
-      : 'Disconnect did not go through — still signed in. Try again from Settings under Connectors.',
+      : `Disconnect did not go through — still signed in. Try again in Settings → ${appNames.services}.`,
   )
 }
 

@@ -6,6 +6,7 @@ import { gmail } from '#connectors/legs/gmail'
 import { connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { appNames } from '#rules/app-names'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { MailRef } from '#understand/mail-words'
@@ -77,7 +78,7 @@ export async function searchAllOnce125(
 }
 
 export const turnedOff = (permission: string): string =>
-  `"${permission}" is turned off for Gmail. Turn it back on in Settings › Connectors › Gmail › View, then ask me again.`
+  `"${permission}" is turned off for Gmail. Turn it back on in Settings → ${appNames.services} → Gmail, then ask me again.`
 
 /** Why the user's mail may not be read, or nothing. */
 export async function mayRead(chat: Chat): Promise<string> {

@@ -97,7 +97,7 @@ test('where commands are off, the answer says how to get them', async () => {
 
 test('a command that the user has typed runs as soon as it was shown', async () => {
   await show('please run git status', { command: 'git status' })
-  expect(said()[0]).toBe('Running this command:\n\n`git status`\n\nTarget: shell.')
+  expect(said()[0]).toBe('Running this command:\n\n`git status`')
   expect([ran, pending()]).toEqual([['git status'], null])
   expect(chat.messages[1]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
   // No model answers here, so the output stands by itself.
@@ -182,7 +182,7 @@ test.each<[string, () => void, string]>([
 ])('a yes that %s runs nothing, now or later', async (_, change, line) => {
   Object.assign(chat, { buildJob: { jobId20: 'first', projectName: 'Tides' } })
   await show('what is new?', { command: 'git log' })
-  expect(said()[0]).toMatch(/Target: shell - project: Tides\.$/)
+  expect(said()[0]).toMatch(/^Running this command in the project “Tides”:/)
   change()
   await approve()
   expect([said().at(-1)?.startsWith(line), pending()]).toEqual([true, null])

@@ -82,9 +82,9 @@ function pendingOf(
 }
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
-function shownText({ command, target, cwd, project, jobId }: PendingCommand): string {
-  const place = `Target: ${target}${cwd && ` (in ${cwd})`}${jobId ? ` - project: ${project}` : ''}.`
-  return `Running this command:\n\n\`${readableCommand(command)}\`\n\n${place}`
+function shownText({ command, cwd, project, jobId }: PendingCommand): string {
+  const place = jobId ? `in the project “${project}”` : cwd && `in ${cwd}`
+  return `Running this command${place && ` ${place}`}:\n\n\`${readableCommand(command)}\``
 }
 
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
