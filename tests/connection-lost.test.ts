@@ -14,7 +14,6 @@ test('a message written without a connection is sent once when it is back', asyn
   await isConnected(page)
   await page.context().setOffline(true)
   await ask(page, question)
-  await page.getByText("No connection — I'll send this when you're back online.").waitFor()
   await page.locator('.message.user', { hasText: 'Waiting for the connection' }).waitFor()
   await page.context().setOffline(false)
   await answer(page, reply)

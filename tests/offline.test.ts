@@ -18,18 +18,15 @@ async function probe(page: Page, times = 1): Promise<void> {
   }
 }
 
-test('on a train: the app opens from its copy, and says so', async ({ page, expectError }) => {
+test('on a train: the app opens from its copy', async ({ page, expectError }) => {
   expectError(noConnection)
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
   await page.context().setOffline(true)
   await page.goto('/?from=home')
-  await page.getByText("Saved copy — you're offline").waitFor()
   await pill(page, 'Connection lost')
   await expect.poll(() => page.locator('#promptInput').isVisible()).toBe(true)
-  await page.locator('#savedCopyDismiss76').click()
-  await expect.poll(() => page.locator('#savedCopyBanner76').isVisible()).toBe(false)
 })
 
 test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {
@@ -39,7 +36,6 @@ test('on a line that hangs the app opens from its copy too', async ({ page, app 
   app.freeze()
   await page.reload()
   await answer(page, 'Hi')
-  await page.getByText("Saved copy — you're offline").waitFor()
 })
 
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {

@@ -204,6 +204,8 @@ const rows = {
 
 const providers: Readonly<Record<string, Provider>> = rows
 
+export const providerNames: string[] = Object.keys(providers)
+
 export function providerOf(name: unknown): Provider | undefined {
   return typeof name === 'string' && Object.hasOwn(providers, name) ? providers[name] : undefined
 }

@@ -186,7 +186,7 @@ describe('several legs', () => {
       status: 'provider_error',
       code: 'PROVIDER_DOWN',
       retryable: true,
-      userMessage: `The model server at ${groq.url} failed (error 500).`,
+      userMessage: `The model server at ${new URL(groq.url).host} failed (error 500).`,
       legs: [{ leg: 'groq', code: 'PROVIDER_DOWN' }],
     })
     expect(local.asked).toEqual([])

@@ -122,16 +122,18 @@ function inWords(ms: number): string {
 
 /** Its own words are left out, since they may quote the key. */
 export function whatHappened(url: string, { code, status, restMs, needsSetUp }: ModelFailure): string {
-  const server = `The model server at ${url}`
+  // Without its path it is no link, which nobody would want to follow.
+  const place = URL.canParse(url) ? new URL(url).host : url
+  const server = `The model server at ${place}`
   if (code === 'RATE_LIMITED') {
     return `${server} has too much to do${restMs > 0 ? ` and asks for a pause of ${inWords(restMs)}` : ''}.`
   }
-  if (code === 'PAYMENT_REQUIRED') return `Your credit with the model server at ${url} is used up.`
+  if (code === 'PAYMENT_REQUIRED') return `Your credit with the model server at ${place} is used up.`
   if (code === 'PROVIDER_AUTH') return `${server} doesn't accept the key.`
   if (code === 'MODEL_NOT_ALLOWED') return `${server} doesn't have this model.`
   if (code === 'BAD_REQUEST') return `${server} refused the question (error ${status || 400}).`
   if (status) return `${server} failed (error ${status}).`
-  return needsSetUp ? `Nothing answers at ${url}.` : `${server} gave no complete answer.`
+  return needsSetUp ? `Nothing answers at ${place}.` : `${server} gave no complete answer.`
 }
 
 export function refused(context: Context, failures: readonly LegFailure[]): Response {

@@ -1,5 +1,6 @@
 import { outsideServices } from '#rules/wire/outside'
 import type { RelayHealth } from '#rules/wire/relay-routes'
+import { providerNames } from '../connectors/providers'
 import { longestCommand } from './commands'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
@@ -26,6 +27,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
       backgroundJobs: true,
       sessions: { enabled: !reason, reason, sandbox: mode === 'sandbox', longest: longestCommand },
       providers,
+      signIns: settings.testSignIn ? providerNames : Object.keys(settings.clients),
       capacity: {},
       retention: {},
       outside,

@@ -35,7 +35,7 @@ test('what the models were asked is counted by day, leg and model, and never the
   groq.when(() => true, { status: 429, headers: { 'Retry-After': '60' } })
   expect(JSON.parse(await chat({ model: 'openai/gpt-oss-20b', pin: true }))).toMatchObject({
     code: 'RATE_LIMITED',
-    userMessage: `The model server at ${groq.url} has too much to do and asks for a pause of 60 seconds.`,
+    userMessage: `The model server at ${new URL(groq.url).host} has too much to do and asks for a pause of 60 seconds.`,
     soonestReset: Date.now() + 60_000,
   })
   expect((await (await ask('/relay/budgets')).json()).budgets).toEqual({

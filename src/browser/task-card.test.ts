@@ -12,7 +12,7 @@ test.each<[string, BrowserTask | null, OpenedBrowser | null, string]>([
   ['a page that is open', null, opened('live'), 'working: Open now'],
   ['one that has ended', null, opened('ended'), 'closed: Session ended — tap Open browser to visit again'],
   ['one that did not open', null, opened('failed'), 'failed: Could not open just now'],
-  ['a task that waits', { status: 'needs-you', lines: ['Reading'] }, null, 'waiting: Waiting for approval'],
+  ['a task that waits', { status: 'needs-you', lines: ['Reading'] }, null, 'waiting: Waiting for you'],
   ['a finished task that was closed', { status: 'completed', ended: true }, null, 'completed: Done'],
   ['a task that was stopped', { status: 'cancelled', ended: true }, null, 'stopped: Browser closed'],
   ['a new task', { status: 'working' }, null, 'connecting: Opening the browser…'],
@@ -25,7 +25,7 @@ test('a page is live only as long as it is open, whatever the saved message says
   const message = { role: 'assistant', content: '', ts: 1, id: 'm1', lvCard2: opened('live') } as Message
   expect(cardHtml27(message)!.text).toContain('Session ended')
   lv102.cardMsg = { ...message }
-  expect(cardHtml27(message)!.text).toContain('Live now')
+  expect(cardHtml27(message)!.text).toContain('Open now')
   lv102.cardMsg = null
 })
 

@@ -34,7 +34,7 @@ export function statusOf27(task?: BrowserTask | null, opened?: OpenedBrowser | n
   if (status === 'partly') return { key: 'partial', dot: 'partial', activity: last || 'Partly done' }
   if (status === 'failed') return { key: 'failed', dot: 'stopped', activity: last || 'Couldn’t finish' }
   if (ended) return { key: 'stopped', dot: 'stopped', activity: last || 'Browser closed' }
-  if (status === 'needs-you') return { key: 'waiting', dot: '', activity: 'Waiting for approval' }
+  if (status === 'needs-you') return { key: 'waiting', dot: '', activity: 'Waiting for you' }
   return sessionId
     ? { key: 'working', dot: 'working', activity: last || 'Working…' }
     : { key: 'connecting', dot: 'working', activity: last || 'Opening the browser…' }

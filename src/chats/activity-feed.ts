@@ -35,7 +35,7 @@ export function feedRowsFor83(message: Message): Feed {
   for (const { type, data } of log?.records ?? []) {
     if (!message.runId83 || !isRecord(data) || data.runId !== message.runId83) continue
     const { title, dur } = data
-    if (type === 'understanding') add('reading prompt', true)
+    if (type === 'understanding') add('Read your message', true)
     else if (typeof title !== 'string') continue
     // A badge tells of it too.
     else if (type === 'memory') add(title, true)

@@ -124,7 +124,7 @@ test('the feed of a turn lists its own records, and neither secrets nor what was
   })
   const { rows, steps } = feedRowsFor83(message)
   expect(rows.map(({ icon, text }) => `${icon} ${text}`)).toEqual([
-    '› reading prompt',
+    '› Read your message',
     '✓ ✓ Searched · 850ms',
     '› Long · 1m 1s',
     '› Untimed',

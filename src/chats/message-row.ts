@@ -80,8 +80,9 @@ addPieces({
   'pages-read': ({ role, pagesRead: pages }) =>
     role === 'assistant' && pages && badge(counted(pages, 'web page'), 'web'),
 
-  'commands-run': ({ role, commandsRun: runs }) =>
-    role === 'assistant' && runs && badge(`${counted(runs, 'command')} run`, 'code'),
+  // What ran in view needs no count.
+  'commands-run': ({ role, commandsRun: runs, terminal }) =>
+    role === 'assistant' && runs && !terminal?.length && badge(`${counted(runs, 'command')} run`, 'code'),
 
   'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
 

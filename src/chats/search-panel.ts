@@ -7,6 +7,7 @@ import { type LazyRow, paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { excerpt103, searchPattern, searchWords } from '#rules/language/words'
+import { withoutMarks } from '#rules/text'
 
 /** One beside the conversation, one in the drawer: never are both in view. Each has its own place for what is found. */
 const places: Record<string, () => void> = { chatsPanelSearch175: showBeside, chatSearchInput: renderChatSearch74 }
@@ -84,12 +85,8 @@ function results(hits: Hit[], count: number): LazyRow[] {
   ]
 }
 
-/** In so short a piece, the signs of Markdown only disturb. */
-const emphasis = /\*\*|__|`|^#+ /gm
-
 function hitRow({ chat, messageId, text }: Hit): Markup {
-  const excerpt =
-    text === undefined ? 'Title match' : highlightSnip189(excerpt103(text.replace(emphasis, ''), chatSearch()))
+  const excerpt = text === undefined ? 'Title match' : highlightSnip189(excerpt103(withoutMarks(text), chatSearch()))
   return html`<button type="button" class="hit" data-hit-chat="${chat.id}" data-hit-message="${messageId}"><span class="cp-title175" dir="auto">${chat.title || 'Chat'}</span><small dir="auto">${excerpt}</small></button>`
 }
 

@@ -58,7 +58,7 @@ test('a server is added under a name that fits, once it is an encrypted one', ()
   expect(customConnectors()).toMatchObject([
     { name, url: 'HTTPS://mcp.example', authMode: 'bearer-api-key', desc: 'MCP server · Bearer API key' },
   ])
-  expect(document.querySelector('#notify20')!.textContent).toContain(`Connector "${name}" added.`)
+  expect(document.querySelector('#notify20')!.textContent).toContain(`“${name}” is added.`)
   expect([message(), body().querySelector<HTMLInputElement>('#customConnKey76')!.hidden]).toEqual(['', true])
   expect(JSON.stringify(state) + body().innerHTML).not.toContain('secret')
   expect(body().querySelector('#customConnList189')!.textContent).toContain(name)

@@ -5,6 +5,8 @@ import { draw, inputs, opened, presses } from '#connectors/screen'
 import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { paint } from '#kit/markup'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#connectors/grants', () => ({ connRevalidateAll66: vi.fn() }))
@@ -70,6 +72,16 @@ test('the search and the tab both choose, and say when nothing is left', () => {
   presses.tab('elsewhere')
   inputs.search('no such thing')
   expect([names(), empty()]).toEqual([[], 'No services match your search.Try a different name.'])
+})
+
+test('what only its user has to set up stands first, and the rest says what is missing', () => {
+  fleet.health[RELAY65] = { ok: true, signIns: ['google'] }
+  expect(names().indexOf('gmail')).toBe(0)
+  expect(words('dropbox')).toMatch(/Needs setting up$/)
+  fleet.health[RELAY65] = { ok: true, signIns: [] }
+  expect(words('gmail')).toMatch(/Needs setting up$/)
+  expect(names().indexOf('notion')).toBeLessThan(names().indexOf('gmail'))
+  delete fleet.health[RELAY65]
 })
 
 test('a row that waits can be cancelled', () => {

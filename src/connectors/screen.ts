@@ -4,7 +4,7 @@ import { cancelSignIn, connConnect76 } from '#connectors/connect'
 import { connRevalidateAll66 } from '#connectors/grants'
 import { connectorView, connLogo76, connTabSwitch76, noteConnectors } from '#connectors/lookup'
 import { type CustomConnector, connectorRecord, connState76, customConnectors } from '#connectors/records'
-import { connConnectable76, connHasLegs112 } from '#connectors/sign-in'
+import { connConnectable76, connHasLegs112, needsSetUp } from '#connectors/sign-in'
 import { readDevice, removeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { icon } from '#kit/icons'
@@ -19,14 +19,20 @@ const tabs = { available: 'Available', connected: 'Connected' } as const
 let query = ''
 
 export function draw(): Markup {
-  const { tab, note, needsSetUp } = connectorView
-  const groups = CONNECTOR_CATALOG76.map(({ category, items }) => ({ category, items: filterCatalogRows76(items) }))
+  const { tab, note } = connectorView
+  const groups = readyFirst(
+    CONNECTOR_CATALOG76.map(({ category, items }) => ({
+      category,
+      items: readyFirst(filterCatalogRows76(items), ({ id }) => isReady(id)),
+    })),
+    ({ items }) => items.some(({ id }) => isReady(id)),
+  )
   const own = filterCatalogRows76(customConnectors())
   const isEmpty = own.length === 0 && groups.every(({ items }) => items.length === 0)
   const addOwn = actionRow({ title: 'Add a service of your own', icon: 'add', press: 'addCustom', forward: true })
   return html`
     <div class="connector-note" data-key="note">
-      <p id="connNote76" role="status">${note}${note && needsSetUp && ` ${setUp}`}</p>
+      <p id="connNote76" role="status">${note}${note && connectorView.needsSetUp && ` ${setUp}`}</p>
       <button type="button" class="icon-button" data-press="closeNote" title="Close" aria-label="Close this note">${icon('close')}</button>
     </div>
     <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search services…" aria-label="Search services" autocomplete="off" /></label>
@@ -43,6 +49,13 @@ export function draw(): Markup {
     ${settingGroup('Permissions', [
       actionRow({ title: 'Permissions', about: 'What Vexora may share', press: 'openSharing', forward: true }),
     ])}`
+}
+
+/** What needs nobody but the user. */
+const isReady = (id: string) => connState76(id) !== 'disconnected' || (connConnectable76(id) && !needsSetUp(id))
+
+function readyFirst<Row>(rows: readonly Row[], isFirst: (row: Row) => boolean): Row[] {
+  return [...rows.filter(isFirst), ...rows.filter((row) => !isFirst(row))]
 }
 
 const setUp = 'Whoever runs this Vexora can set it up: its README tells how, under “Connected services”.'
@@ -67,7 +80,7 @@ export function connRow76(entry: Entry): Markup {
   const state = connState76(id)
   const canConnect = connConnectable76(id)
   const [status, isWarning] = statusOf(id)
-  const action = actions[state] ?? (canConnect ? 'Connect' : '')
+  const action = actions[state] ?? (canConnect ? (needsSetUp(id) ? 'Needs setting up' : 'Connect') : '')
   const row = html`<button type="button" class="row connector-row" data-press="open" data-id="${id}" ${!action && !isCustom(id) && html`disabled`}>
     <img src="/assets/connectors/${connLogo76(id)}" alt="" width="32" height="32" loading="lazy" />
     <span class="row-text">${name}${status && html` <b class="${isWarning && 'is-warning'}">${status}</b>`}${linesOf(entry).map((line) => html` <small>${line}</small>`)}${!action && html` <small aria-disabled="true">${notYet}</small>`}</span>

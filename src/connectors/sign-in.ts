@@ -1,5 +1,7 @@
 import { connFind76 } from '#connectors/lookup'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 
 /** How a connector lets us in. With a provider the user signs in at its page; `own` is the service's own one. */
 export type SignIn =
@@ -40,6 +42,13 @@ const legIn = ({ module, service }: TileLeg) => module.LEGS[service]!
 
 export function connConnectable76(id: string): boolean {
   return signInOf(id).by !== 'nothing'
+}
+
+/** The provider doesn't know this server yet. Until the server has told, nobody is turned away. */
+export function needsSetUp(id: string): boolean {
+  const way = signInOf(id)
+  const known = fleet.health[RELAY65]?.signIns
+  return 'provider' in way && known !== undefined && !known.includes(way.provider)
 }
 
 /** Whether the app can do anything with it, once it is connected. */

@@ -10,6 +10,7 @@ export interface Health {
   capacity?: Record<string, string>
   retention?: Record<string, string | null>
   outside?: Record<string, boolean>
+  signIns?: string[]
 }
 
 export interface Fleet {

@@ -25,6 +25,14 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** Without the signs of Markdown, which only disturb in a title or a short piece. */
+export function withoutMarks(text: string): string {
+  return text
+    .replace(/(?<![\p{L}\p{N}*])(\*{1,3})(?=\S)([^*\n]+)(?<=\S)\1(?![\p{L}\p{N}*])/gu, '$2')
+    .replace(/(`+)([^`\n]+)\1/g, '$2')
+    .replace(/^#+ /gm, '')
+}
+
 /** Any value as text: nothing for an absent one, JSON for a record, which as "[object Object]" would tell nobody anything. */
 export function textOf(value: unknown): string {
   if (value === null || value === undefined) return ''

@@ -3,7 +3,6 @@ import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'
 import { page } from '#core/storage'
 import { attachedFiles } from '#files/attachment'
-import { findId } from '#kit/page'
 import { openLinkedChat } from '#shell/chat-link'
 import { canStop } from '#turn/stop'
 
@@ -23,16 +22,12 @@ export function registerWorker(): void {
     ({ scope, active }) => console.info('[Vexora] service worker registered:', scope, 'none', active?.scriptURL),
     (error) => console.warn('[Vexora] service worker registration failed:', error),
   )
-  const tellOffline = (isOffline: boolean) => findId('savedCopyBanner76')?.classList.toggle('hidden', !isOffline)
   serviceWorker.addEventListener('message', ({ data }: MessageEvent<{ type?: string; hash?: string } | null>) => {
-    if (data?.type === 'vexora-saved-copy') tellOffline(true)
     if (data?.type === 'vexora-decided') void late.pushDecisionsPickup153?.().catch(() => undefined)
     if (data?.type !== 'vexora-open') return
     late.closeSettings76?.()
     openLinkedChat(data.hash)
   })
-  findId('savedCopyDismiss76')?.addEventListener('click', () => tellOffline(false))
-  window.addEventListener('vexora:reconnected', () => tellOffline(false))
 
   let issued = false
   serviceWorker.addEventListener('controllerchange', () => {

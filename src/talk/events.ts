@@ -12,6 +12,9 @@ export function logTurnEvent83(
   data: Record<string, unknown>,
 ): EventRecord | null {
   const record = logChatEvent20(chat, type, { runId: runId || null, ...data })
-  if (chat.id === state.currentChatId && typeof data.title === 'string' && data.title) setFeedLive83(data.title)
+  // That it was read is no news by the time that words are coming.
+  if (type !== 'understanding' && chat.id === state.currentChatId && typeof data.title === 'string' && data.title) {
+    setFeedLive83(data.title)
+  }
   return record
 }

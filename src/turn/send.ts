@@ -9,7 +9,6 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles } from '#files/attachment'
-import { notify20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { queueMessage } from '#relay/offline-queue'
 import type { Order } from '#talk/context'
@@ -118,6 +117,5 @@ function queue(order: Order): boolean {
   chat.updated = Date.now()
   save(chat)
   if (order.fromComposer) emptyComposer(chat)
-  notify20('action', "No connection — I'll send this when you're back online.")
   return true
 }

@@ -15,7 +15,7 @@ import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
 import { recallFacts } from '#memory/recall'
 import { clearStaleHold, createRequest } from '#rules/asks/requests'
-import { cut } from '#rules/text'
+import { cut, withoutMarks } from '#rules/text'
 import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#talk/context'
 import { ensureConversationState20, releaseExpiredHold } from '#talk/conversation'
 import { stampPending } from '#talk/pending-mark'
@@ -138,7 +138,7 @@ function write({ chat, text, files }: RunningTurn): Message {
 
 function title(chat: Chat, text: string): void {
   if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
-  const line = text.replace(/\s+/g, ' ').trim()
+  const line = withoutMarks(text).replace(/\s+/g, ' ').trim()
   chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
 }
 

@@ -46,13 +46,14 @@ export async function openEditor({ chat, files, generation }: Asked): Promise<vo
       tell('The edited photo could not be attached just now — the original is untouched.'),
     )
   const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
+  const onClose = (reason: string) => reason === 'cancelled' && tell('The photo stays as it was.')
   let failure: unknown
   for (const form of photo.forms) {
     const blob = await guard('Reading a picture', form, null)
     if (generation.stopped) return
     if (!blob) continue
     try {
-      await late.PhotoEditor40.open({ image: { blob, name: photo.name }, onSave: post, onError })
+      await late.PhotoEditor40.open({ image: { blob, name: photo.name }, onSave: post, onError, onClose })
       return
     } catch (error) {
       failure = error

@@ -125,9 +125,7 @@ async function answer(request: Request): Promise<Response> {
   const fresh = askNetwork(request)
   const response = await (copy ? Promise.race([fresh, later(patience)]) : fresh)
   if (response) return response
-  if (!copy) return Response.error()
-  await tellPages().catch(() => undefined)
-  return copy
+  return copy ?? Response.error()
 }
 
 /** Null when there is no connection. */
@@ -155,10 +153,6 @@ async function keep(request: Request, response: Response): Promise<void> {
 async function findCopy(request: Request): Promise<Response | undefined> {
   const cache = await caches.open(cacheName)
   return (await cache.match(request)) ?? (request.mode === 'navigate' ? cache.match(page) : undefined)
-}
-
-async function tellPages(): Promise<void> {
-  for (const client of await windows()) client.postMessage({ type: 'vexora-saved-copy' })
 }
 
 async function show(payload: Record<string, unknown>): Promise<void> {

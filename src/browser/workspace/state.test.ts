@@ -20,7 +20,7 @@ test.each<[string, BrowserTask | null, Partial<typeof lv102>, string, string]>([
   ],
   ['a task', { status: 'working' }, { sessionId: 's1' }, 'working', 'Working · www.shop.example'],
   ['a task without a page yet', { status: 'working' }, {}, 'connecting', 'Opening the browser…'],
-  ['a task that waits', { status: 'needs-you' }, {}, 'waiting', 'Waiting for approval · www.shop.example'],
+  ['a task that waits', { status: 'needs-you' }, {}, 'waiting', 'Waiting for you · www.shop.example'],
   ['a finished task', { status: 'completed', ended: true }, {}, 'completed', 'Completed · www.shop.example'],
   ['a task half done', { status: 'partly' }, {}, 'partial', 'Partially complete · www.shop.example'],
   ['a task that was ended', { status: 'cancelled', ended: true }, {}, 'stopped', 'Stopped · www.shop.example'],

@@ -140,7 +140,7 @@ export function bwStatusKey27(
 
 const statusLines: Record<StatusKey, string> = {
   working: 'Working',
-  waiting: 'Waiting for approval',
+  waiting: 'Waiting for you',
   completed: 'Completed',
   partial: 'Partially complete',
   failed: 'Failed',

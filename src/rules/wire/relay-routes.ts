@@ -131,6 +131,8 @@ export interface RelayHealth {
    * only by the voice that comes along.
    */
   providers: Record<string, boolean>
+  /** The providers at which users can sign in to connect a service: this server is known there. */
+  signIns: string[]
   /** A model that can't be had at the moment. */
   capacity: Record<string, 'adding' | 'soon'>
   /** What a leg keeps of the words that it gets, where that is known. */

@@ -95,20 +95,19 @@ test('where commands are off, the answer says how to get them', async () => {
   expect(said()).toEqual([reason])
 })
 
-test('a command that the user has typed runs as soon as it was shown', async () => {
+test('a command that the user has typed runs at once, and stands above its output', async () => {
   await show('please run git status', { command: 'git status' })
-  expect(said()[0]).toBe('Running this command:\n\n`git status`')
   expect([ran, pending()]).toEqual([['git status'], null])
-  expect(chat.messages[1]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
+  expect(chat.messages[0]).toMatchObject({ terminal: [{ cmd: 'git status', out: 'done\n', code: 0 }], commandsRun: 1 })
   // No model answers here, so the output stands by itself.
-  expect(said()[1]).toBe('Ran `git status` (exit 0):\n```\ndone\n\n```')
+  expect(said()[0]).toBe('Ran `git status` (exit 0):\n```\ndone\n\n```')
 })
 
 test('of a long output the end stays too, and a key in it reaches no model', async () => {
   const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5t'
   output = `first\n${'a line\n'.repeat(10_000)}${key}\nerror: disk full\n`
   await show('run make', { command: 'make' })
-  const shown = chat.messages[1]!.terminal![0]!.out!
+  const shown = chat.messages[0]!.terminal![0]!.out!
   expect(shown).toMatch(/^first\n.*\na line\n.*\n\[… \d+ characters left out …\]\na line\n.*error: disk full\n$/s)
   expect([shown.length < 20_100, shown.includes(key)]).toEqual([true, true])
   expect([model.heard.includes('error: disk full'), model.heard.includes(key)]).toEqual([true, false])

@@ -48,7 +48,7 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
   note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
   if (!deletes && fromUser && execConsentAlways20() && isTyped(asked, command)) {
     settle(chat)
-    await postAssistant20(chat, shown)
+    // It stands above its output.
     return run(asked, pending)
   }
   settleSkill(chat)
