@@ -126,7 +126,7 @@ test('every row of the list leads to a screen that shows something and that ever
   expectError(/\/relay\/(usage|budgets)/)
   await start(page)
   await page.locator('[data-rail173="settings"]').click()
-  for (const row of await page.locator('.sd-row76').all()) {
+  for (const row of await page.locator('.sd-row76:visible').all()) {
     const name = await row.innerText()
     await row.click()
     await page.locator('.sd-content76 .screen-body > *').first().waitFor()

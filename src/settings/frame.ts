@@ -144,6 +144,7 @@ function slideIn(screen: ScreenRow): void {
   syncBackLabel184(element)
   const { section } = listedScreen(screen)
   element.classList.toggle('in-section', section !== undefined)
+  element.classList.toggle('is-section', screen.section !== undefined)
   if (section) late.syncPhoneNav175?.(section)
   show(element, () => closeSettingsScreen76(id))
   element.scrollTop = 0
