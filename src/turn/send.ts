@@ -65,11 +65,7 @@ export async function start(order: Order): Promise<void> {
 /** Said while an answer is being written, a bare "stop" means that answer. */
 async function isStop({ text, files }: Order): Promise<boolean> {
   if (files.length > 0 || text.length > 20) return false
-  return guard(
-    'Looking for a stop',
-    async () => (await import('#wishes/answers')).saysOnly(text, 'stop'),
-    false,
-  )
+  return guard('Looking for a stop', async () => (await import('#wishes/answers')).saysOnly(text, 'stop'), false)
 }
 
 function chatOf({ chatId }: Order): Chat | undefined {
