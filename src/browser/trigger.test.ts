@@ -54,6 +54,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['look at example.com', { action: 'ask', question }],
   ["In my Chrome, what's in the tab I have open?", { action: 'use', browserChoice: 'mychrome' }],
   ['In my Chrome, why are my bookmarks gone?', null],
+  ['In my Chrome, what does https://example.com say?', { action: 'open', url: 'https://example.com' }],
   ['Open example.com and summarise it', { action: 'read', url: 'https://example.com/' }],
   ['Öffne YouTube und suche nach Katzen', { action: 'open', order: { does: 'search', words: 'Katzen' } }],
   ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],

@@ -187,11 +187,13 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
   const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
   const isAboutTab = ownTab.test(folded(rest)) || openPageAsk(rest) === 'page' || openPageAsk(rest) === 'same'
-  if (!sites && !isOrdered && !isAboutTab) return null
-  const { sites: urls = [], search } = sites ?? {}
+  const urls = sites?.sites ?? extractUrls(rest)
+  const isElsewhere = sites !== null || urls.length > 0
+  if (!isElsewhere && !isOrdered && !isAboutTab) return null
   const whole = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
   const steps = order && !sites && !isMore(order) ? { order } : whole
-  return intent(sites ? 'open' : 'use', { url: urls[0] ?? '', urls, search, browserChoice: choice, ...steps })
+  const there = { url: urls[0] ?? '', urls, search: sites?.search, browserChoice: choice }
+  return intent(isElsewhere ? 'open' : 'use', { ...there, ...steps })
 }
 
 /** Said to whoever is at work: "make it the 25th instead", "and without sugar". */

@@ -78,6 +78,9 @@ test.each([
   ['Wie steht der DAX?', 'share: ^GDAXI'],
   ['S&P 500 and Nasdaq today', 'share: ^GSPC | share: ^IXIC'],
   ['今天金价多少？', 'share: GC=F'],
+  ['What does https://a.example say?', 'https://a.example'],
+  ['Open https://a.example and tell me what it says', ''],
+  ['In my Chrome, what does https://a.example say?', ''],
 ])('"%s" is %s', (text, expected) => {
   expect(lookedUp(text)).toBe(expected)
 })

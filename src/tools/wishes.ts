@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { researchBypass80 } from '#memory/questions'
 import type { LiveAsk } from '#rules/asks/live-asks'
+import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
@@ -66,13 +67,14 @@ function mediaAsk({ what = '', way = '', media: word = way }: Found): LiveAsk | 
 }
 
 /** Something is to be done there, or it stands in what is to be written. */
-const work: readonly Mark[] = ['open', 'put', 'keep', 'remind', 'watch', 'know', 'make']
+const work: readonly Mark[] = ['put', 'keep', 'remind', 'watch', 'know', 'make']
 
 /** The page that a message asks about, or names alone. */
 function pageIn(clause: string): string | null {
   const [url, ...others] = extractUrls(clause)
   const rest = url && clause.replace(url, ' ').trim()
-  if (!url || others.length > 0) return null
+  // Whoever says "open", or in which browser, wants to have it there.
+  if (!url || others.length > 0 || (rest && has(rest, 'open')) || browserChoiceIn(clause)) return null
   return !rest || (isAsked(clause) && !has(rest, ...work)) || has(rest, 'words', 'read') ? url : null
 }
 
