@@ -3,7 +3,7 @@ import type { Press } from '#rules/pages/deeds'
 import { type Sending, unpack } from '#rules/pages/sending'
 import { textOf } from '#rules/text'
 import { holdSockets, shutPage } from './hold-sockets'
-import { type Answer, type Out, openScales, refusal, type Scales, type Waiting } from './scales'
+import { type Answer, data, type Out, openScales, type Scales, type Waiting } from './scales'
 import { inTime } from './snapshot'
 
 /**
@@ -20,6 +20,12 @@ const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
+
+const bytesOf = (asked: Promise<{ body: string; base64Encoded: boolean }>) =>
+  asked.then(
+    ({ body, base64Encoded }) => Buffer.from(body, base64Encoded ? 'base64' : 'utf8'),
+    () => Buffer.from(''),
+  )
 
 type Ear = (url: string, message: string) => Promise<boolean>
 const ears = new WeakMap<Page, Ear>()
@@ -106,11 +112,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     const sent = out.get(requestId)
     if (!sent) return
     out.delete(requestId)
-    const nothing = { body: '', base64Encoded: false }
-    const { body, base64Encoded } = await session.send('Network.getResponseBody', { requestId }).catch(() => nothing)
-    const bytes = Buffer.from(body, base64Encoded ? 'base64' : 'utf8')
-    const isData = sent.headers.some(({ name, value }) => /^content-type$/i.test(name) && value.includes('json'))
-    if (isData && refusal.test(bytes.toString('utf8', 0, 5000))) sent.one.refuse()
+    const bytes = await bytesOf(session.send('Network.getResponseBody', { requestId }))
     // It is unpacked already.
     const responseHeaders = sent.headers.filter(({ name }) => !/^content-(?:encoding|length)$/i.test(name))
     sent.one.answer({ responseHeaders, body: bytes.toString('base64') })
@@ -125,7 +127,9 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     }
     if (sent && responseStatusCode !== undefined) {
       sent.headers = paused.responseHeaders ?? []
-      sent.one.hear(responseStatusCode)
+      const isData = sent.headers.some(({ name, value }) => /^content-type$/i.test(name) && data.test(value))
+      const text = isData && (await bytesOf(session.send('Fetch.getResponseBody', { requestId }))).toString()
+      sent.one.hear(responseStatusCode, text || '')
       return void session.send('Fetch.continueResponse', { requestId }).catch(() => undefined)
     }
     const waiting: Waiting = {

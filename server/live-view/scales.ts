@@ -43,12 +43,13 @@ export interface Answer {
 }
 
 export interface Out {
-  /** 0 where a site can't answer. The first counts: what follows is where it has led. */
-  hear(status: number): void
+  /**
+   * 0 where a site can't answer. The first counts: what follows is where it has led. An answer made of data is heard whole,
+   * since it may look like a yes and say no.
+   */
+  hear(status: number, text?: string): void
   /** No answer has come: whether it has arrived, nobody knows. */
   fail(): void
-  /** Its answer says so. */
-  refuse(): void
   answer(answer: Omit<Answer, 'responseCode'>): void
 }
 
@@ -72,12 +73,19 @@ const late = 3000
 const copies = 3000
 const most = { sent: 12, habits: 1000 }
 
+/** Of an answer, by its type. */
+export const data = /[/+]json/
 /** How sites say no in an answer that looks like a yes. */
-export const refusal =
+const refusal =
   /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
 
 /** One for all pages, so that two of them never mean the same. */
 let lastId = 0
+
+function nextId(): number {
+  lastId += 1
+  return lastId
+}
 
 export function openScales(addressNow: () => string, onHeld: () => void, firstId?: number): Scales {
   lastId = firstId ?? lastId
@@ -87,34 +95,29 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
   let isUsers = false
   const habits = new Set<string>()
   let held: Kept[] = []
-  /** A yes holds for what was shown, whoever sends it in the end, and once. */
-  const passes = new Set<string>()
+  /** A yes holds for what was shown, whoever sends it in the end, and once: by its content, the number of the question. */
+  const passes = new Map<string, number>()
   /** Of the latest press, since the next one may mean it once more. */
   let refused = new Set<string>()
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
-  /** What its sites have taken since the user has had the page. */
-  const taken = new Set<string>()
+  /** What has become of each thing that was let out since the user has had the page. */
+  const known = new Map<string, Gone>()
+  const denied = new Set<string>()
 
   function note(it: Sending): void {
     if (habits.size < most.habits) habits.add(kindOf(it))
   }
 
-  function send(waiting: Waiting, content: string, question: string): Promise<boolean> {
-    lastId += 1
-    const one: Gone = { id: lastId, question, status: null, isTaken: false, copies: [] }
+  function send(waiting: Waiting, content: string, question: string, id = nextId()): Promise<boolean> {
+    const one: Gone = { id, question, status: null, isTaken: false, copies: [] }
     const out: Out = {
-      hear(status) {
-        if (one.status !== null) return
-        Object.assign(one, { status, isTaken: status < 400 })
-        if (one.isTaken) taken.add(content)
+      hear(status, text = '') {
+        if (one.status === null)
+          Object.assign(one, { status, isTaken: status < 400 && !refusal.test(text.slice(0, 5000)) })
       },
       fail() {
         one.status ??= 0
-      },
-      refuse() {
-        one.isTaken = false
-        taken.delete(content)
       },
       answer(given) {
         const answer = { ...given, responseCode: one.status || 200 }
@@ -124,10 +127,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     }
     sent = [...sent, one].slice(-most.sent)
     if (question) done.set(content, one)
+    if (question) known.set(content, one)
     return waiting.letOut(out).then((isOut) => {
       if (isOut) return true
       sent = sent.filter((other) => other !== one)
       done.delete(content)
+      known.delete(content)
       return false
     })
   }
@@ -155,7 +160,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       left = null
       isUsers = true
       passes.clear()
-      taken.clear()
+      known.clear()
+      denied.clear()
       for (const { waiting } of held.splice(0)) for (const copy of waiting) copy.drop()
     },
     learn(kinds) {
@@ -185,15 +191,16 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       // Nobody has pressed anything since: the page only goes on with what was let out.
       if (before?.isTaken) return void waiting.letOut()
       const question = tell(it, cause)
-      if (passes.delete(content)) return void send(waiting, content, question)
+      const pass = passes.get(content)
+      if (passes.delete(content)) return void send(waiting, content, question, pass)
       if (refused.has(content)) return waiting.drop()
-      const known = held.find((one) => one.content === content)
-      if (known) known.waiting.push(waiting)
+      const same = held.find((one) => one.content === content)
+      if (same) same.waiting.push(waiting)
       else {
-        lastId += 1
         held.push({
-          ...{ id: lastId, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
-          ...(taken.has(content) && { isAgain: true }),
+          ...{ id: nextId(), label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
+          ...(known.has(content) && { before: fateOf(known.get(content)!) }),
+          ...(denied.has(content) && { before: 'denied' }),
         })
       }
       onHeld()
@@ -206,17 +213,17 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       held = held.filter((other) => other !== one)
       const { content, question, waiting } = one
       if (say !== 'yes') {
-        if (say === 'no') refused.add(content)
+        if (say === 'no') for (const all of [refused, denied]) all.add(content)
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
       // One yes lets out one: the latest that still waits. The others hear what it was answered.
       while (waiting.length > 0) {
-        if (!(await send(waiting.pop()!, content, question))) continue
+        if (!(await send(waiting.pop()!, content, question, id))) continue
         for (const copy of waiting) follow(done.get(content)!, copy)
         return 'out'
       }
-      passes.add(content)
+      passes.set(content, id)
       return 'again'
     },
   }
@@ -224,6 +231,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
 
 const isOf = (press: Press | null, { url }: Sending) =>
   press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host
+
+const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')
 
 /** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
 const placeOf = (url: string) => url.replace(/#(?![/!]).*$/, '')

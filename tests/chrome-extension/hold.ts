@@ -1,7 +1,7 @@
 import type { Press } from '#rules/pages/deeds'
 import { type Sending, unpack } from '#rules/pages/sending'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { type Out, openScales, refusal, type Say, type Scales } from '../../server/live-view/scales'
+import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
 
 /**
  * Runs among the page's own scripts, in each frame, before the first press there. What may change something elsewhere waits
@@ -42,9 +42,8 @@ function openGate(): PageGate {
   }
   const hear = async (out: Out | true, response: Response) => {
     if (out === true) return
-    out.hear(response.status)
-    const isData = response.headers.get('content-type')?.includes('json')
-    if (isData && refusal.test((await response.clone().text()).slice(0, 5000))) out.refuse()
+    const text = data.test(response.headers.get('content-type') ?? '') ? await response.clone().text() : ''
+    out.hear(response.status, text)
   }
 
   const { fetch } = globalThis
@@ -78,7 +77,8 @@ function openGate(): PageGate {
       const out = await leave('request', method, url, await textOf(body))
       if (!out) return void this.dispatchEvent(new ProgressEvent('error'))
       this.addEventListener('loadend', () => {
-        if (out !== true) out.hear(this.status)
+        const isText = /^(?:text)?$/.test(this.responseType)
+        if (out !== true) out.hear(this.status, isText ? this.responseText : JSON.stringify(this.response))
       })
       send.call(this, body)
     }

@@ -9,7 +9,7 @@ import type { HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 
 const patience = { answer: 10_000, between: 150 }
 
-const before = {
+const known = {
   unclear: "I have done this once, and can't tell whether it went through: please look at the page first.",
   taken: 'This has gone through once already.',
   refused: 'The site has refused this once.',
@@ -30,7 +30,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     if (run.stopped) return false
     if (say === 'yes') {
       // The page may be left at any moment from here on.
-      task.unclear = [...(task.unclear ?? []), held.question]
+      task.unclear = [...(task.unclear ?? []), held.id]
       lvTaskSave5(job.message)
     } else {
       mayGoOn = false
@@ -40,34 +40,30 @@ export async function answerHeld(job: Job): Promise<boolean> {
     if (came === 'again') await job.pressAgain?.()
     await untilTaken(job)
     // Whoever has used the page themselves meanwhile has done it, or not.
-    if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.question)
+    if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)
   }
 }
 
 /** What went out after a yes counts once the site has answered. */
 export async function untilTaken(job: Job, ms: number = patience.answer): Promise<void> {
   const { task, run } = job
-  const isPending = () => run.pageState?.sent?.some(({ question, status }) => question && status === null)
-  for (const end = Date.now() + ms; task.unclear?.length && isPending() && !run.stopped && Date.now() < end; ) {
+  const isPending = () => run.pageState?.sent?.some(({ id, status }) => task.unclear?.includes(id) && status === null)
+  for (const end = Date.now() + ms; isPending() && !run.stopped && Date.now() < end; ) {
     await pause(patience.between, run.stop.signal).catch(() => undefined)
     await lvAct102(task, { action: 'ping' }, { signal: run.stop.signal }).catch(() => undefined)
     noteSent(job)
   }
 }
 
-async function askAbout(job: Job, { question, kind, label, isAgain }: HeldSending): Promise<'yes' | 'no' | 'later'> {
+async function askAbout(job: Job, { id, question, kind, label, before }: HeldSending): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
-  if (answers.no.has(question)) {
+  if (before === 'denied') {
     // Whoever wants it again after a no has no other way.
     job.isOver = true
     return 'no'
   }
-  const lists = { taken: task.taken, unclear: task.unclear, refused: job.refused }
-  const known = isAgain
-    ? 'taken'
-    : (['taken', 'unclear', 'refused'] as const).find((name) => lists[name]?.includes(question))
-  const text = known ? `${before[known]} ${question}` : question
-  const may = await mayDo(message, run, answers, { question: text, name: question, kind })
+  const text = before ? `${known[before]} ${question}` : question
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, kind })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   if (may === null)
     note(
@@ -93,15 +89,14 @@ function noteSent(job: Job): void {
   // What others have done in this page before proves nothing.
   run.sentBefore ??= Math.max(0, ...sent.map(({ id }) => id))
   task.changed ||= sent.some(({ id, question, isTaken }) => !question && isTaken && id > run.sentBefore!)
-  for (const { question, status, isTaken } of sent) {
+  for (const { id, question, status, isTaken } of sent) {
     // Without an answer it may have arrived all the same.
-    if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(question)) continue
-    task.unclear = task.unclear.filter((one) => one !== question)
+    if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(id)) continue
+    task.unclear = task.unclear.filter((one) => one !== id)
     if (isTaken) {
       task.taken = [...(task.taken ?? []), question]
       continue
     }
-    job.refused = [...(job.refused ?? []), question]
     const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
     lvLine5(message, line)
     note(job, line)

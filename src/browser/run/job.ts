@@ -28,15 +28,13 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
   isOutdated?: boolean
-  /** What sites have refused after a yes. */
-  refused?: string[]
   /** Nothing is left to try. */
   isOver?: boolean
   /** Why the page could not be read. */
   trouble?: unknown
 }
 
-const patience = { reading: 60_000, settling: 4000, blanks: 8, betweenBlanks: 400 }
+const patience = { reading: 60_000, settling: 4000, drawing: 150, blanks: 8, betweenBlanks: 400 }
 
 /** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
 export async function look(job: Job): Promise<Snapshot | null> {
@@ -45,7 +43,13 @@ export async function look(job: Job): Promise<Snapshot | null> {
   try {
     const read = async (): Promise<SnapshotTaken> => {
       await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+      const hasWaited = run.pageState?.held?.length
       if (!(await answerHeld(job))) job.isOutdated = true
+      if (hasWaited && !run.stopped) {
+        // What has come of it is only being drawn.
+        await pause(patience.drawing, signal)
+        return read()
+      }
       const taken = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
       return taken.state.held?.length && !run.stopped ? read() : taken
     }

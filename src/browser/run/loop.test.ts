@@ -44,6 +44,7 @@ let sends: boolean
 let question: HeldSending
 let held: HeldSending[]
 let sent: SentSending[]
+let fate: HeldSending['before']
 
 beforeEach(() => {
   freshState()
@@ -57,6 +58,7 @@ beforeEach(() => {
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
   held = []
   sent = []
+  fate = undefined
   limits = { browser: { ready: true } }
   refusals = []
   const closed = new Set<string>()
@@ -83,9 +85,10 @@ beforeEach(() => {
     const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
-    if (action === 'click' && sends) held = [question]
+    if (action === 'click' && sends) held = [{ ...question, ...(fate && { before: fate }) }]
     if (action === 'answer') {
-      if (body!.say === 'yes') sent = [{ id: 2, question: question.question, status: 200, isTaken: true }]
+      if (body!.say === 'yes') sent = [{ id: 1, question: question.question, status: 200, isTaken: true }]
+      fate = body!.say === 'yes' ? 'taken' : body!.say === 'no' ? 'denied' : undefined
       held = []
     }
     const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]

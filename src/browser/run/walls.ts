@@ -111,8 +111,10 @@ const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headin
 
 /** Cookies are refused without asking anybody. */
 export async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
-  // "OK" means there what the browser asks.
-  const button = asksSomething(page) ? null : lvAutoGate5(page)?.el
+  const gate = lvAutoGate5(page)
+  // What has come up after a press belongs to it, and "OK" means there what is asked.
+  const isAnswer = asksSomething(page) || (gate?.kind === 'gate' && run.performed.at(-1)?.kind === 'click')
+  const button = isAnswer ? null : gate?.el
   const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
   const screen = `${page.url} ${button?.text}`
   const times = pressed.get(screen) ?? 0

@@ -115,7 +115,7 @@ const system = 'You plan browser tasks. Reply with JSON only.'
 /** The same for every task, and known to a model that has read it once. */
 const goalRules = `Break the task into a checklist of at most 10 goals the agent can VERIFY from the page. Never substitute a search engine or a different host for the requested destination. For every request beyond simply opening the site, include a result goal that checks visible evidence of the requested outcome. Reaching the site, clicking a button, or typing alone is never completion: what was typed proves nothing, what the page says afterwards does. Reply with JSON only:
 {"goals":[{"desc":"short step","check":{"type":"url","host":"example.com"}},{"desc":"...","check":{"type":"text","pattern":"words that must appear on the page"}},{"desc":"...","check":{"type":"auth"}}]}
-Check types: "url" (host the page must be on), "text" (words that must be visible on the page when the step is done - copy 2 to 4 exact words the page will show, never a whole sentence; set "exact":true when the goal demands those exact words, word for word), "auth" (the user ends up signed in), "order" (the page shows the order was placed - copy the order number or confirmation words), "download" (a file was downloaded - name the file), "submitted" (a form was submitted - copy the confirmation words the page shows after). The first goal is usually reaching the site (type "url"). EVERY goal needs a check: for an action goal (click, type, go) the check is the result visible AFTER the action. Never repeat the same goal twice. Write each desc in the language of the instruction.`
+Check types: "url" (host the page must be on), "text" (words that must be visible on the page when the step is done - copy 2 to 4 exact words the page will show, never a whole sentence; set "exact":true when the goal demands those exact words, word for word), "auth" (the user ends up signed in), "order" (the page shows the order was placed - copy the order number or confirmation words), "download" (a file was downloaded - name the file), "submitted" (a form was submitted - copy the confirmation words the page shows after). The first goal is usually reaching the site (type "url"). EVERY goal needs a check: for an action goal (click, type, go) the check is the result visible AFTER the action. A goal after which something on the site is different (ordered, sent, added, ticked, deleted, saved …) also has "changes":true. Never repeat the same goal twice. Write each desc in the language of the instruction.`
 
 const checks: readonly unknown[] = ['url', 'text', 'auth', 'order', 'download', 'submitted']
 
@@ -123,11 +123,12 @@ function readGoals(answer: string): TaskGoal[] {
   const given = recordOf(parseModelJson(answer))
   const known = new Set<string>()
   return listOf(given.goals).flatMap((goal): TaskGoal[] => {
-    const { desc, check } = recordOf(goal)
+    const { desc, check, changes } = recordOf(goal)
     const name = cut(textOf(desc).trim(), most.goal)
     if (!name || known.has(name.toLowerCase())) return []
     known.add(name.toLowerCase())
-    return [{ desc: name, check: readCheck(check), state: 'pending' }]
+    const isChange = changes === true && { changes: true as const }
+    return [{ desc: name, check: readCheck(check), state: 'pending', ...isChange }]
   })
 }
 

@@ -53,7 +53,7 @@ export function asksSomething(instruction = ''): boolean {
 
 const acting = anyOf(
   `create, generate, make, add, configure, set up, setup, build, deploy, publish, release, connect, install, run, execute, upload, attach, submit, send, post, buy, book, order,
-  delete, remove, rename, commit, push, merge, write, edit, update, complete, finish, solve, answer, assignment, homework, schoolwork,
+  tick off, untick, mark as, move, turn on, turn off, switch on, switch off, set the, invite, follow, rate, hake, verschiebe, schalte, stelle, lade ein, mueve, marca, apaga, enciende, invita, deplace, sposta, spegni, delete, remove, rename, commit, push, merge, write, edit, update, complete, finish, solve, answer, assignment, homework, schoolwork,
   put, stop, unsubscribe, sign, vote, leg, pack, unterschreibe, unterschreib, stopp, pon, pone, mete, firma, mets, metti, firme, 放, 签名, save, change, cancel, register, subscribe, sign up, apply for, apply there, apply with, apply to, bewirb, bewerben, postulate, 申请, pay, reserve, speichere, speicher, storniere, kundige, bezahle, guarda, cambia, cancela, paga, 保存, 取消, 支付,
   erstelle, erzeuge, fuge, hinzufugen, lege, veroffentliche, installiere, lade, hochladen, sende, schicke, schick, kaufe, kauf, buche, bestelle, bestell, losche, entferne, schreibe, schreib, bearbeite,
   andere, fulle, reserviere, registriere, melde,

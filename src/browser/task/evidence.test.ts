@@ -22,8 +22,8 @@ import { lineOf } from '#browser/task/page-lines'
 const france = 'what is the capital of France'
 
 test.each([
-  [true, 'Settings Help Privacy|Ctrl K|New Chat ⌘|Einstellungen · Hilfe|设置'],
-  [false, 'Privacy settings changed in 2024|Paris|巴黎|Die Hilfe kam aus Wien'],
+  [true, 'Settings Help Privacy|Ctrl K|New Chat ⌘|Einstellungen · Hilfe|设置|1 2 3 4'],
+  [false, 'Privacy settings changed in 2024|Paris|巴黎|Die Hilfe kam aus Wien|14:15|7 12 31'],
 ])('menus (%s): %s', (isMenu, lines) => {
   expect(lines.split('|').filter((line) => lvIsMenuLine25(lineOf(line)) !== isMenu)).toEqual([])
 })

@@ -48,9 +48,15 @@ function inMenu(words: string): RegExp {
 const menus = { full: inMenu(`${menu}, ${ownControls}`), page: inMenu(menu) }
 const content = /[\p{L}\p{M}\p{N}]{3}|[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}]/u
 
+/** "1 2 3": pages to choose from. */
+const isPager = (form: string) =>
+  /^\d+(?: \d+)+$/.test(form) &&
+  form.split(' ').every((number, place, all) => place === 0 || Number(number) === Number(all[place - 1]) + 1)
+
 /** Nothing is left of the line when all that stands in menus is taken away. */
 export function lvIsMenuLine25(line: PageLine, vocabulary: keyof typeof menus = 'full'): boolean {
   const plain = plainOf(line)
+  if (isPager(line.form)) return true
   // A price or a time.
   if (/^[\d .]*\d[\d .]*\d$/.test(plain)) return false
   return !content.test(plain) || !content.test(plain.replace(menus[vocabulary], ''))

@@ -25,7 +25,8 @@ export const hasSentOrder = (task: BrowserTask, run?: Run): boolean =>
   hasTaken(task) || run?.userReturnedControl === true
 
 /** Something is to be different afterwards: there words that stood on the page before say nothing. */
-export const isChange = ({ desc }: TaskGoal): boolean => lvTaskRequiresAction10({ instruction: desc })
+export const isChange = ({ desc, changes }: TaskGoal): boolean =>
+  changes === true || lvTaskRequiresAction10({ instruction: desc })
 
 /**
  * What is bought or sent has left the page, and its site has taken it. A list that lives in the browser alone loses an entry

@@ -27,6 +27,8 @@ declare module '#chats/browser-cards' {
   interface TaskGoal {
     /** How a page proves it. Without one no page can. */
     check?: GoalCheck
+    /** Something on the site is different afterwards: the plan says so. */
+    changes?: true
     /** Never counted as done merely because a later one is. */
     unverifiable?: boolean
     /** It was wanted after so many deeds: none of these was done for it. */
@@ -88,8 +90,8 @@ declare module '#chats/browser-cards' {
     preTokens28?: string[]
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]
-    /** While it is under way: what was let out after a yes, as it was asked, and no site has answered to yet. */
-    unclear?: string[]
+    /** While it is under way: what was let out after a yes, by its number, and no site has answered to yet. */
+    unclear?: number[]
     uploads76?: { id: string; name: string; bytes: number }[]
     downloads76?: { name: string; url: string; bytes?: number; at: number }[]
     /** What the user is to do in the page. */

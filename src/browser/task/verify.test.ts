@@ -247,7 +247,7 @@ test('nothing is booked by a heading, nor by a press that only cleared the way',
   const proved = { ...task, goals: [goalOf('reserva una mesa', saying('Book a table'), 'done')] }
   expect(lvCompletionBlocked10(proved, run)).toBe(true)
   expect(lvCompletionBlocked10({ ...proved, taken: ['Sent?'] }, run)).toBe(false)
-  const isUnclear = { ...proved, taken: ['Sent?'], unclear: ['buy'], goals: [goalOf('Tisch', saying('Book'), 'done')] }
+  const isUnclear = { ...proved, taken: ['Sent?'], unclear: [4], goals: [goalOf('Tisch', saying('Book'), 'done')] }
   expect(lvCompletionBlocked10(isUnclear, run)).toBe(true)
   const isTold = { ...isUnclear, goals: [goalOf('Tisch', saying('Thank you'), 'done')] }
   expect(lvCompletionBlocked10(isTold, run)).toBe(false)

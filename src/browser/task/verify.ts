@@ -70,7 +70,10 @@ function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run)
     if ((words.size >= 2 || lvAskAnswerGoal26(goal, task)) && shareOf(words, question.words) >= 0.8)
       return answeredAfter(pattern, goal, page, question, doubts)
   }
-  return shown(pattern, page, doubts, goal.check?.exact)
+  const proof = shown(pattern, page, doubts, goal.check?.exact)
+  // "Flats" doesn't say how many there are.
+  const isNone = goal === task.goals?.at(-1) && asksAmount(task) && isMereTitle(formOf(proof?.line ?? ''), page)
+  return isNone ? null : proof
 }
 
 /** Words prove a change once it has happened. Where its site has taken it, they may have stood there before. */
@@ -78,7 +81,12 @@ function changeProof(form: string, goal: TaskGoal, page: Snapshot, task: Browser
   if (!hasHappened(goal.desc, page, task, run)) return null
   const proof = newsProof(form, page, task, run)
   const isTaken = task.changed || hasTaken(task)
-  if (isTaken) return proof ?? (claim.test(form) ? null : shown(form, page, doubtsAbout(page), true))
+  if (isTaken && !proof && !claim.test(form)) {
+    const doubts = doubtsAbout(page)
+    // A list that one chooses from shows it as its value.
+    return doubts.fields.includes(form) ? {} : shown(form, page, doubts, true)
+  }
+  if (isTaken) return proof
   // Nothing has left the page: then it has to say so, or no longer show what was to go.
   return proof && (claim.test(formOf(proof.line ?? '')) || bindingWish(goal.desc) === 'delete') ? proof : null
 }

@@ -137,6 +137,15 @@ free | Buy now | POST https://api.seg.example/v1/t | {"event":"Clicked","anonymo
 free | To do | POST /graphql | {"operationName":"Notifications","variables":{},"extensions":{"persistedQuery":{"sha256Hash":"c3"}}}
 asks | Done | POST /graphql | {"operationName":"CardSetColumn","variables":{"card":"c1"},"extensions":{"persistedQuery":{"sha256Hash":"a1"}}}
 free | Go | POST /api/courses | {"filter":{"text":"yoga"},"page":1} | yoga
+free | Show results | POST /api/v4/hits | {"place":"Chur","rooms":"3"} | Chur
+free | Details | POST https://replay.example/record/8 | {"sessionId":"8","events":[{"kind":"input","text":"Ann Lee"}]} | Ann Lee
+free | Details | POST /trpc/workspace.seatInfo?batch=1 | {"0":{"json":null}}
+asks | + | GET /vote.php?cand=1
+free | Details | SEND /live | [null,"7","phoenix","heartbeat",{}]
+free | Details | SEND /signal | {"type":6}
+free | Show details | SEND /live | ["4","8","lv:x1","event",{"type":"click","event":"toggle"}]
+asks | 14 | SEND /live | ["4","8","lv:x1","event",{"type":"click","event":"pick","value":{"seat":"14"}}]
+asks | Buy | SEND /socket.io | 42["trade",{"id":7}]
 free | Telephone | TYPE /api/check-phone | {"phone":"030123456"} | 030 123456
 free | Note | TYPE /x/view | {"id":5}
 `
@@ -145,7 +154,7 @@ const rows = table
   .trim()
   .split('\n')
   .map((line) => line.split(/ \| ?/))
-const ways = { OPEN: 'page', BEACON: 'beacon' } as const
+const ways = { OPEN: 'page', BEACON: 'beacon', SEND: 'socket' } as const
 
 test.each(rows)('%s: “%s” %s', (verdict, label, target, body = '', typed = '') => {
   const [how = '', address = ''] = target!.split(' ')
@@ -185,6 +194,12 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     ['POST', 'https://pay.example/x', 'id=4'],
     { label: 'Done' },
     '“Done” does something at pay.example, another site than a.example. Shall I let it go out?\n- Name: Ann Lee\n- Sum 12.80 €',
+  ],
+  [
+    'with what it turns on or off',
+    ['PUT', 'https://a.example/me', '{"id":8,"digest":false}'],
+    { label: 'Digest', filled: [], page: { ...page, text: '' } },
+    '“Digest” does something at a.example. Shall I let it go out?\n- digest: false',
   ],
 ])('the user reads what it is about: %s', (_, [method, url, body], more, question) => {
   const press: Press = { kind: 'press', label: '', around: '', filled, page, ...more }

@@ -39,11 +39,11 @@ const all = (list: string) => new Set(list.trim().split(/\s+/))
 const names = {
   reads:
     all(`get list find search query read fetch load lookup suggest autocomplete typeahead filter sort count validate
-    check preview quote estimate calculate translate convert compare queries suche suchen`),
+    check preview info details summary stats options quote estimate calculate translate convert compare queries suche suchen`),
   /** What is only asked for, unless somebody writes into it. */
   things: all('suggestions prices availability available slots rates feed timeline recommendations results'),
   counts: all(`collect track tracking analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope
-    heartbeat`),
+    heartbeat presence`),
   /** What the values of a count are called, and those of a search. */
   counted: all('event events ev anonymousid distinct_id visitorid'),
   searched: all('q query search term keyword keywords suche'),
@@ -58,6 +58,10 @@ const names = {
   /** Of the page alone. */
   ownWays: all('preference theme language locale currency dismiss export download print'),
   drafts: all('draft autosave typing presence cursor seen'),
+  /** What is said over a socket beside that. */
+  inTouch: all(
+    'ping pong heartbeat ack presence typing cursor seen subscribe unsubscribe join leave sync pointer focus',
+  ),
   signIn: all('login signin session auth token oauth otp mfa 2fa code anmelden'),
   /** What somebody shows who signs in. */
   proofs: all('user username login email mail phone password passwd pass code otp identifier granttype'),
@@ -78,6 +82,9 @@ const leadsOn =
   /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|下一步|次へ|далее)$/
 const looks =
   /^(?:show|more|see more|expand|details|view|refresh|reload|sort|filter|menu|search|find|anzeigen|mehr|aktualisieren|suchen|finden|ver|mas|mostrar|buscar|voir|afficher|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$/
+/** What was typed goes along with these. */
+const searches =
+  /^(?:search|find|look up|filter|show (?:results|all)|suchen?|finden|filtern|ergebnisse|buscar|filtrar|rechercher|filtrer|cerca|filtra|zoeken|szukaj|搜索|查找|検索)(?![a-z])/
 const monthly =
   /(?:a|per|\/|pro|im|al|par) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
 
@@ -109,7 +116,14 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     (f) => f.press.isTyping === true && (f.holdsTyped || has(f, names.drafts) || !(f.label || f.namesDeed)),
   ],
   ['a file or a code that may go there', 'none', (f) => /file|code/.test(f.press.kind) && !has(f, names.ends)],
-  ['a socket that only keeps in touch', 'none', (f) => f.it.way === 'socket' && !f.holdsTyped && !f.isDeed],
+  [
+    'a socket that only keeps in touch',
+    'none',
+    (f) =>
+      f.it.way === 'socket' &&
+      !f.holdsTyped &&
+      (has(f, names.inTouch) || !f.it.values.some(([, value]) => /\p{L}/u.test(value))),
+  ],
   ['consent to cookies', 'none', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
   [
     'a cart can be emptied',
@@ -124,25 +138,16 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
       isFor(f) &&
       (f.it.way === 'page'
         ? has(f, names.atOnce) || monthly.test(plain(f.press.around))
-        : isIn(names.atOnce, f.words.at(-1))),
+        : isIn(names.atOnce, lastOf(f.words))),
   ],
-  [
-    'a form with who the user is',
-    'heavy',
-    (f) =>
-      f.it.method === 'GET' &&
-      f.it.way === 'page' &&
-      f.press.filled.some(
-        ([field, text]) =>
-          (personal.test(plain(field)) || text.includes('@')) && f.it.values.some(([, value]) => value === text),
-      ),
-  ],
+  ['a form with who the user is', 'heavy', (f) => f.it.method === 'GET' && f.it.way === 'page' && holdsPerson(f)],
   ['it only fetches', 'none', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'none', onlyAsks],
   [
     'it counts visits',
     'none',
-    (f) => (has(f, names.counts) || (f.isElsewhere && hasValue(f, names.counted))) && !f.namesDeed && !f.holdsTyped,
+    // Some write down each letter, for whoever wants to see how the page is used.
+    (f) => !f.namesDeed && ((has(f, names.counts) && !f.holdsTyped) || (f.isElsewhere && hasValue(f, names.counted))),
   ],
   ['a way of the page alone', 'light', (f) => has(f, names.ownWays) && !f.isDeed && !f.holdsTyped],
   [
@@ -157,17 +162,24 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     'a step that leads on',
     'none',
     (f) =>
-      !f.isDeed && !f.press.isLate && (leadsOn.test(f.label) || (f.binding === null && isEarlier(f.press.page.text))),
+      !f.isDeed &&
+      !f.press.isLate &&
+      (stepOf(f.press.page.text) === 'last'
+        ? false
+        : leadsOn.test(f.label) || (f.binding === null && stepOf(f.press.page.text) === 'earlier')),
   ],
   [
     'it only shows more',
     'none',
     (f) =>
-      f.it.method === 'POST' &&
+      /^(?:POST|SEND)$/.test(f.it.method) &&
       !f.isDeed &&
       !f.press.isLate &&
-      !f.holdsTyped &&
-      ((f.press.hasLedOn && f.it.way === 'request') || looks.test(f.label)),
+      (f.holdsTyped
+        ? searches.test(f.label) && !holdsPerson(f)
+        : (f.press.hasLedOn && f.it.way === 'request') ||
+          looks.test(f.label) ||
+          (f.it.way === 'page' && /^\d{1,3}$/.test(f.label))),
   ],
   ['it may change something', 'heavy', () => true],
 ]
@@ -198,7 +210,7 @@ function onlyAsks(f: Facts): boolean {
   // Questions are called by what they ask for, and orders by what they do.
   if (first)
     return it.isShort && !f.isDeed && !f.holdsTyped && ![first, ...others].some((one) => isIn(names.changes, one))
-  const last = words.at(-1) ?? ''
+  const last = lastOf(words)
   if (f.binding === 'buy' || f.binding === 'delete') return false
   if (names.reads.has(last) || (names.things.has(last) && !f.holdsTyped)) return true
   const isPaged =
@@ -207,10 +219,14 @@ function onlyAsks(f: Facts): boolean {
 }
 
 /** "step 1 of 3" */
-const isEarlier = (text: string) =>
-  [...plain(text).matchAll(/(?:step|schritt|paso|etape) (\d) ?(?:of|von|de|sur|\/) ?(\d)/g)].some(
-    ([, at, last]) => at! < last!,
-  )
+function stepOf(text: string): 'earlier' | 'last' | null {
+  const [, at, last] =
+    /(?:step|schritt|paso|etape|passo|stap|krok) (\d) ?(?:of|von|de|sur|di|van|z|\/) ?(\d)/.exec(plain(text)) ?? []
+  if (!at || !last) return null
+  return at < last ? 'earlier' : 'last'
+}
+const isPersonal = ([field, text]: readonly [string, string]) => personal.test(plain(field)) || text.includes('@')
+const holdsPerson = ({ it, press }: Facts) => press.filled.some((pair) => isPersonal(pair) && holds(it, pair[1]))
 const isFor = ({ it, holdsTyped }: Facts) =>
   holdsTyped || it.values.length > 0 || /\/\d+(?:\/|$)/.test(new URL(it.url).pathname)
 
@@ -226,6 +242,8 @@ function holds({ values }: Sending, text: string): boolean {
   )
 }
 
+/** "vote.php" is a vote. */
+const lastOf = (words: readonly string[]) => words.findLast((word) => !/^(?:php|do|aspx?|cgi|jsp|pl)$/.test(word)) ?? ''
 const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
 const plain = (text: string) => folded(oneLine(text))
 const wordsIn = (text: string) =>
@@ -234,22 +252,27 @@ const wordsIn = (text: string) =>
     .split(/[^\p{L}\p{N}]+/u)
     .filter((word) => /\p{L}/u.test(word))
 
+const onOrOff = /^(?:true|false)$/
+
 /** What the user reads. Where nothing that was typed is in it, it stands for what was typed before, or for its row. */
 export function tell(it: Sending, { kind, label, around, before = '', filled, page }: Press): string {
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled.filter(([, text]) => holds(it, text))
+  const switches = it.values.filter(([, value]) => onOrOff.test(value))
   const amounts = it.values.filter(([name, value]) => value && /price|amount|total|betrag|preis|plan/i.test(name))
+  if (switches.length <= 2) amounts.push(...switches)
   const prices = page.text.split('\n').filter((line) => /[€$£¥]\s?\d|\d\s?(?:€|EUR|CHF|USD)/.test(line))
   const isDeletion = it.method === 'DELETE'
   const lines = new Map(
     [...(inside.length > 0 || isDeletion ? inside : filled), ...amounts].map(([name, value]) => [
-      value,
+      onOrOff.test(value) ? name : value,
       `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
     ]),
   )
   if (inside.length === 0)
     for (const line of [before, around, ...prices.slice(-3)].map(oneLine))
-      if (line && line !== oneLine(label)) lines.set(line, cut(line, 120))
+      if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
+        lines.set(line, cut(line, 120))
   const does = isDeletion ? 'deletes something at' : inside.length > 0 ? 'sends this to' : 'does something at'
   const name = cut(oneLine(label), 60)
   const what = kind === 'open' ? 'This address' : name ? `“${name}”` : 'This button'

@@ -17,14 +17,19 @@ const most = { body: 500_000, values: 1000, depth: 12, call: 80 }
 
 /** However it was packed. */
 export function unpack(way: Sending['way'], method: string, url: string, whole: string): Sending {
-  const body = whole.slice(0, most.body)
+  const isSocket = way === 'socket'
+  // Some put a number before each message, or a mark behind it.
+  const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
   const values: Sending['values'] = [...new URL(url).searchParams]
   const add = (name: string, value: unknown, depth = 0) => {
     if (values.length >= most.values || depth > most.depth) return
     // Some pack a text of JSON into another.
     const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
     if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
-    else for (const [own, one] of Object.entries(inner)) add(/^\d+$/.test(own) ? name : own, one, depth + 1)
+    else {
+      if (name) values.push([name, ''])
+      for (const [own, one] of Object.entries(inner)) add(/^\d+$/.test(own) ? name : own, one, depth + 1)
+    }
   }
   const json = read(body)
   if (json !== undefined) add('', json)
@@ -39,7 +44,7 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
     word(first?.operationName) ||
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
     word(first?.jsonrpc && first.method).replace(/^.*[./]/, '') ||
-    (way === 'socket' && word(first?.type ?? first?.event)) ||
+    (isSocket && (word(first?.type ?? first?.event ?? first?.target) || wordsOf(json))) ||
     values.find(([name]) => caller.test(name))?.[1] ||
     ''
   const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
@@ -50,6 +55,9 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|[\w-]*ajax|[\w-]*friendly_name)$/i
 const word = (value: unknown) => (typeof value === 'string' ? value : '')
+/** [null, "4", "room", "heartbeat", {}] */
+const wordsOf = (message: unknown) =>
+  Array.isArray(message) ? message.filter((one) => /^[a-z][a-z _.:-]*$/i.test(word(one))).join(' ') : ''
 
 function read(text: string): unknown {
   try {

@@ -203,11 +203,12 @@ export interface HeldSending {
   question: string
   /** Another one of the same kind may hold something else. */
   kind: string
-  /** The very same has gone through before. */
-  isAgain?: boolean
+  /** What has become of the very same before: the user has said no to it, or it was let out. */
+  before?: 'denied' | 'taken' | 'refused' | 'unclear'
 }
 
 export interface SentSending {
+  /** That of the question, where there was one. */
   id: number
   /** Empty where nobody had to be asked. */
   question: string
