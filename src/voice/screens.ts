@@ -1,0 +1,15 @@
+import { state } from '#core/state'
+import { addSettings } from '#kit/settings-table'
+import { voicePreset76 } from '#voice/library'
+
+addSettings({
+  id: 'voiceLib',
+  panel: 'voice',
+  title: 'Voice',
+  about: 'Who reads to you',
+  icon: 'speak',
+  group: 'assistant',
+  value: () => voicePreset76(state.voice76).name,
+  words: 'voices read aloud speech speak sound reminders',
+  load: () => import('#voice/voices-screen'),
+})

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { closed, draw, presses } from '#voice/voices-screen'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+afterEach(() => {
+  closed()
+  delete window.__vexoraTts
+  vi.restoreAllMocks()
+})
+
+test('a voice is heard before it is chosen, and speaks as soon as it is', async () => {
+  freshState()
+  openPage()
+  const said: string[] = []
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  window.__vexoraTts = {
+    speakFull: (text, id) => void said.push(`${id.slice(0, 16)} ${text.slice(0, 11)}`),
+    stop: () => {},
+  }
+  presses.hear('eve')
+  await vi.waitFor(() => expect(said).toEqual(["voice-preview76- Hi, I'm Eve"]))
+  expect([state.voice76, String(draw()).includes('Stop to Eve')]).toEqual(['vexo', true])
+  presses.choose('leo')
+  await vi.waitFor(() => expect(said).toHaveLength(2))
+  expect(state.voice76).toBe('leo')
+  expect(String(draw())).toContain('✓ Leo')
+})

@@ -1,0 +1,82 @@
+import { repaint } from '#core/shows'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
+import { VOICE_LIBRARY76, voicePreset76 } from '#voice/library'
+import { ttsBridge20 } from '#voice/read-aloud/host'
+import { ttsStop20 } from '#voice/read-aloud/reading'
+import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
+
+/** The voice that introduces itself just now. */
+let playing: { id: string; speaking: Speaking } | null = null
+
+export function draw(): Markup {
+  const voices = VOICE_LIBRARY76.map(({ id, name, tag, desc }) => {
+    const isChosen = id === voicePreset76(state.voice76).id
+    const row = pickRow({ title: tag ? `${name} · ${tag}` : name, about: desc, press: 'choose', id, isChosen })
+    return rowWithButton(row, { label: playing?.id === id ? 'Stop' : 'Listen', about: `to ${name}`, press: 'hear', id })
+  })
+  const reminders = switchRow({
+    title: 'Read reminders aloud',
+    about: 'While Vexora is open',
+    name: 'reminders',
+    on: state.speakDeliveries117,
+  })
+  return html`
+    ${settingGroup('Voices', voices, 'Your choice reads answers to you, and speaks whatever else is spoken.')}
+    ${settingGroup('Reminders', [reminders])}
+  `
+}
+
+export const presses = {
+  choose(id: string): void {
+    state.voice76 = id
+    save()
+    previewVoice76(id)
+  },
+  hear(id: string): void {
+    if (playing?.id === id) closed()
+    else previewVoice76(id)
+  },
+}
+
+export const changes = {
+  reminders(value: string): void {
+    state.speakDeliveries117 = value === 'on'
+    save()
+  },
+}
+
+export function closed(): void {
+  playing?.speaking.stop()
+  playing = null
+  repaint()
+}
+
+/** The voice introduces itself as it will read: by whoever would speak then. */
+function previewVoice76(id: string): void {
+  playing?.speaking.stop()
+  ttsStop20()
+  openPlayer()
+  introduce(id, ttsBridge20() ? ['app', 'clip', 'device'] : ['clip', 'device'])
+  repaint()
+}
+
+function introduce(id: string, [engine, ...others]: Engine[]): void {
+  const { intro, name } = voicePreset76(id)
+  const speaking = speakPiece(
+    engine!,
+    { text: intro, preset: id, language: 'en', idBegins: 'voice-preview76-' },
+    {
+      ended(failure) {
+        if (failure && others.length > 0) return introduce(id, others)
+        playing = null
+        repaint()
+        if (failure) notify20('fail', `Could not play ${name} — tap again to try.`)
+      },
+    },
+  )
+  playing = { id, speaking }
+}
