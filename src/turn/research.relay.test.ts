@@ -212,6 +212,8 @@ test('with a slow model it ends in its time, and what was written by then stays'
 
 test('a model that takes in little gets fewer pages, and no more than it can read', async () => {
   models.context = 4096
+  // A server that has heard of the model before asks no more.
+  await around.connect({})
   const long = Array.from({ length: 80 }, (_, at) => `<p>Paragraph ${at} tells of heat pumps and their cost.</p>`)
   for (const page of ['shop.example/types', 'kinds.example/', 'cost.example/']) {
     world.page(`https://${page}`, `<article>${page} ${long.join('\n\n')}</article>`)
