@@ -31,6 +31,8 @@ const codes: Readonly<Record<string, string>> = { zh: 'cmn', no: 'nb', tl: 'en' 
 const unspoken = new Set(['ja'])
 
 const idleMs = 300_000
+/** The longest text takes five seconds, and a few may wait for each other. */
+const longestMs = 60_000
 
 /** The voice that comes with the server: nothing has to be set up for it, and nobody else hears what it says. */
 export class BroughtVoice {
@@ -63,16 +65,19 @@ export class BroughtVoice {
   close(): void {
     clearTimeout(this.rest)
     this.child?.kill()
+    this.child = null
   }
 
   private ask(order: object): Promise<Spoken> {
     const child = this.start()
     const number = ++this.last
     clearTimeout(this.rest)
+    const limit = setTimeout(() => child.kill('SIGKILL'), longestMs).unref()
     return new Promise<Spoken>((resolve) => {
       this.waiting.set(number, resolve)
       child.send({ number, ...order })
     }).finally(() => {
+      clearTimeout(limit)
       if (this.waiting.size === 0) this.rest = setTimeout(() => this.close(), idleMs).unref()
     })
   }
@@ -87,7 +92,8 @@ export class BroughtVoice {
     const child = spawn(process.execPath, ['--input-type=module', '-e', speaker, '--', ...programs], {
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
       serialization: 'advanced',
-      env: {},
+      // Windows starts nothing without it.
+      env: { SystemRoot: process.env.SystemRoot },
     })
     child.on('message', (answer: Spoken & { number: number }) => {
       this.waiting.get(answer.number)?.(answer)
