@@ -41,13 +41,14 @@ testOutside('a page that can’t be read is never guessed', async ({ page, model
 testOutside(
   'a question about these days is looked up, and each statement leads to its source',
   async ({ page, models, world }) => {
-    models.reply('All twelve lakes froze over on Monday night [1]. Skating is allowed from Wednesday on [2].')
+    const said = 'All twelve lakes froze over on Monday night [1]. Skating is allowed from Wednesday on [2].'
+    models.reply('```search\nlakes that froze this week\n```', said)
     await page.goto('/')
     await isConnected(page)
     await ask(page, 'Which lakes froze this week?')
     await answer(page, 'Skating is allowed')
     expect(world.asked.map(({ who }) => who)).toEqual(['tavily'])
-    expect(models.asked[0]?.question).toMatch(/1\. The lakes are frozen\nhttps:\/\/lakes\.example\/frozen/)
+    expect(models.asked[1]?.question).toMatch(/1\. The lakes are frozen\nhttps:\/\/lakes\.example\/frozen/)
     await page.locator('.citation', { hasText: '[2]' }).click()
     await page.locator('#sourcesSheet [aria-current]', { hasText: 'Skating on the lakes' }).waitFor()
   },

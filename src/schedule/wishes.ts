@@ -228,7 +228,8 @@ export const wishes: Wish[] = [
     name: 'watch',
     told: { site: 'page to watch', what: 'what to tell of it, such as a price below 300' },
     isThere,
-    signs: ['watch', 'watch site'],
+    signs: ['watch', 'watch site', 'remind price site'],
+    sure: ['watch what? site what?', 'remind what? price what? site what?'],
     order: (_, clause) => ({ intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: clause } }),
   },
 ]
