@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { createTracked104 } from '#memory/tracked'
+import { wishes } from '#memory/wishes'
 import { emptyNote } from '#rules/records/life-records'
 import { deedOf } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -60,6 +61,8 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Remove tea from the list')?.action).toBe('read')
+  expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
+  expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
   expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Einkaufsliste', text: '- Milch' })
   expect(wish('Añade leche a la lista de la compra')).toMatchObject({ note: 'Lista de la compra', text: '- leche' })
   expect(wish('把牛奶加到购物清单')).toMatchObject({ note: '购物清单', text: '- 牛奶' })
@@ -177,3 +180,9 @@ test.each(['Stop it!', 'stop asking me', 'Hör auf damit', '¡Basta!', '别再�
     expect(feedOrder(text, true)).toBe('stop')
   },
 )
+
+test('what a question says of money is not written down', () => {
+  const { isOrdered } = wishes.find(({ name }) => name === 'log')!
+  expect(isOrdered!('is it smart to spend 400 on a used bike')).toBe(false)
+  for (const text of ['spent 12 on lunch', 'How much did I spend this week?']) expect(isOrdered!(text)).toBe(true)
+})

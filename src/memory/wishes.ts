@@ -11,6 +11,7 @@ import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { mayOrder } from '#wishes/answers'
 import { type Mark, said } from '#wishes/said'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -25,8 +26,14 @@ function titleOf(name: string): string {
   return begunLarge(name.slice(first?.start ?? 0))
 }
 
+/** "The list" is the one that is there, whatever it is called. */
+const justList = /^(?:list|liste|lista|清单)$/i
+const isList = ({ text }: { text: string }) => text.split('\n').every((line) => line.startsWith('- '))
+
 function noteNamed(name: string) {
-  const found = name ? findRecords(liveNotes(state.notes74), titleOf(name)) : []
+  const notes = liveNotes(state.notes74)
+  const named = name ? findRecords(notes, titleOf(name)) : []
+  const found = named.length === 0 && justList.test(titleOf(name)) ? notes.filter(isList) : named
   return found.length === 1 ? found[0] : undefined
 }
 
@@ -172,7 +179,8 @@ export const wishes: Wish[] = [
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', 'keep what', '*'],
     isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
-    reads: () => true,
+    // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
+    isOrdered: (message) => mayOrder(message) || logQuestion(message) !== null || logOrder(message) === null,
     isSure(found, clause) {
       if (found.count === undefined && found.keep === undefined)
         return !says(clause, 'every') && logQuestion(clause) !== null

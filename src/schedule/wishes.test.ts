@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { putReminder } from '#schedule/mirror'
+import { wishes } from '#schedule/wishes'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
@@ -43,6 +44,9 @@ function told(text: string, chat?: Chat): string {
 
 test.each([
   ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
+  ['Would you be so kind as to remind me tomorrow morning around eight to call Ann?', 'Call Ann | 2026-06-11 08:00'],
+  ['remind me tomorrow to invite around 8 people', 'Invite around 8 people | 2026-06-11 09:00'],
+  ['call Ann tonight at 9, dont let me forget', 'Call Ann | 2026-06-10 21:00'],
   ['Remind me on Friday at five to call Ann.', 'Call Ann | 2026-06-12 17:00'],
   ['remind me to call Ann tomorrow at 8am', 'Call Ann | 2026-06-11 08:00'],
   ['Remind me on Friday to call Ann at five', 'Call Ann | 2026-06-12 17:00'],
@@ -164,3 +168,13 @@ test.each([
   'Every Friday I go to the market',
   'My reminders app is broken',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
+
+test.each([
+  ['My mum set a reminder at 5 for her pills', false],
+  ['I set an alarm for 6 but slept through it', false],
+  ['Set a reminder for 5 to call Mum', true],
+  ['Dentist on Friday at 3, set a reminder', true],
+])('“%s”: ordered %s', (text, isOrder) => {
+  expect(wishes.find(({ name }) => name === 'reminder')!.isOrdered!(text)).toBe(isOrder)
+  expect(told(text) !== '').toBe(isOrder)
+})

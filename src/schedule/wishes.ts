@@ -18,6 +18,7 @@ import { recordOf } from '#rules/record'
 import type { RuleArguments } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { mayOrder } from '#wishes/answers'
 import { said } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -146,6 +147,15 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   return !isOnce && asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
 }
 
+/** "My mum set a reminder" tells it, "Hey Vexora, set a reminder" orders it: in English both have the same verb. */
+function isTold(message: string): boolean {
+  const { pieces } = said(message)
+  const at = pieces.findIndex(({ text }) => /^set (?:an?|the) /i.test(text))
+  const [subject, before] = [pieces[at - 1], pieces[at - 2]]
+  if (!subject) return false
+  return /^(?:i|we|he|she|they)$/i.test(subject.text) || (subject.marks.size === 0 && before?.marks.has('own') === true)
+}
+
 const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
   intent: 'schedule_reminder',
   schedule: { kind, text, args: { ...args } },
@@ -203,9 +213,9 @@ export const wishes: Wish[] = [
       'what alarm what?',
       '*',
     ],
-    isSure(found, _, chat) {
+    isSure(found, clause, chat) {
       const reminder = reminderOf(found, chat)
-      if (!reminder) return false
+      if (!reminder || isTold(clause)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it.
       if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
@@ -213,6 +223,7 @@ export const wishes: Wish[] = [
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
+    isOrdered: (message) => mayOrder(message) && !isTold(message),
     order: (found, _, chat) => create(reminderOf(found, chat)!, 'say', found.time !== undefined),
   },
   {

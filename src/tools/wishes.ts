@@ -26,7 +26,9 @@ function asksForWeather(message: string): boolean {
   const { marks, known } = said(message)
   const isOfNow = marks.has('when') || marks.has('time')
   if (known < 0.5) return true
-  return marks.has('sky') ? isOfNow || /[?？]/.test(message) : marks.has('wear') && (isOfNow || marks.has('own'))
+  if (marks.has('sky')) return isOfNow || /[?？]/.test(message)
+  // "Il va faire combien demain ?" names nothing of it.
+  return marks.has('wear') ? isOfNow || marks.has('own') : isOfNow && isAsked(message)
 }
 
 const lastLookUp = (chat?: Chat): LiveAsk | undefined =>
@@ -90,7 +92,15 @@ function isFresh(clause: string): boolean {
   const isOther = (['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own'] as const).some(
     (mark) => marks.has(mark),
   )
-  if (!marks.has('fresh') || isOther || marks.has('words') || extractUrls(clause).length > 0) return false
+  // "Open BBC News" wants the site.
+  if (
+    !marks.has('fresh') ||
+    isOther ||
+    pieces[0]?.marks.has('open') ||
+    marks.has('words') ||
+    extractUrls(clause).length > 0
+  )
+    return false
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
 }
 

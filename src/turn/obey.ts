@@ -4,7 +4,8 @@ import { carryOut } from '#turn/deeds'
 import { lookUp } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { isOfUser } from '#turn/of-user'
-import { deedOf, isProven, mayOrder, ordersIn } from '#wishes/blocks'
+import { mayOrder } from '#wishes/answers'
+import { deedOf, isProven, ordersIn } from '#wishes/blocks'
 import type { Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */

@@ -36,3 +36,30 @@ export function wantsWords(text: string): boolean {
 
 /** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
 export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
+
+const verbs: readonly Mark[] = [
+  'remind',
+  'alarm',
+  'put',
+  'take',
+  'keep',
+  'know',
+  'drop',
+  'count',
+  'open',
+  'search',
+  'watch',
+]
+
+/**
+ * Whether a message may order something that changes anything. "I spend 300 a month, is that much?" asks, "Translate …"
+ * wants words, and "My granddad kept a list" tells a story. In a language that isn't known here a model decides alone.
+ */
+export function mayOrder(message: string): boolean {
+  const { pieces, marks, known } = said(message)
+  if (known < 0.5) return true
+  const first = pieces.find((piece) => !piece.marks.has('end') && !piece.marks.has('please'))
+  const isAsked = /[?？]\s*$/.test(message) || (first?.marks.has('asks') && !first.marks.has('little'))
+  if ((isAsked && !marks.has('please')) || first?.marks.has('words')) return false
+  return verbs.some((verb) => marks.has(verb)) || !first?.marks.has('little')
+}

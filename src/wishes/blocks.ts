@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
-import { folded, type Mark, said } from '#wishes/said'
+import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import type { Deed, Wish } from '#wishes/wish'
 
@@ -58,20 +58,6 @@ export function ordersIn(reply: string): { orders: Written[]; rest: string } {
 
 /** Times and names of lists are put into other words. */
 const checked = ['what', 'place', 'site']
-const verbs: readonly Mark[] = [
-  'remind',
-  'alarm',
-  'put',
-  'take',
-  'keep',
-  'know',
-  'drop',
-  'count',
-  'open',
-  'search',
-  'watch',
-]
-
 /** A model may choose, and make nothing up: what it wants kept or opened stands in what was said. */
 export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
   const heard = folded(`${message} ${before}`)
@@ -82,17 +68,4 @@ export function isProven({ wish, found }: Written, message: string, before: stri
 function isSaid(value: string, heard: string): boolean {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
   return words.filter((word) => heard.includes(word.slice(0, 5))).length >= words.length * 0.6
-}
-
-/**
- * Whether a message may order something that changes anything. "I spend 300 a month, is that much?" asks, "Translate …"
- * wants words, and "My granddad kept a list" tells a story. In a language that isn't known here a model decides alone.
- */
-export function mayOrder(message: string): boolean {
-  const { pieces, marks, known } = said(message)
-  if (known < 0.5) return true
-  const first = pieces.find((piece) => !piece.marks.has('end') && !piece.marks.has('please'))
-  const isAsked = /[?？]\s*$/.test(message) || (first?.marks.has('asks') && !first.marks.has('little'))
-  if ((isAsked && !marks.has('please')) || first?.marks.has('words')) return false
-  return verbs.some((verb) => marks.has(verb)) || !first?.marks.has('little')
 }

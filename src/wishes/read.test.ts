@@ -3,12 +3,18 @@ import { nowDoes } from '#models/abilities'
 import { read } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import table from './messages.tsv?raw'
+import strangers from './strangers.tsv?raw'
 
-const messages = table
-  .trim()
-  .split('\n')
-  .slice(1)
-  .map((line) => line.split('\t') as [language: string, text: string, wants: string])
+const rowsOf = (text: string) =>
+  text
+    .trim()
+    .split('\n')
+    .slice(1)
+    .map((line) => line.split('\t') as [language: string, text: string, wants: string])
+
+const messages = rowsOf(table)
+/** Written by somebody who had seen neither the word lists nor the other table. Whoever extends the lists looks here last. */
+const fresh = rowsOf(strangers)
 
 nowDoes('reminders')
 nowDoes('pictures')
@@ -19,11 +25,12 @@ test('each wish has a name of its own', () => {
   expect(wishes.filter(({ isCommon }) => isCommon).length).toBeLessThanOrEqual(10)
 })
 
-test.each(messages)('%s: %s', (_, text, wants) => {
+test.each([...messages, ...fresh])('%s: %s', (_, text, wants) => {
   const names = read(text).sure.map(({ wish }) => wish.name)
   if (names.length > 0) expect(names.join(' + ')).toBe(wants)
 })
 
 test('many orders need no model', () => {
   expect(messages.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(50)
+  expect(fresh.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(25)
 })

@@ -41,7 +41,9 @@ type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 const languages = [en, de, es, fr, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
-    for (const word of listed(words).map(folded)) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
+    // "Dont" and "whats" are typed as often as "don't" and "what's".
+    const forms = listed(words).flatMap((word) => [folded(word), folded(word).replace(/'(?=[ts](?:\s|$))/g, '')])
+    for (const word of forms) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
   }
   return classes
 })

@@ -14,15 +14,19 @@ export function bareThing(what: string = ''): string {
   return begunLarge(what.replace(link, '').trim())
 }
 
+/** In French nobody buys "beurre", but "du beurre". */
+const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
+
 const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
 
 /** "Milk, eggs and bread" are three things; "a cake with cream and cherries" is one. */
 export function thingsIn(what: string = ''): string[] {
-  const parts = nameIn(what)
+  const bare = (part: string) => part.trim().replace(portion, '')
+  const parts = nameIn(what.trim().replace(portion, ''))
     .split(/,\s+|[，、]/)
-    .map((part) => part.replace(/^(?:and|und|y|e|et|i)\s+/i, '').trim())
+    .map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
   const last = parts.pop() ?? ''
-  const ends = last.split(and).map((part) => part.trim())
+  const ends = last.split(and).map(bare)
   const isList = parts.length > 0 || ends.every((part) => !/\s/.test(part))
   return [...parts, ...(isList ? ends : [last])].filter(Boolean)
 }

@@ -10,7 +10,7 @@ const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:
 
 /** What joins the wish and the thing. */
 const link =
-  /^(?:to|that|about|of|for|daran,?\s*dass|daran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =

@@ -341,7 +341,10 @@ const clock: Step = (reader) => {
   reader.begin()
   const { said } = reader
   if (said.clock || said.fromNow || said.everyMinutes) return false
-  const found = clockIn(reader)
+  // "Tomorrow around eight" is an hour, "around eight people" are guests.
+  const isOfDay = [said.plusDays, said.weekdays, said.date, said.part].some((one) => one !== undefined)
+  const isNear = isOfDay && reader.take('around') !== null
+  const found = clockIn(reader, reader.isBare || isNear)
   if (found) said.clock = found
   return found !== null
 }

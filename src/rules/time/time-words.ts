@@ -12,6 +12,7 @@ export type Sense =
   | 'fromNow'
   /** Before an hour, after it, and minutes that are added to the hour on either side: "half past", "y media". */
   | 'at'
+  | 'around'
   | 'oclock'
   | 'beforeHour'
   | 'afterHour'
@@ -94,7 +95,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
   ['in', { 0: "in, dentro de, en, dans, d'ici, 过" }],
   ['fromNow', { 0: 'from now, 后, 之后, 以后, 後, 之後' }],
   // Where hours are counted to 24, "7:30" is in the morning.
-  ['at', { 12: 'at, @', 24: 'um, gegen, a las, a la, à, vers, 在' }],
+  ['at', { 12: 'at, @, at around, at about', 24: 'um, gegen, a las, a la, sobre las, hacia las, à, vers, 在' }],
+  ['around', { 0: 'around' }],
   ['oclock', { 0: "o'clock, uhr, h, heures, heure, en punto, 点, 點, 点钟, 點鐘, 时" }],
   [
     'beforeHour',
