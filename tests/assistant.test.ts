@@ -3,10 +3,11 @@ import { expect } from 'vitest'
 import { noConnection, phone, test } from './support/app'
 import { ask, asksFor } from './support/talk'
 
-async function openSetting(page: Page, panel: string): Promise<void> {
+async function openSetting(page: Page, name: string): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
   await page.locator('[data-rail173="settings"]').click()
-  await page.locator(`[data-p="${panel}"]`).click()
+  await page.locator('[data-p="settings-advanced"]').click()
+  await page.locator('#settings-advanced').getByText(name).click()
 }
 
 test('what is set of persona, tone and space is in the next answer', async ({ newDevice, models }) => {
@@ -15,10 +16,10 @@ test('what is set of persona, tone and space is in the next answer', async ({ ne
   await page.locator('#splash').waitFor({ state: 'hidden' })
   await page.locator('#menuBtn').tap()
   await page.locator('#drawerSettings176').tap()
-  await page.locator('#personalRow').tap()
+  await page.locator('#custom-row').tap()
   await page.getByRole('button', { name: 'Formal' }).tap()
   await page.locator('#chanSave76').tap()
-  await page.locator('#personalRow').tap()
+  await page.locator('#custom-row').tap()
   await page.locator('#personaName20').fill('Teacher')
   await page.locator('#personaInstr20').fill('Explain step by step')
   await page.locator('#personaAdd20').tap()
@@ -38,7 +39,7 @@ test('what is set of persona, tone and space is in the next answer', async ({ ne
 test('a program elsewhere gets answers with a key, until the key is taken back', async ({ page, app, expectError }) => {
   expectError(noConnection)
   await page.goto('/')
-  await openSetting(page, 'apipublic')
+  await openSetting(page, 'Public API')
   await page.locator('#apiKeyName162').fill('My laptop')
   await page.locator('#apiKeyName162').press('Enter')
   const key = await page.locator('#apiKeyOnceValue162').innerText()
@@ -62,7 +63,7 @@ test('a program elsewhere gets answers with a key, until the key is taken back',
 
 test('an agent from the settings answers in the chat that has chosen it', async ({ page, models }) => {
   await page.goto('/')
-  await openSetting(page, 'teamfiles')
+  await openSetting(page, 'Team files')
   await page.locator('[data-press="newAgent"]').click()
   await page.locator('#newAgentName129').fill('Proofreader')
   await page.getByLabel('What it does').fill('Corrects my letters')

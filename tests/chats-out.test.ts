@@ -53,7 +53,8 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   await page.getByText('Um 39 Uhr.').waitFor({ state: 'detached' })
 
   await page.locator('[data-rail173="settings"]').click()
-  await page.locator('.sd-row76', { hasText: 'Self Chat' }).click()
+  await page.locator('#settingsDesktopFilter189').fill('chat copies')
+  await page.locator('.sd-row76', { hasText: 'Chat copies' }).click()
   await page.locator('#selfChat160').getByText('Choose a folder').click()
   await page.locator('#selfChat160').getByText('Chats.').waitFor()
   await page.keyboard.press('Escape')

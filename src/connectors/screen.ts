@@ -31,11 +31,11 @@ export function draw(): Markup {
   const isEmpty = own.length === 0 && groups.every(({ items }) => items.length === 0)
   const addOwn = actionRow({ title: 'Add a service of your own', icon: 'add', press: 'addCustom', forward: true })
   return html`
+    <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search services…" aria-label="Search services" autocomplete="off" /></label>
     <div class="connector-note" data-key="note">
       <p id="connNote76" role="status">${note}${note && connectorView.needsSetUp && ` ${setUp}`}</p>
       <button type="button" class="icon-button" data-press="closeNote" title="Close" aria-label="Close this note">${icon('close')}</button>
     </div>
-    <label class="search-field">${icon('search')}<input type="search" id="connectorSearch" name="search" value="${query}" placeholder="Search services…" aria-label="Search services" autocomplete="off" /></label>
     <div id="connTabs76" class="segments" role="group" aria-label="Which services">${Object.entries(tabs).map(
       ([id, name]) =>
         html`<button type="button" data-press="tab" data-id="${id}" data-tab="${id}" aria-pressed="${String(id === tab)}">${name}</button>`,
