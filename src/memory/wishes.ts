@@ -179,6 +179,7 @@ export const wishes: Wish[] = [
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', 'keep what', '*'],
     isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
+    reads: ({ what }) => logQuestion(what ?? '') !== null,
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     isOrdered: (message) => mayOrder(message) || logQuestion(message) !== null || logOrder(message) === null,
     isSure(found, clause) {
