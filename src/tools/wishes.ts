@@ -116,7 +116,7 @@ export const wishes: Wish[] = [
     sure: [
       '= sky when time hourly alert later place ?',
       '= wear when time hourly place ?',
-      '= sky when time hourly alert place',
+      '= sky tell when time hourly alert place',
       'goes name',
       'name',
     ],
