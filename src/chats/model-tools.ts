@@ -2,11 +2,12 @@ import { messageKey } from '#chats/message'
 import type { Chat, FactSource, Message } from '#core/records'
 import { isSearchable103, messageText103 } from '#rules/language/words'
 import { cut } from '#rules/text'
+import { isFiller } from '#wishes/said'
 
 export const MAX_LIST103 = 50
 export const MAX_READ103 = 10
 export const MAX_EXCERPT103 = 500
-export const MAX_SNIPPET103 = 120
+export const MAX_SNIPPET103 = 300
 
 export type Chats = Readonly<Record<string, Chat>>
 
@@ -121,19 +122,49 @@ function matchingFacts(words: string[], facts: readonly string[], factMeta: Memo
     })
 }
 
-function matchingChats(words: string[], chats: Chat[]): MemoryMatches['conversations'] {
-  const wanted = new Set(words)
-  const found: MemoryMatches['conversations'] = []
-  for (const chat of chats) {
-    if (found.length === 5) break
-    const excerpts = chat.messages.flatMap((message) => {
+/** The best of each chat. A word that hardly any message has tells most, and what the user has said comes first. */
+function matchingChats(words: readonly string[], chats: readonly Chat[]): MemoryMatches['conversations'] {
+  const telling = words.filter((word) => !isFiller(word))
+  const wanted = telling.length > 0 ? telling : words
+  const rows = chats.flatMap((chat) =>
+    chat.messages.flatMap((message) => {
       const excerpt = searchableMsg103(message)
-      if (!excerpt || !wordsIn(excerpt.text).some((word) => wanted.has(word))) return []
-      return [{ text: shortened(excerpt.text, MAX_SNIPPET103), at: excerpt.at, msgId: messageKey(message) }]
-    })
-    if (excerpts.length > 0) found.push({ chatId: chat.id, title: titleOf(chat), excerpts: excerpts.slice(-3) })
+      const said = excerpt ? wordsIn(excerpt.text) : []
+      const held = wanted.filter((word) => said.some((one) => isSameWord(one, word)))
+      return excerpt && held.length > 0 ? [{ chat, message, excerpt, held }] : []
+    }),
+  )
+  const rarity = new Map(wanted.map((word) => [word, 1 / rows.filter(({ held }) => held.includes(word)).length]))
+  const weightOf = ({ held, excerpt }: (typeof rows)[number]) =>
+    held.reduce((sum, word) => sum + rarity.get(word)!, excerpt.role === 'user' ? 0.01 : 0)
+  const best = rows.toSorted((one, other) => weightOf(other) - weightOf(one) || other.excerpt.at - one.excerpt.at)
+  const found = new Map<Chat, (typeof rows)[number][]>()
+  for (const row of best) {
+    const rows = found.get(row.chat) ?? []
+    if (rows.length < 3 && (rows.length > 0 || found.size < 5)) found.set(row.chat, [...rows, row])
   }
-  return found
+  return Array.from(found, ([chat, rows]) => ({
+    chatId: chat.id,
+    title: titleOf(chat),
+    excerpts: rows
+      .toSorted((one, other) => one.excerpt.at - other.excerpt.at)
+      .map(({ message, excerpt: { text, at }, held }) => ({
+        text: around(text, held[0]!),
+        at,
+        msgId: messageKey(message),
+      })),
+  }))
+}
+
+/** "Boilers" speaks of the boiler. */
+const isSameWord = (one: string, other: string) =>
+  one === other || (other.length > 4 && one.slice(0, 5) === other.slice(0, 5))
+
+/** A long message is shown from shortly before the word. */
+function around(text: string, word: string): string {
+  const at = text.toLowerCase().indexOf(word.slice(0, 5))
+  const start = at < MAX_SNIPPET103 / 2 ? 0 : text.lastIndexOf(' ', at - MAX_SNIPPET103 / 3) + 1
+  return `${start > 0 ? '…' : ''}${shortened(text.slice(start), MAX_SNIPPET103)}`
 }
 
 /** Vowel signs belong to their word: without them no word of Hindi would be found. */

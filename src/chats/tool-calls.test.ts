@@ -62,7 +62,7 @@ test('what is remembered and what was said come as two blocks', async () => {
   expect(await run('memory_search', { query: 'ferry' })).toEqual({
     step: '✓ Searched memory — 2 matches',
     output:
-      '[TOOL OUTPUT — memory_search "ferry"]\nFacts remembered:\n- Takes the ferry to work (from: unknown)\n\nPast conversations:\n"Here":\n  - Book the ferry',
+      '[TOOL OUTPUT — memory_search "ferry"]\nFacts remembered:\n- Takes the ferry to work (from: unknown)\n\nPast conversations:\n"Here":\n  - 1970-01-01: Book the ferry',
     row: { input: 'ferry', outcome: '1 facts, 1 conversations' },
   })
   expect(await run('memory_search', { query: 'work' })).toMatchObject({

@@ -13,7 +13,9 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { allChats, wholeChat } from '#core/whole-chats'
+import { userZone } from '#core/zone'
 import { cut, textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
 
 /** A tool by which the model looks at other chats and at the memory. */
 export interface ChatTool {
@@ -161,10 +163,24 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
   }
 }
 
+/** For a question about what was said before, also where a model can call no tools. */
+export async function searchOtherChats(query: string, chatId: string): Promise<{ output: string; isFound: boolean }> {
+  await allChats()
+  const {
+    facts,
+    factMeta72: factMeta,
+    chats: { [chatId]: _, ...chats },
+  } = state
+  const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
+  const ids = found.conversations.map((one) => one.chatId)
+  takeOver(chatId, ids)
+  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0 }
+}
+
 function matchesAsText({ facts, conversations }: MemoryMatches): string {
   const known = facts.map(({ text, source }) => `- ${text} (from: ${source})`)
   const said = conversations.map(({ title, excerpts }) =>
-    [`"${title}":`, ...excerpts.map(({ text }) => `  - ${text}`)].join('\n'),
+    [`"${title}":`, ...excerpts.map(({ text, at }) => `  - ${dayText(partsIn(at, userZone()))}: ${text}`)].join('\n'),
   )
   const none = '(none)'
   return `Facts remembered:\n${known.join('\n') || none}\n\nPast conversations:\n${said.join('\n') || none}`

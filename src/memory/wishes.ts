@@ -11,7 +11,7 @@ import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { mayOrder } from '#wishes/answers'
+import { mayOrder, wantsWords } from '#wishes/answers'
 import { type Mark, said } from '#wishes/said'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -212,6 +212,18 @@ export const wishes: Wish[] = [
     sure: ['drop what'],
     isSure: ({ what = '' }) => isOwn(what) && knownAs(what).length > 0,
     order: ({ what = '' }) => ({ intent: 'chat', memory: { action: 'forget', what } }),
+  },
+  {
+    name: 'recall',
+    told: { what: 'what to find of what was said in earlier chats' },
+    signs: ['before', 'chats'],
+    sure: ['me', 'search/show? chats what', '*'],
+    isSure: ({ me, chats }, clause) => (me ?? chats) !== undefined || (says(clause, 'before') && wantsWords(clause)),
+    reads: () => true,
+    order: ({ me, what }, clause) => ({
+      intent: 'question',
+      memory: { action: 'recall', what: me ? '' : (what ?? clause) },
+    }),
   },
   {
     name: 'goal',

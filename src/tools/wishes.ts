@@ -1,5 +1,4 @@
 import type { Chat } from '#core/records'
-import { researchBypass80 } from '#memory/questions'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
@@ -178,7 +177,7 @@ export const wishes: Wish[] = [
     told: { what: 'what to look into for some minutes' },
     signs: ['research'],
     sure: ['*'],
-    isSure: (_, clause) => researchTopic(clause) !== null && !researchBypass80(clause),
+    isSure: (_, clause) => researchTopic(clause) !== null && !has(clause, 'offline', 'before'),
     reads,
     order: () => ({ intent: 'question', research: true }),
   },

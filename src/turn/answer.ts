@@ -11,7 +11,6 @@ import { showTyping } from '#talk/progress'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
 import { lookUp } from '#turn/look-ups'
-import { memoryAnswers } from '#turn/memory-answers'
 import { askModel } from '#turn/model-call'
 import { obey } from '#turn/obey'
 import { checkReply } from '#turn/reply-checks'
@@ -26,7 +25,6 @@ interface Road {
 
 /** The ways to an answer, tried from top to bottom. A feature that can answer by itself has its row here. */
 const roads: Road[] = [
-  { name: 'memory', run: memoryAnswers },
   { name: 'the doll', run: answerDance },
   { name: 'a sum', run: answerSum },
   { name: 'a file that was asked for', run: makeFile },

@@ -108,8 +108,9 @@ export const branches: Branch[] = [
     act: async ({ chat }) => ((await late.undoLastEdit20?.(chat)) ? { handled: true } : null),
   },
   {
-    name: 'something to remember or to forget',
-    when: ({ understanding, fromUser }) => fromUser && understanding.memory?.what,
+    name: 'something to remember, to forget or to recall',
+    when: ({ understanding, fromUser }) =>
+      fromUser && (understanding.memory?.what || understanding.memory?.action === 'recall'),
     act: async (asked) => (await memory()).tendMemory(asked),
   },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },

@@ -7,7 +7,6 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
-import { researchBypass80 } from '#memory/questions'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
 import { codePicture, madeAsk } from '#rules/asks/made-asks'
@@ -34,6 +33,7 @@ import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
+import { said } from '#wishes/said'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -129,7 +129,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const mayLookUp = !now.chat.build && now.files.length === 0
   const url = mayLookUp && sourceIn(own, now.chat)
   if (url) return as('url_read', { url })
-  if (mayLookUp && now.chat.mode === 'research' && !researchBypass80(own)) return as('question', { research: true })
+  if (mayLookUp && now.chat.mode === 'research' && !said(own).marks.has('offline'))
+    return as('question', { research: true })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')

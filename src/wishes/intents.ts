@@ -399,8 +399,9 @@ export const fields = {
       'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
   },
   memory: {
-    kind: record({ action: choice('remember', 'forget'), what: words(400) }),
-    about: 'only when the user orders you to remember or forget something of them: what it is, in their own words',
+    kind: record({ action: choice('remember', 'forget', 'recall'), what: words(400) }),
+    about:
+      'only when the user orders you to remember or forget something of them, or asks for what was said in an earlier chat: what it is, in their own words',
   },
 }
 

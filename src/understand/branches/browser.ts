@@ -6,6 +6,7 @@ import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import { bare } from '#rules/asks/order-words'
+import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { extractUrls } from '#rules/pages/urls'
 import type { Asked, Outcome } from '#talk/asked'
@@ -54,6 +55,8 @@ function doingOf({ action, url, search }: BrowserIntent): string {
 /** A model has read the message. It names sites better than words do, but opens nothing that is no address. */
 function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const { lifecycle, browser } = understanding
+  const chosen = browserChoiceIn(text)?.choice ?? lifecycle?.browserChoice ?? browser?.choice
+  const browserChoice = choices.find((one) => one === chosen)
   const use = (does: 'close' | 'hide' | 'switch'): BrowserIntent => ({ ...none, action: 'use', order: { does } })
   const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, extractUrls(text)]
   // As they were named: a site without "https" is opened without encryption too, where it has none.
@@ -65,10 +68,11 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
   const rest = lifecycle?.instruction ?? browser?.instruction
   // What is to be done, and nowhere else: in the page that is open.
-  if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, profile: browser?.profile }
-  return { ...none, url, urls, rest, profile: browser?.profile }
+  if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, browserChoice, profile: browser?.profile }
+  return { ...none, url, urls, rest, browserChoice, profile: browser?.profile }
 }
 
+const choices: readonly BrowserIntent['browserChoice'][] = ['mychrome', 'cloud']
 const none: BrowserIntent = { action: 'open', url: '', question: '' }
 
 const asksTitle =

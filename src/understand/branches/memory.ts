@@ -1,9 +1,12 @@
+import { searchOtherChats } from '#chats/tool-calls'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { addFact, drop } from '#memory/facts'
 import { knownAs } from '#memory/known-as'
+import { whatIsKnown } from '#memory/known-of-user'
 import { offerBack } from '#memory/way-back'
 import { holdsSecret } from '#memory/words'
 import type { Asked } from '#talk/asked'
@@ -15,6 +18,7 @@ import { refuseInTemporary } from '#understand/branches/records'
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const { action = 'remember', what = '' } = understanding.memory ?? {}
+  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown())
   const refused = await refuseInTemporary(asked, action, [])
   if (refused) return refused
   return action === 'remember' ? remember(asked, what) : forget(chat, what)
@@ -45,4 +49,15 @@ function forget(chat: Asked['chat'], what: string): Promise<Dispatch> {
   save()
   offerBack(texts, ways)
   return say(chat, `Forgotten: ${texts.join('; ')}`)
+}
+
+/** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */
+async function saidBefore(chat: Chat, what: string): Promise<Dispatch> {
+  const { output, isFound } = await searchOtherChats(what, chat.id)
+  if (isFound)
+    return { handled: false, findings: { text: output, sources: [], steps: ['✓ Looked through your chats'] } }
+  return {
+    handled: false,
+    note: '[Nothing in the other chats speaks of it. Where this chat and what you know of the user don’t tell it either, say so.]',
+  }
 }

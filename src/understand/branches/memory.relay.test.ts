@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+
+const around = wholeTurns()
+
+const told = (content: string) => {
+  const chat = newChat('Flat', { messages: [{ role: 'user', content, ts: Date.now() - 7 * 86_400_000 }] })
+  state.chats[chat.id] = chat
+}
+
+test.each([
+  'What did I tell you last week about the boiler?',
+  'search my chats for boiler',
+  'Was habe ich dir über den Boiler erzählt?',
+])('a model at home hears what was said in another chat: %s', async (question) => {
+  told('The boiler in the flat is dripping again, the landlord is called Mr Oduya')
+  told('Tell me about last week')
+  around.models.reply('It drips.')
+  expect((await around.say(question)).content).toBe('It drips.')
+  expect(around.models.asked).toHaveLength(1)
+  expect(JSON.stringify(around.models.asked[0]!.messages)).toContain('the landlord is called Mr Oduya')
+})
+
+test('what nobody has said is not made up, and all that is known is told without a model', async () => {
+  around.models.reply('You never told me.')
+  await around.say('What did I say about my sister?')
+  expect(JSON.stringify(around.models.asked[0]!.messages)).toContain('Nothing in the other chats speaks of it')
+  state.facts = ['The user has a dog called Rex']
+  expect((await around.say('What do you know about me?')).content).toContain('- The user has a dog called Rex')
+  expect(around.models.asked).toHaveLength(1)
+})
