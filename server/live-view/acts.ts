@@ -4,7 +4,7 @@ import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/deeds'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
-import type { HeldAnswered, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { around } from './around'
 import type { Parked } from './parked'
 import { press } from './press'
@@ -223,10 +223,9 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async answer({ tab }, { held, say }) {
     const word = (['yes', 'no'] as const).find((one) => one === say) ?? 'later'
-    let came: HeldAnswered['came'] = 'dropped'
-    await tab.touch(async () => {
-      came = await tab.answer(Number(held), word)
-    })
+    const came = await tab.answer(Number(held), word)
+    // It may lead on to another page.
+    await tab.touch(async () => undefined)
     return { came }
   },
   async waitready({ tab }, { timeoutMs }) {

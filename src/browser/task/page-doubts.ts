@@ -10,6 +10,8 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 export interface Doubts {
   /** What stands in the fields of the page. */
   fields: string[]
+  /** What stands on its buttons. A free time or a price may stand there too. */
+  buttons: ReadonlySet<string>
   /** Lines of a text that is still being written. */
   drafts: ReadonlySet<PageLine>
   isAdvert(line: PageLine): boolean
@@ -26,6 +28,9 @@ export function doubtsAbout(page: Snapshot): Doubts {
     .map(({ value = '' }) => lineOf(value).form)
   const doubts: Doubts = {
     fields: [...fields, ...written].filter(Boolean),
+    buttons: new Set(
+      page.elements.flatMap(({ tag, text }) => (tag === 'button' && !/\d/.test(text) ? lineOf(text).form : [])),
+    ),
     drafts: linesIn(page, written),
     isAdvert: advertsIn(page),
   }

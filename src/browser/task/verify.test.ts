@@ -137,6 +137,8 @@ test('the question on the page proves nothing until something follows it', () =>
   expect(shows('Ask it', `You: ${question}?\nParis is it.`)).toBe(true)
   expect(shows('Verify it', `You: ${question}?\nSettings, help and more`)).toBe(true)
   expect(shows('Verify it', `You: ${question}?`)).toBe(false)
+  const page = pageOf(`You: ${question}?\nShow results`, { elements: controls('button Show results') })
+  expect(met(goalOf('Ask it', saying(question)), page, task, run)).toBe(false)
 })
 
 test('a form without a word of thanks has gone when its texts have', () => {

@@ -109,7 +109,7 @@ function answeredAfter(
   { desc }: TaskGoal,
   page: Snapshot,
   question: ReturnType<typeof questionOf>,
-  { drafts }: Doubts,
+  { drafts, buttons }: Doubts,
 ): Proof | null {
   const { lines } = linesOf(page, page.text)
   const at = lines.findIndex((line) => line.form.includes(pattern) && !drafts.has(line))
@@ -125,7 +125,7 @@ function answeredAfter(
     return behind.replace(/\s/g, '').length >= enoughBehind ? {} : null
   }
   const own = [lineOf(lines[at]!.text), ...rest]
-  const answer = own.find((line) => !drafts.has(line) && lvAnswerLine25(line, question))
+  const answer = own.find((line) => !drafts.has(line) && !buttons.has(line.form) && lvAnswerLine25(line, question))
   return answer ? { line: answer.text } : null
 }
 

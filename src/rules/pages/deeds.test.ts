@@ -146,6 +146,7 @@ free | Details | SEND /signal | {"type":6}
 free | Show details | SEND /live | ["4","8","lv:x1","event",{"type":"click","event":"toggle"}]
 asks | 14 | SEND /live | ["4","8","lv:x1","event",{"type":"click","event":"pick","value":{"seat":"14"}}]
 asks | Buy | SEND /socket.io | 42["trade",{"id":7}]
+free | L | POST /produkt/variante | {"groesse":"L"}
 free | Telephone | TYPE /api/check-phone | {"phone":"030123456"} | 030 123456
 free | Note | TYPE /x/view | {"id":5}
 `

@@ -41,7 +41,9 @@ const names = {
     all(`get list find search query read fetch load lookup suggest autocomplete typeahead filter sort count validate
     check preview info details summary stats options quote estimate calculate translate convert compare queries suche suchen`),
   /** What is only asked for, unless somebody writes into it. */
-  things: all('suggestions prices availability available slots rates feed timeline recommendations results'),
+  things: all(
+    'suggestions variant variante prices availability available slots rates feed timeline recommendations results',
+  ),
   counts: all(`collect track tracking analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope
     heartbeat presence`),
   /** What the values of a count are called, and those of a search. */
