@@ -18,6 +18,17 @@ export interface Told {
 }
 
 export function replyOf(task: BrowserTask, told: Told): string {
+  const reply = outcomeOf(task, told)
+  return task.status === 'completed' || !task.taken?.length ? reply : `${reply}\n\n${accepted(task.taken)}`
+}
+
+/** Whoever reads that a task isn't done has it done again, and orders twice. */
+function accepted(taken: readonly string[]): string {
+  const names = taken.map((question) => /^“[^”]+”/.exec(question)?.[0] ?? 'what you were asked about')
+  return `The site has accepted this, though: ${literal([...new Set(names)].join(', '))}. Please look there before it is done again.`
+}
+
+function outcomeOf(task: BrowserTask, told: Told): string {
   const { status, instruction = '', host, goals = [], invalidCompletionReason14: why } = task
   const { found, answer, isComplete } = told
   const block = answer || found.map((line) => `- ${literal(line)}`).join('\n')
@@ -57,7 +68,7 @@ function failure(task: BrowserTask): string {
     `I couldn't finish "${task.instruction ?? ''}".`,
     reason && lvScrub14(oneLine(reason)),
     'The Browser card above shows how far I got.',
-    lvNextStep145(task),
+    !task.taken?.length && lvNextStep145(task),
   ]
   return parts.filter(Boolean).join(' ')
 }

@@ -27,6 +27,14 @@ test.each<[Partial<BrowserTask>, string]>([
   )
 })
 
+test('what a site has accepted is told where the rest is not done, so that nobody orders twice', () => {
+  const taken = ['“Order” sends this to shop.example. Shall I let it go out?\n- Name: Ann Lee']
+  const task = taskOf('order the lamp', [], { status: 'failed', failReason: 'not verified', taken })
+  expect(replyOf(task, nothing)).toBe(
+    `I couldn't finish "order the lamp". The Browser card above shows how far I got.\n\nThe site has accepted this, though: “Order”. Please look there before it is done again.`,
+  )
+})
+
 test('a spent budget is told with its numbers', () => {
   const line = "Couldn't start: today's browser budget is almost used up (900 of 1000 actions). It resets at 03:00."
   const more: Partial<BrowserTask> = { status: 'failed', failReason: 'browser budget spent', lines: [line] }
