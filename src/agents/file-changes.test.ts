@@ -12,6 +12,8 @@ beforeEach(() => {
   }
 })
 
+const tasksOf = ({ r6Todos20 = [] }: BuildJob) => r6Todos20.map(({ text, status }) => `${text} ${status}`)
+
 const files = { 'a.js': 'one\ntwo\nthree\n', 'b.js': 'one “two”\n' }
 
 test('a patch lands whole or not at all', () => {
@@ -55,7 +57,7 @@ test('a file that is moved keeps its place in the plan, and no other new name ge
     [{ path: 'c.js', desc: 'A' }, { path: 'b.js' }],
     ['b.js', 'c.js'],
   ])
-  expect(changes.r6TodoSummary20(job)).toBe('1/2 done')
+  expect(tasksOf(job)).toEqual(['c.js completed', 'b.js pending'])
 })
 
 test('the line on what a build has changed counts a move as one', () => {
@@ -74,10 +76,10 @@ test('each planned file is a task, which begins anew only when the plan has chan
   changes.r6TodoSet20(job, 'a.js', 'completed')
   changes.r6TodoSet20(job, 'b.js', 'in_progress')
   changes.r6TodoInit20(job)
-  expect(changes.r6TodoSummary20(job)).toBe('1/2 done, 1 in progress')
+  expect(tasksOf(job)).toEqual(['a.js completed', 'b.js in_progress'])
   job.manifest!.push({ path: 'c.js' })
   changes.r6TodoInit20(job)
-  expect([changes.r6TodoSummary20(job), changes.r6TodoSummary20({})]).toEqual(['0/3 done', ''])
+  expect(tasksOf(job)).toEqual(['a.js pending', 'b.js pending', 'c.js pending'])
 })
 
 test('an undo names what stood there before, and all that was touched', () => {

@@ -168,13 +168,6 @@ export function r6TodoSet20({ r6Todos20 = [] }: BuildJob, path: string, status: 
   if (item) item.status = status
 }
 
-/** "1/3 done, 1 in progress" */
-export function r6TodoSummary20({ r6Todos20 = [] }: BuildJob): string {
-  const list = createTodoList()
-  for (const { text, status } of r6Todos20) if (text) list.setStatus(list.add(text).id, status)
-  return list.items.length > 0 ? list.summary() : ''
-}
-
 /** The run has not come to this file. Whoever waits for it hears when it is there. */
 export function r6ParkedPark20(chatId: string, path: string, notify?: ParkedStep['notify']): ParkedStep | null {
   const flow = r6FlowFor20(chatId)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { buildCall, buildCallPlan, buildCallsTotal75 } from '#builder/calls'
+import { buildCall, buildCallPlan } from '#builder/calls'
 import { ESSENTIAL72 } from '#models/context-lines'
 import { circuit85, providerFailure } from '#models/failures'
 import { scripted } from '#models/walk.fixture'
@@ -9,7 +9,6 @@ beforeEach(() => {
 })
 
 test('public services are asked last, with a short text', async () => {
-  const before = buildCallsTotal75
   const services = scripted({ broken: 'ten signs.', curious: 'now eleven.' }, providerFailure('http 500'))
   const prompt = `${'a'.repeat(5000)}${'z'.repeat(1400)}`
   expect(await buildCallPlan(prompt, 'Plan.', undefined, services)).toBe('now eleven.')
@@ -21,7 +20,6 @@ test('public services are asked last, with a short text', async () => {
     ['curious', short],
   ])
   expect(await buildCall('Write it.', 'Write.', undefined, scripted({}))).toBe('')
-  expect(buildCallsTotal75 - before).toBe(2)
 })
 
 test('Stop ends a build’s call', async () => {

@@ -4,9 +4,6 @@ import { ESSENTIAL72 } from '#models/context-lines'
 import { askWithin, writeCall } from '#models/small-calls'
 import type { Adapters } from '#models/types'
 
-/** Calls of all builds since the page was loaded. A build notes the number at its start, and so knows its own. */
-export let buildCallsTotal75 = 0
-
 /** In characters. A shorter answer to most questions of a build is none. */
 const leastLength = 11
 
@@ -46,7 +43,6 @@ async function ask(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
-  buildCallsTotal75 += 1
   const answer = await writeCall(prompt, system, limitMs, least, stop, services)
   if (answer) return answer
   const payload = `${ESSENTIAL72}\n\n${short}`

@@ -6,7 +6,7 @@ import { deliverBuild } from '#builder/delivery/finish'
 import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { clearBuildFailure75 } from '#builder/failures'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { canRetry20, failRecord20, finalLine20, retryablePaths20, setJobStatus20 } from '#builder/job'
+import { canRetry20, failRecord20, retryablePaths20, setJobStatus20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
@@ -18,10 +18,10 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
 import { messageOf } from '#rules/text'
 
-type PlainOrder = 'dismiss' | 'reopen' | 'abandon' | 'retry' | 'repair' | 'continue'
+type PlainOrder = 'dismiss' | 'reopen' | 'abandon' | 'retry' | 'continue'
 
 /** An order about the chat's build, which people write as short as this. */
 export type JobCommand =
@@ -40,10 +40,9 @@ const plain: readonly (readonly [kind: PlainOrder, words: RegExp])[] = [
     'abandon',
     /^(?:(?:don't|dont|do not) continue|drop (?:it|the rest|them|those)$|(?:forget|skip|leave) the (?:rest|failed)|(?:abandon|forget it)$)/,
   ],
-  ['retry', /^(?:please )?try again$/],
   [
-    'repair',
-    /^(?:please )?(?:repair(?: (?:it|that|this|the build|the failed files?))?|fix (?:the build|the failed files?|what failed))$|^try to repair(?: (?:it|that|the build))?$/,
+    'retry',
+    /^(?:please )?(?:try again|repair(?: (?:it|that|this|the build|the failed files?))?|fix (?:the build|the failed files?|what failed))$|^try to repair(?: (?:it|that|the build))?$/,
   ],
   ['continue', /^(?:please )?continue(?: (?:building|the build))?$/],
 ]
@@ -62,11 +61,12 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
     .replace(/\s+/g, ' ')
     .trim()
   const isGoingOn = goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
-  const kind = isGoingOn ? 'continue' : plain.find(([, words]) => words.test(text))?.[0]
-  if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
-  if (kind) return { kind }
   const [, word = ''] = again.exec(text) ?? []
-  if (word && lev1_20(word, 'retry')) return { kind: 'retry' }
+  const isRetry = word !== '' && lev1_20(word, 'retry')
+  const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
+  if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
+  if (kind === 'retry') return mayTryAgain(job) ? { kind } : null
+  if (kind) return { kind }
   const [, part = ''] = /^stop\s+(?:part|file)\s+(\S.*)$/is.exec(typed) ?? []
   if (part) return { kind: 'stop-part', part: part.trim() }
   const [, version = ''] = /^switch to version (\d+)$/.exec(text) ?? []
@@ -87,6 +87,10 @@ function mayGoOn({ messages }: Chat, { status, manifest, specText20, files = {} 
   return isWaiting && !messages.findLast(({ role }) => role === 'assistant')?.truncated
 }
 
+/** Of a build that is finished, something else is to be tried again, such as an answer. */
+const mayTryAgain = (job: BuildJob) =>
+  isInFlightJobStatus1(job.status) || isUnfinishedJobStatus(job.status) || canRetry20(job)
+
 /** At most one letter was added, left out or changed. */
 function lev1_20(one: string, other: string): boolean {
   const [short, long] = one.length <= other.length ? [one, other] : [other, one]
@@ -97,8 +101,7 @@ function lev1_20(one: string, other: string): boolean {
   return short.slice(rest) === long.slice(first + 1)
 }
 
-const isAtWork = 'That job is still running — I won’t start a second run over it.'
-const finished = (job: BuildJob) => finalLine20(job) || 'It already finished.'
+const isAtWork = 'It is still being built.'
 
 export async function handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
   const { buildJob: job } = chat
@@ -113,44 +116,29 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
   switch (command.kind) {
     case 'retry': {
       if (isRunning) return isAtWork
-      if (job.status === 'error' && !job.manifest?.length) {
-        void buildRunPass(chat.id)
-        return 'Planning the files again.'
-      }
-      const count = retryablePaths20(job).length
-      if (count === 0) return `There is nothing left to retry on the last job. ${finished(job)}`
-      return retryJob20(chat.id)
-        ? `Retrying the ${count} failed ${count === 1 ? 'file' : 'files'} — same job, same card above.`
-        : (buildHold75(chat) ?? 'That job can no longer go on. Tell me what you want built, and I will plan it anew.')
-    }
-    case 'repair':
-      if (isRunning) return isAtWork
-      if (!['gate-blocked', 'incomplete', 'failed'].includes(job.status ?? '') && !canRetry20(job)) {
-        return `There is nothing to repair on the last job. ${finished(job)}`
-      }
+      if (canRetry20(job)) return retryJob20(chat.id) ? 'Trying it again.' : (buildHold75(chat) ?? isOver)
       Object.assign(job, { ready75: null, status: 'paused' } satisfies BuildJob)
       void buildRunPass(chat.id)
-      return 'Repairing the build — fixing what failed and running the checks again.'
+      return 'Trying it again.'
+    }
     case 'continue':
       late.transitionConversationState20?.(chat, { holdBuilds: false })
       delete chat.holdUntil20
       Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
       void buildRunPass(chat.id)
-      return 'Picking the build up where it stopped.'
-    case 'abandon': {
+      return 'Going on where it stopped.'
+    case 'abandon':
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)
-      const isDropped = jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
-      if (!isDropped) return 'There is nothing left to drop on the last job.'
-      return finalLine20(job) || 'You chose not to continue this job. No further files will be generated.'
-    }
+      jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
+      return 'All right, I leave it at that. What is written is kept.'
     case 'dismiss':
-      if (isRunning) return 'That job is still running — its card stays until it finishes.'
-      Object.assign(job, { dismissedAt20: Date.now(), panelDismissed: true } satisfies BuildJob)
-      return 'Card dismissed — the job and its files are still saved here.'
+      if (isRunning) return isAtWork
+      job.panelDismissed = true
+      return 'It is out of sight. The files are kept.'
     case 'reopen':
-      Object.assign(job, { dismissedAt20: 0, panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
-      return 'Card restored.'
+      Object.assign(job, { panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
+      return 'Here it is again.'
     case 'stop-part': {
       const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok
@@ -198,6 +186,8 @@ async function tried(work: () => unknown): Promise<Outcome> {
   }
 }
 
+const isOver = 'That one can no longer go on. Tell me what you want built, and I will plan it anew.'
+
 /** Another run of the same job, for exactly those of its files that failed and may yet come. */
 export function retryJob20(chatId: string): boolean {
   const chat = state.chats[chatId]
@@ -205,7 +195,6 @@ export function retryJob20(chatId: string): boolean {
   if (!chat || !job || isBuilding(chat) || !canJobContinue20(chat, job)) return false
   const paths = retryablePaths20(job)
   if (paths.length === 0) return false
-  const run = (job.runNumber20 ?? 1) + 1
   const files = `${paths.length} failed ${paths.length === 1 ? 'file' : 'files'}`
   const correction = guard('Reading a correction', () => r6FlowFor20(chatId)?.interrupt.resume().steer, null)
   const there = paths.flatMap((path) => {
@@ -214,17 +203,13 @@ export function retryJob20(chatId: string): boolean {
   })
   for (const [path, text] of there) archiveFileVersion20(job, path, text, 'before retry')
   Object.assign(job, {
-    retrySnapshot20: [...paths],
     retryOnly20: paths,
-    runNumber20: run,
-    retryNote20: `Retrying ${files}`,
     ...(correction && { iterateRequest: correction }),
     iterateBackup: { ...Object.fromEntries(there), ...job.iterateBackup },
     incompletePosted20: false,
     panelDismissed: false,
-    dismissedAt20: 0,
   } satisfies BuildJob)
-  buildLog(job, '🔁', `Retrying ${files} — run ${run} of this job.`)
+  buildLog(job, '🔁', `Trying ${files} again`)
   save(chat)
   void buildRunPass(chatId)
   return true

@@ -14,7 +14,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 
 const page = '<!doctype html><html><h1>Shop</h1><script src="app.js"></script></html>'
 const script = "document.title = 'A shop for lamps'"
@@ -52,9 +52,7 @@ test.each([
   ['a planned file by its name', { type: 'file', path: null, want: 'App.js' }],
 ] as const)('%s is written and sent, and nothing else is touched', async (_, ask) => {
   await serveFileAsk(chat, job, ask)
-  expect(said()[0]!.content).toBe(
-    'You are right - **app.js** was part of that build, but it never got written before the build stopped. Writing just that file now.',
-  )
+  expect(said()[0]!.content).toBe('I am writing what is missing: **app.js**.')
   await ended()
   await vi.waitFor(() => expect(said().at(-1)!.fileName).toBe('app.js'))
   expect(await blobRegistry.get(said().at(-1)!.fileBlobUrl!)!.text()).toBe(script)
@@ -64,7 +62,7 @@ test.each([
     manifest: [{ path: 'index.html' }, { path: 'app.js' }],
   })
   await serveFileAsk(chat, job, { type: 'missing', path: null, want: '' })
-  expect(said().at(-1)!.content).toBe('No file is missing. The project has 2 file(s): index.html, app.js.')
+  expect(said().at(-1)!.content).toBe('No file is missing. The files are: index.html, app.js.')
 })
 
 test('a file that can’t be written is not said to be there', async () => {

@@ -34,15 +34,12 @@ export interface FileAsk {
 
 const longestPrint = 45_000
 
+const noSuch = (want: string) => `There is no **${literal(want)}**.`
+
 const has = ({ files }: BuildJob, path: string | null): path is string =>
   path !== null && files !== undefined && Object.hasOwn(files, path)
 const pathsOf = ({ files = {} }: BuildJob) => Object.keys(files)
-const listOf = (job: BuildJob) => pathsOf(job).map(literal).join(', ') || '(none)'
-const nameOf = ({ projectName }: BuildJob) => literal(projectName || 'project')
-const countOf = (job: BuildJob) => {
-  const count = pathsOf(job).length
-  return `${count} file(s)${count > 0 ? `: ${listOf(job)}` : ''}.`
-}
+const listOf = (job: BuildJob) => `The files are: ${pathsOf(job).map(literal).join(', ') || 'none'}.`
 
 /** Carries out what was asked by code alone: nothing here asks a model, but for a file that was never written. */
 export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
@@ -70,8 +67,7 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   if (has(job, path)) {
     const isBinary = job.binaryFiles116?.[path]
     const blob = new Blob([bytesOf(job.files![path]!, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
-    const line = `Here is **${literal(path)}** from the finished ${nameOf(job)} build — exactly as it was written, no rebuild needed.`
-    await postAssistant20(chat, line, {
+    await postAssistant20(chat, `Here is **${literal(path)}**.`, {
       fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
       fileName: path.split('/').at(-1)!,
       fileSize: blob.size,
@@ -82,63 +78,48 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   const near = fuzzyFileCands100(want, paths)
   const offer = near.length === 1 ? near[0] : paths.length === 1 ? paths[0] : undefined
   if (offer) {
-    const line = `There is no file called **${literal(want)}** — did you mean **${literal(offer)}**? Say the word and I will send it as a file. I have not sent anything, and I did not start a new build.`
-    const { ts } = await postAssistant20(chat, line)
+    const { ts } = await postAssistant20(chat, `${noSuch(want)} Did you mean **${literal(offer)}**?`)
     job.fileOffer = { at: ts, sends: offer }
     save(chat)
     return
   }
-  await postAssistant20(
-    chat,
-    `The finished ${nameOf(job)} build has no file called **${literal(want)}** — I have not sent anything, and I did not start a new build. The files it does have are: ${listOf(job)}. Ask for one of those by name and I will send it as a file — or describe a change and I will rebuild with it.`,
-  )
+  await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
 }
 
 export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want } = ask
   if (!has(job, path)) {
-    await postAssistant20(
-      chat,
-      `The finished ${nameOf(job)} build has no file called **${literal(want)}** — I have not printed anything, and I did not start a new build. The files it does have are: ${listOf(job)}. Ask for one of those by name and I will print it here.`,
-    )
+    await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
     return
   }
   const text = job.files![path]!
   if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
   const language = path.split('.').at(-1)!.toLowerCase()
-  const line = `Here is **${literal(path)}** from the finished build, exactly as it was written:`
-  await postAssistant20(chat, `${line}\n\n${inFence(text, language)}`, {
-    steps: [`✓ Printed ${path} in chat`],
-    stepsSummary: `Printed ${path}`,
-  })
+  await postAssistant20(chat, `**${literal(path)}**\n\n${inFence(text, language)}`)
 }
 
 export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, want }: FileAsk): Promise<void> {
-  const { files = {} } = job
   const paths = pathsOf(job)
-  const sizeOf = (path: string) => `(${files[path]!.length} chars)`
   if (type !== 'exists') {
-    const lines = paths.map((path, place) => `\n${place + 1}. ${literal(path)} ${sizeOf(path)}`)
-    const list = lines.join('') || ' (none yet)'
-    const line = `The current **${nameOf(job)}** project contains ${paths.length} file(s):${list}`
-    await postAssistant20(chat, `${line}\n\nThat list comes straight from the project's files as they stand now.`)
+    const lines = paths.map((path, place) => `${place + 1}. ${literal(path)}`)
+    const head = `Your ${literal(job.projectName || 'app')} has ${paths.length} ${paths.length === 1 ? 'file' : 'files'}`
+    await postAssistant20(chat, lines.length > 0 ? `${head}:\n\n${lines.join('\n')}` : `${head}.`)
     return
   }
   const found = fileCalled(paths, want)
   const near = fuzzyFileCands100(want, paths)
   const answer = found
-    ? `Yes — **${literal(found)}** is in this project ${sizeOf(found)}.`
+    ? `Yes, **${literal(found)}** is there.`
     : near.length === 1
-      ? `No file is named exactly **${literal(want)}** — assuming you meant **${literal(near[0]!)}**: yes, it is in this project ${sizeOf(near[0]!)}.`
-      : `No — **${literal(want)}** is not in this project.`
-  await postAssistant20(chat, `${answer} The project has ${countOf(job)}`)
+      ? `${noSuch(want)} But there is **${literal(near[0]!)}**.`
+      : `${noSuch(want)} ${listOf(job)}`
+  await postAssistant20(chat, answer)
 }
 
 export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want, others = [] } = ask
   if (!has(job, path)) {
-    const line = `**${literal(want)}** is not in this project — nothing was removed. The project's files are: ${listOf(job)}.`
-    await postAssistant20(chat, line)
+    await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
     return
   }
   const release = await takeBuild(chat.id)
@@ -156,14 +137,13 @@ export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk
 
 async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Promise<void> {
   const texts = Object.fromEntries(paths.map((path) => [path, job.files![path]!]))
-  const refused: string[] = []
   for (const path of paths) {
     archiveFileVersion20(job, path, texts[path], 'before it was removed')
     const drop = () => {
       const { [path]: _, ...others } = job.files ?? {}
       job.files = others
     }
-    if (!(await mutateFile54(job, path, drop, 'delete'))) refused.push(path)
+    await mutateFile54(job, path, drop, 'delete')
   }
   const kept = paths.filter((path) => has(job, path))
   const gone = paths.filter((path) => !kept.includes(path))
@@ -183,12 +163,7 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
   const names = gone.map((path) => `**${literal(path)}**`).join(', ')
   const outcome = [
     ...(isGone ? [`Removed ${names}. Say **undo** to put ${gone.length === 1 ? 'it' : 'them'} back.`] : []),
-    ...kept.map((path) => {
-      const why = refused.includes(path)
-        ? 'the file-change queue is unavailable right now, so nothing was changed. Say the word and I will try again.'
-        : 'it is still in the project, and nothing else was changed.'
-      return `⚠️ I could not remove **${literal(path)}** — ${why}`
-    }),
+    ...kept.map((path) => `**${literal(path)}** could not be removed. Say it once more and I will try again.`),
   ].join('\n')
   const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
   if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
@@ -200,16 +175,15 @@ export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: F
   const { path, want, candidates = [] } = ask
   const names = candidates.map((one) => `**${literal(one)}**`).join(', ')
   const question = path
-    ? `Did you mean **${literal(path)}**? I haven't deleted anything — reply **yes** to remove it, or **no** to keep it.`
-    : `It could be one of these: ${names}. I haven't deleted anything — tell me which one and I'll remove exactly that file.`
-  const { ts } = await postAssistant20(chat, `That name doesn't match a file exactly. ${question}`)
+    ? `Did you mean **${literal(path)}**? Say **yes** and I remove it.`
+    : `Which one is to be removed: ${names}?`
+  const { ts } = await postAssistant20(chat, `${noSuch(want)} ${question}`)
   job.pendingDelete100 = { path, want, at: ts, ...(!path && { candidates }) }
   save(chat)
 }
 
 export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
-  const kept = path ? `**${literal(path)}** stays` : 'nothing was removed'
-  await postAssistant20(chat, `Okay — ${kept}. Nothing was deleted.`)
+  await postAssistant20(chat, path ? `All right, **${literal(path)}** stays.` : 'All right, nothing is removed.')
 }
 
 /** The planned files that aren't there. */
@@ -229,13 +203,12 @@ export async function writeWantedFile59(chat: Chat, job: BuildJob | null, wanted
 async function writeMissing(chat: Chat, job: BuildJob): Promise<void> {
   const paths = missingFiles(job)
   if (paths.length > 0) return write(chat, job, paths)
-  await postAssistant20(chat, `No file is missing. The project has ${countOf(job)}`)
+  await postAssistant20(chat, `No file is missing. ${listOf(job)}`)
 }
 
 async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> {
   if (!canJobContinue20(chat, job)) {
-    const sorry = 'That job can no longer go on. Tell me what you want built, and I will plan it anew.'
-    await postAssistant20(chat, buildHold75(chat) ?? sorry)
+    await postAssistant20(chat, buildHold75(chat) ?? 'That one can no longer go on. Tell me what you want built.')
     return
   }
   setJobStatus20(job, 'idle')
@@ -248,12 +221,9 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     stop: false,
     completionPosted: false,
     incompletePosted20: false,
-    expandLog: false,
   } satisfies BuildJob)
   const names = paths.map((path) => `**${literal(path)}**`).join(', ')
-  const [were, they, those] = paths.length === 1 ? ['was', 'it', 'that file'] : ['were', 'they', 'those files']
-  const line = `You are right - ${names} ${were} part of that build, but ${they} never got written before the build stopped. Writing just ${those} now.`
-  const { ts } = await postAssistant20(chat, line)
+  const { ts } = await postAssistant20(chat, `I am writing what is missing: ${names}.`)
   void guard('Writing a missing file', () => finish(chat, job, paths, ts), undefined)
 }
 

@@ -1,11 +1,11 @@
 import { windDownInstruction } from '#agents/runtime/frame'
 import { shown } from '#builder/delivery/shown'
 import { recordBuildFailure75 } from '#builder/failures'
-import { canRetry20, failGroups20 } from '#builder/job'
+import { failGroups20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { literal } from '#rules/language/literal'
 
@@ -25,10 +25,7 @@ export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<v
   if (groups.length > 0) recordBuildFailure75(chat, job, 'partial', reasons.join(' / '))
   if (job.autoRepairPending81) return
   job.incompletePosted20 = true
-  const more = [
-    job.stepCapHit131 && (job.windDownText131 || summaryOf(job, failed)),
-    canRetry20(job) && 'Say retry and I’ll go on with it.',
-  ]
+  const more = job.stepCapHit131 ? job.windDownText131 || summaryOf(job, failed) : ''
   await tellUnfinished(chat, job, reasons, more)
 }
 
@@ -36,13 +33,12 @@ export async function tellUnfinished(
   chat: Chat,
   job: BuildJob,
   reasons: readonly string[],
-  more: readonly (string | false | undefined)[],
-  fields: Partial<Message> = {},
+  more: string,
 ): Promise<void> {
   const lines = reasons.length > 1 ? reasons.map((reason) => `- ${reason}`).join('\n') : reasons[0]
   const head = `Your ${literal(job.projectName || 'app')} isn’t finished yet.`
-  const text = [head, lines, ...more].filter(Boolean).join('\n\n')
-  await postAssistant20(chat, text, { buildJobId20: job.jobId20 ?? '', ...fields })
+  const text = [head, lines, more].filter(Boolean).join('\n\n')
+  await postAssistant20(chat, text, { buildJobId20: job.jobId20 ?? '', buildUnfinished: true })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
 }
 

@@ -175,22 +175,6 @@ export interface ActivityRow {
   job20: string
 }
 
-export interface Timeline {
-  startedAt: number
-  steps: TimelineStep[]
-}
-
-export interface TimelineStep {
-  kind: string
-  title: string
-  /** The latest line of this kind. */
-  desc: string
-  count: number
-  at: number
-  /** It is being done now. */
-  live: boolean
-}
-
 interface Running {
   status?: JobState | string
   statusVersion20?: number
@@ -209,12 +193,9 @@ interface Running {
   gen20?: number
   /** Stands in place of the card's line of status. */
   notice?: string
-  planNote?: string
   planError?: string
   rewrite?: boolean
-  tailOutcome20?: 'NOT_STARTED' | 'OUTCOME_UNKNOWN'
   workerJobId144?: string
-  modelCallsStart75?: number
   r6ToolCalls20?: object[]
   /** The files as they were when the run began. */
   r6TurnStart20?: Snapshot
@@ -224,9 +205,6 @@ interface Running {
   r6Todos20?: TodoItem[]
   lastError20?: { message: string; at: number }
   retryOnly20?: string[] | null
-  retrySnapshot20?: object | null
-  runNumber20?: number
-  retryNote20?: string
   incompletePosted20?: boolean
   autoRepairPending81?: boolean
   autoRepairCount81?: number
@@ -236,11 +214,8 @@ interface Running {
   activity?: ActivityRow[]
   lastEventAt20?: number
   eventsDropped20?: number
-  timeline170?: Timeline
   panelDismissed?: boolean
-  dismissedAt20?: number
   hiddenFromChat20?: boolean
-  expandLog?: boolean
 }
 
 /** What the last look at the files has found, before the gate. */
@@ -352,8 +327,6 @@ interface Checked {
 interface Delivered {
   completionPosted?: boolean
   /** Later chats about the project know of it. */
-  workspaceFed20?: boolean
-  verdict20?: string
   /** What each file held before the latest change; null for one that was new. */
   undo20?: EditRecord & { removed?: string[] }
   hosted75?: HostedOutcome | null

@@ -4,7 +4,6 @@ import {
   failGroups20,
   failRecord20,
   fileOutcome20,
-  finalLine20,
   jobEvent20,
   mutateFile54,
   reconcileJob20,
@@ -69,15 +68,11 @@ test('a file from an earlier run counts only where nobody kept count', () => {
 test('failures are kept once a file, grouped by cause, and refusals apart', () => {
   const build = job({ manifest, files: { 'a.js': '' } })
   const fail = (path: string, code: FailCode, retryable = false) => failRecord20(build, path, code, { retryable })
-  expect(finalLine20(build)).toBe('')
   fail('c.js', 'policy_refusal')
-  expect(finalLine20(build)).toBe('These files won’t be generated. The reason is shown above.')
   fail('b.js', 'truncated')
-  expect(finalLine20(build)).toBe('The completed files are saved. The refused files are excluded from this job.')
   fail('b.js', 'rate_limit', true)
   fail('gone.js', 'rate_limit', true)
   failRecord20(build, 'a.js', 'nonsense')
-  expect(finalLine20(build)).toBe('Some files are complete. The remaining eligible files can be retried.')
   expect(retryablePaths20(build)).toEqual(['b.js'])
   expect(failGroups20(build)).toEqual({
     groups: [

@@ -222,26 +222,6 @@ export function canRetry20(job: BuildJob): boolean {
   return retryablePaths20(job).length > 0
 }
 
-/** Where a build stands, in a sentence. Empty when nothing has ended. */
-export function finalLine20(job: BuildJob | null | undefined): string {
-  if (!job) return ''
-  if (job.status === 'done') return 'All requested writable files were created or updated.'
-  const mayRetry = canRetry20(job)
-  if (job.abandoned20?.length && !mayRetry) {
-    return 'You chose not to continue this job. No further files will be generated.'
-  }
-  const { groups, refused } = failGroups20(job)
-  const isAnyThere = job.manifest?.some(({ path }) => job.files?.[path] != null)
-  if (mayRetry) return 'Some files are complete. The remaining eligible files can be retried.'
-  if (refused.length > 0 && groups.length === 0) {
-    return 'These files won’t be generated. The reason is shown above.'
-  }
-  if (refused.length > 0 && isAnyThere) {
-    return 'The completed files are saved. The refused files are excluded from this job.'
-  }
-  return groups.length > 0 ? 'These files couldn’t be completed. Retrying this job isn’t available.' : ''
-}
-
 /**
  * The one way in which a file of a build is removed, mended, or changed by hand. Changes of one file go one after
  * another, also from two chats. False when it was not changed, which the build then tells.

@@ -1,7 +1,7 @@
 import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
-import { buildResult, reviewButtons } from '#builder/delivery/result-buttons'
+import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
 import { workspaceContext20 } from '#builder/project-context'
@@ -160,7 +160,7 @@ offer(builder)
 nowDoes('apps')
 nowDoes('documents')
 
-addPieces({ 'build-review': reviewButtons })
+addPieces({ 'build-review': unfinishedButtons })
 addPresses({
   'data-build-try': ({ chat, value }) => late.openCanvas20?.(chat, undefined, value as 'text' | 'page'),
   'data-build-review': async ({ chat }) => (await import('#builder/gate/review')).openReview(chat),

@@ -12,7 +12,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 const hash = 'a'.repeat(64)

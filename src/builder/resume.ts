@@ -49,21 +49,14 @@ async function resumeOne(chat: Chat): Promise<void> {
   // The other window may have finished it meanwhile.
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
   const job = chat.buildJob!
-  const written = Object.keys(job.written20 ?? {}).length
-  job.tailOutcome20 = written > 0 ? 'OUTCOME_UNKNOWN' : 'NOT_STARTED'
-  const isHeld = chat.conv20?.holdBuilds === true
-  const isOpen = chat.id === state.currentChatId
-  if (written > 0 && (isHeld || !isOpen)) {
-    job.notice = `That build stopped mid-flight after writing ${written} ${written === 1 ? 'file' : 'files'} — say continue and I will verify what is on disk before resuming, never retry blind.`
-  }
   guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
   reconcileJob20(chat, job)
   if (!isCutOff(chat)) return
-  if (isHeld) {
+  if (chat.conv20?.holdBuilds) {
     setJobStatus20(job, 'paused')
-    job.notice = 'That build was still running when the app closed — it is paused here, say continue to pick it up.'
+    job.notice = 'It was still being built when the app was closed.'
     save(chat)
-  } else if (isOpen) {
+  } else if (chat.id === state.currentChatId) {
     setJobStatus20(job, job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')
     Object.assign(job, { stop: false, stopped: false })
     save(chat)

@@ -146,5 +146,5 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
     (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
   if (job.autoRepairPending81) return
-  await tellUnfinished(chat, job, reasons, ['All files are kept.'], { buildGateBlocked20: true })
+  await tellUnfinished(chat, job, reasons, 'All files are kept.')
 }

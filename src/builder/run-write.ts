@@ -18,8 +18,8 @@ import { isSafePath } from '#rules/builds/project-paths'
 import { messageOf } from '#rules/text'
 
 const whyNoPlan = {
-  TRANSPORT_FAILED: 'no AI service answered. Say retry and I will plan it again.',
-  INSUFFICIENT_EVIDENCE: 'no file list came of what was asked for. Say it in other words, or name the files.',
+  TRANSPORT_FAILED: 'No model could be reached.',
+  INSUFFICIENT_EVIDENCE: 'No list of files came of it. Say it in other words, or name the files.',
 }
 
 /** Settles which files are written. False when there is nothing to go on with. */
@@ -35,7 +35,7 @@ export async function planRun(run: Run): Promise<boolean> {
     if (!plan.ok) {
       job.planError = whyNoPlan[plan.reason]
       job.finishedAt = Date.now()
-      buildLog(job, '⚠️', `Planning failed: ${job.planError}`)
+      buildLog(job, '⚠️', job.planError)
       setJobStatus20(job, 'error')
       return false
     }

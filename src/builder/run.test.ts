@@ -15,7 +15,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 let chat: Chat
@@ -77,7 +77,7 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
   await handleJobCommand20({ kind: 'continue' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
   await ended()
-  expect(said()).toEqual(['Picking the build up where it stopped.'])
+  expect(said()).toEqual(['Going on where it stopped.'])
 })
 
 test('a file that could not be written is tried once more by itself, and then waits for "retry"', async () => {
@@ -88,14 +88,12 @@ test('a file that could not be written is tried once more by itself, and then wa
   expect([job.status, job.autoRepairCount81, said()]).toEqual([
     'incomplete',
     1,
-    [
-      'Your app isn’t finished yet.\n\napp.js: The AI service could not be reached\n\nSay retry and I’ll go on with it.',
-    ],
+    ['Your app isn’t finished yet.\n\napp.js: The AI service could not be reached'],
   ])
   project.faults = {}
   await handleJobCommand20({ kind: 'retry' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
-  expect(said()).toContain('Retrying the 1 failed file — same job, same card above.')
+  expect(said()).toContain('Trying it again.')
 })
 
 test('a file that stays broken blocks the hand-over, and the user reads why', async () => {
@@ -122,7 +120,7 @@ test('a run that ends at the step limit of its agent says so, and "retry" writes
   chat.agent129 = 'own'
   await buildRunPass('c')
   await ended()
-  expect(said()[0]).toContain('Say retry')
+  expect(said()[0]).toContain('isn’t finished yet')
   await handleJobCommand20({ kind: 'retry' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
 })
@@ -163,9 +161,12 @@ test.each([
   ["don't retry", undefined],
   ["don't continue", 'abandon'],
   ['hide that card', 'dismiss'],
-  ['fix what failed', 'repair'],
+  ['fix what failed', 'retry'],
   ['continue', undefined],
 ])('"%s" orders %s', (text, kind) => {
-  job.status = 'done'
+  job.status = 'gate-blocked'
   expect(jobCommand20(text, chat)?.kind).toBe(kind)
+  // What failed is then something else.
+  job.status = 'done'
+  expect(jobCommand20(text, chat)?.kind).toBe(kind === 'retry' ? undefined : kind)
 })

@@ -5,7 +5,6 @@ import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog, buildRefresh } from '#builder/activity'
-import { buildCallsTotal75 } from '#builder/calls'
 import { checkpointClear116 } from '#builder/delivery/checkpoints'
 import { failGroups20, jobEvent20, reconcileJob20, setJobStatus20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -96,10 +95,8 @@ function begin(chat: Chat, job: BuildJob): Run {
     stop: false,
     stopped: false,
     panelDismissed: false,
-    expandLog: false,
     notice: '',
     r6ToolCalls20: [],
-    modelCallsStart75: buildCallsTotal75,
   } satisfies BuildJob)
   const isCurrent = stillWanted(job, stop.signal)
   const run: Run = {
@@ -190,7 +187,7 @@ async function goOn({ chat, job }: Run): Promise<void> {
   return drainBuildQueue144()
 }
 
-const waitsOn = 'What you sent meanwhile waits until this build is done — say continue to go on with it.'
+const waitsOn = 'What you sent meanwhile waits until this build is done.'
 
 /** Ends a build that can be taken up again, and nobody but the user does that. */
 export function buildStop(chatId: string): void {

@@ -1,4 +1,3 @@
-import { buildCallsTotal75 } from '#builder/calls'
 import type { BuildJob } from '#builder/job-record'
 import { BUILD_HOLD } from '#builder/permits'
 import { readDevice, writeDevice } from '#core/device-store'
@@ -49,9 +48,4 @@ export function specHash32(
 /** True when a run has to give up without writing, since another has taken its place. */
 export function jobGenBailed20(job: BuildJob | null | undefined, captured: number): boolean {
   return genChanged(job, captured)
-}
-
-/** By the run that goes on. After a reload the count begins anew. */
-export function modelCallsUsed75({ modelCallsStart75 = 0 }: BuildJob): number {
-  return Math.max(0, buildCallsTotal75 - modelCallsStart75)
 }

@@ -30,7 +30,7 @@ async function undoInArchive(chat: Chat, workspace: ZipWorkspace): Promise<void>
   const entry = popUndo(workspace.undo20!)
   const { path, prev } = entry?.record ?? {}
   if (!entry || !path) {
-    await postAssistant20(chat, 'I could not undo that change — the record was empty.')
+    await postAssistant20(chat, 'That change can’t be undone.')
     return
   }
   const isBack = await mutateZipFile60(workspace, path, (files) => {
@@ -39,23 +39,17 @@ async function undoInArchive(chat: Chat, workspace: ZipWorkspace): Promise<void>
   }).catch(() => false)
   if (!isBack) {
     pushUndo(workspace.undo20!, entry.label, entry.record, Date.now())
-    const line = `I couldn’t undo the change to ${path} just now — the file-change queue was unavailable, so nothing was written. Say the word and I will try again.`
-    await postAssistant20(chat, line)
+    await postAssistant20(chat, `${path} could not be put back just now. Say **undo** once more and I will try again.`)
     return
   }
   const blob = await rebuildFixedZip(workspace)
   if (!blob) {
-    const line = `Undid the change to ${path}, but I could not rebuild the zip just now — the files are updated here, try downloading again in a moment.`
-    await postAssistant20(chat, line)
+    await postAssistant20(chat, `Undid the change to ${path}, but the archive could not be packed again.`)
     return
   }
   workspace.blob = blob
   const name = `${(workspace.name || 'archive.zip').replace(/\.zip$/i, '')}-fixed.zip`
-  await postAssistant20(
-    chat,
-    `Undid the change to ${path} — it is back to how it was before that edit.`,
-    archive(name, blob),
-  )
+  await postAssistant20(chat, `Undid the change to ${path}.`, archive(name, blob))
 }
 
 const archive = (zipName: string, blob: Blob) => ({

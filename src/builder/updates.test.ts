@@ -16,7 +16,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 
 const page = '<!doctype html><html><h1>Shop</h1><script src="app.js"></script></html>'
 const script = "document.title = 'A shop for lamps'"

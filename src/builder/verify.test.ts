@@ -11,7 +11,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 let chat: Chat

@@ -10,7 +10,7 @@ import { callsFor, cutOff, inProse, type Project } from '../../tests/support/bui
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 const prompts = () => calls.mock.calls.map(([prompt]) => prompt)
 

@@ -128,7 +128,8 @@ declare module '#core/records' {
     // The end of a build
     /** The build that it tells of. */
     buildJobId20?: string
-    buildGateBlocked20?: true
+    /** What can be tried again. */
+    buildUnfinished?: true
     buildDone?: true
     /** It is used in a browser, and can be tried beside the chat. */
     isPage?: true

@@ -28,8 +28,7 @@ const say = (text: string): Promise<Message> => around.say(text, 'c')
 const told = async (text: string) => (await say(text)).content
 const paths = () => Object.keys(job.files!).sort()
 
-const question =
-  "That name doesn't match a file exactly. It could be one of these: **maps.css**, **main.css**. I haven't deleted anything — tell me which one and I'll remove exactly that file."
+const question = 'There is no **mabs.css**. Which one is to be removed: **maps.css**, **main.css**?'
 
 test('a misspelt name deletes nothing until the user has picked a file, and an undo brings it back', async () => {
   expect(await told('delete mabs.css')).toBe(question)
@@ -44,17 +43,17 @@ test('a misspelt name deletes nothing until the user has picked a file, and an u
   expect(paths()).toEqual(['index.html'])
   await say('undo')
   await say('delete mabs.css')
-  expect(await told('no, not main.css')).toBe('Okay — nothing was removed. Nothing was deleted.')
+  expect(await told('no, not main.css')).toBe('All right, nothing is removed.')
   expect(job.files).toEqual(texts)
   expect(around.models.asked).toEqual([])
 })
 
 test('files are listed, sent and printed as they stand, without a model', async () => {
-  expect(await told('Which files are there?')).toContain('1. maps.css (4 chars)\n2. main.css (4 chars)')
+  expect(await told('Which files are there?')).toContain('Your shop has 3 files:\n\n1. maps.css\n2. main.css')
   const sent = await say('show me main.css')
   expect([sent.fileName, await blobRegistry.get(sent.fileBlobUrl!)!.text()]).toEqual(['main.css', 'a {}'])
   expect(await told('print index.html here')).toContain('````html\n<p>```</p>\n````')
-  expect(await told('send me indx.html')).toContain('did you mean **index.html**?')
+  expect(await told('send me indx.html')).toContain('Did you mean **index.html**?')
   expect((await say('yes please')).fileName).toBe('index.html')
   expect(around.models.asked).toEqual([])
 })

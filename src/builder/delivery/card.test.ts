@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { foldBuildLog, renderBuildPanel } from '#builder/delivery/card'
-import { activityRows, barOf, stateLine, subLine, troubleRows, verifyState75 } from '#builder/delivery/card-words'
-import { type BuildJob, emptyJob, type FileFailure } from '#builder/job-record'
+import { activityRows, barOf, troubleRows } from '#builder/delivery/card-words'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findId } from '#kit/page'
@@ -29,22 +30,24 @@ function show(more: BuildJob): string {
   return findId('buildPanel')?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
 }
 
-test('a running build is one line, which opens and folds', () => {
+test('a running build is one line, below which its steps open and fold', () => {
   const now = Date.now()
-  const running = { ...half, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
-  expect(show(running)).toBe('Building your app · 12s · 1/2 files · Writing b.js… ›')
+  const activity = [{ icon: '▶', text: 'Build started', t: now, job20: 'j1' }]
+  const running = { ...half, activity, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
+  const line = 'Building your app · 12s · 1/2 files · Writing b.js… ›'
+  expect(show(running)).toBe(line)
   findId('buildPanel')!.querySelector('button')!.click()
-  renderBuildPanel()
-  expect(findId('buildPanel')!.querySelector('.build-state')?.textContent).toBe('Writing b.js…')
+  expect(show(running)).toBe(`${line} ▶Build started`)
   expect(foldBuildLog()).toBe(true)
   expect(foldBuildLog()).toBe(false)
-  renderBuildPanel()
-  expect(findId('buildPanel')!.querySelector('.build-state')).toBeNull()
+  expect(show(running)).toBe(line)
 })
 
-test('the message of a finished build takes the place of its card', () => {
+test('the message of a build that has ended takes the place of its card', () => {
   expect(show({ ...half, status: 'done' })).toContain('Putting it together…')
   expect(show({ ...half, status: 'done', completionPosted: true })).toBe('')
+  expect(show({ ...half, status: 'incomplete', autoRepairPending81: true })).toContain('Building your app')
+  expect(show({ ...half, status: 'incomplete' })).toBe('')
 })
 
 test('a build that was said yes to is about to begin, and hasn’t stopped', () => {
@@ -53,53 +56,48 @@ test('a build that was said yes to is about to begin, and hasn’t stopped', () 
   )
 })
 
+test('one that waits for its user has a button that goes on', () => {
+  const said: string[] = []
+  late.sendText = async (text) => void said.push(text)
+  const press = () => findId('buildPanel')!.querySelector<HTMLElement>('[data-build-say]')!.click()
+  expect(show({ ...half, status: 'paused', startedAt: 1000, finishedAt: 4000 })).toBe(
+    '■ Stopped · 1/2 files · 3s › Continue',
+  )
+  press()
+  expect(show({ status: 'error', planError: 'No model could be reached.' })).toBe(
+    '✕ It could not be planned › No model could be reached.Try again',
+  )
+  press()
+  expect(said).toEqual(['Continue', 'Try again'])
+})
+
 test('there is a card only where something is built', () => {
-  expect(show({ status: 'done', panelDismissed: true })).toBe('')
+  expect(show({ status: 'paused', panelDismissed: true })).toBe('')
   expect(show({ status: 'building', hiddenFromChat20: true })).toBe('')
   expect(show({ status: 'idle', files: half.files })).toBe('')
   chat.buildJob = null
   renderBuildPanel()
-  expect(findId('buildPanel')?.textContent).toBe('Describe the project in this chat — the build starts by itself.')
-  delete chat.build
-  chat.projectId = 'p'
-  expect(show({})).toBe('')
-  chat.projectId = null
-  expect(show({ status: 'building' })).toBe('')
+  expect(findId('buildPanel')).toBeNull()
 })
 
-test.each<[BuildJob, string]>([
+test.each([
   [{ status: 'verifying', verifyPhase75: 'repair', current: 'a.js' }, 'Fixing a.js…'],
   [{ status: 'verifying', verifyPhase75: 'references', current: 'a.js' }, 'Checking references…'],
-  [{ status: 'verifying' }, 'Checking syntax in files…'],
-  [{ ...half, status: 'paused' }, 'Stopped — 1 of 2 files written. Say continue to pick it up.'],
-  [{ status: 'paused', notice: 'Wait.' }, 'Wait.'],
-  [{ ...half, status: 'abandoned' }, 'You chose not to go on. 1 of 2 files are written.'],
-])('%j is told as “%s”', (job, line) => {
-  expect(stateLine(job)).toBe(line)
-  if (job.status === 'verifying') expect(verifyState75(job)).toBe(line)
+  [{ status: 'verifying' }, 'Checking files…'],
+])('%j is told as “%s”', (job, step) => {
+  expect(barOf(job).after).toBe(step)
 })
 
-const failure = (path: string, code: FileFailure['code'], retryable = true): FileFailure => ({
-  ...{ path, code, retryable },
-  ...{ stage: 'generate', attempts: 1, detail: '', t: 1 },
-})
-
-test('what was not written is told with its reasons', () => {
-  const job: BuildJob = {
-    ...{ ...half, status: 'incomplete', startedAt: 1000, finishedAt: 4000 },
-    failures20: [
-      failure('a', 'truncated'),
-      failure('b', 'truncated'),
-      failure('c', 'rate_limit'),
-      failure('d', 'unknown'),
-    ],
-    skipped20: ['.env', 'x/.env'].map((path) => ({ path, reason: 'POLICY_SETTINGS_FILE' })),
-  }
-  expect(subLine(job, '')).toBe(
-    '4 files could not be written · The reply was empty or cut off · 2 other reasons · 2 skipped — .env, x/.env (settings files are not generated)',
-  )
-  expect(troubleRows(job).at(-1)?.text).toBe('Skipped x/.env — Settings files are not generated — copy yours over.')
-  expect(barOf(job)).toMatchObject({ mark: '⚠', before: 'Not finished · 1/2 files · 3s' })
+test('what was held back is told with its reasons', () => {
+  const failures20 = [
+    { path: 'a', code: 'rate_limit' as const, retryable: true, stage: '', attempts: 1, detail: '', t: 1 },
+  ]
+  const skipped20 = [{ path: '.env', reason: 'POLICY_SETTINGS_FILE' }]
+  expect(troubleRows({ failures20, skipped20 }).map(({ text }) => text)).toEqual([
+    'The AI service is busy',
+    'a',
+    'Skipped .env: settings files are not generated, copy yours over',
+  ])
 })
 
 test('files that were written one after another share a line', () => {

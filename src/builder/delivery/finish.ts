@@ -6,7 +6,6 @@ import { type HostedOutcome, publishHosted75 } from '#builder/delivery/hosted-pa
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { snapshotVersion116 } from '#builder/delivery/versions'
-import { workspaceFeed20 } from '#builder/delivery/workspace'
 import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delivery/zip'
 import { clearBuildFailure75 } from '#builder/failures'
 import { jobEvent20 } from '#builder/job'
@@ -47,7 +46,6 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   clearBuildFailure75(job)
   scopeGate98(job)
   guard('Keeping a version of a build', () => snapshotVersion116(chat, job, 'completion'), null)
-  workspaceFeed20(chat, job)
   guard('Listing the settings of a project', () => addSettingsExample(chat, job), undefined)
   const { iterateRequest: request = '', preIterate99: before } = job
   const changes = request && before ? changesOf(before, job.files ?? {}) : null

@@ -1,8 +1,8 @@
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
 
-const tellsOfBuild = ({ buildDone, buildGateBlocked20: isBlocked }: Message) => Boolean(buildDone || isBlocked)
+const tellsOfBuild = ({ buildDone, buildUnfinished }: Message) => Boolean(buildDone || buildUnfinished)
 
 /** Only the latest word on a project leads to what it is now. */
 function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean {
@@ -22,8 +22,12 @@ export function buildResult(message: Message, chat: Chat): Markup | null {
   }</span>`
 }
 
-/** What has failed its checks can be looked at all the same. */
-export function reviewButtons(message: Message, chat: Chat): Markup | null {
-  if (!message.buildGateBlocked20 || chat.buildJob?.status !== 'gate-blocked' || !isLatest(message, chat)) return null
-  return html`<div class="chips"><button type="button" class="button primary" data-build-review>Look at it</button></div>`
+/** Pressing "Try again" says it. */
+export function unfinishedButtons(message: Message, { buildJob: job, messages }: Chat): Markup | null {
+  const status = job?.status
+  if (!message.buildUnfinished || !isUnfinishedJobStatus(status) || messages.findLast(tellsOfBuild) !== message)
+    return null
+  return html`<div class="chips"><button type="button" class="button primary" data-opt104 data-opt-text="Try again">Try again</button>${
+    status === 'gate-blocked' && html`<button type="button" class="button" data-build-review>Look at it</button>`
+  }</div>`
 }

@@ -35,6 +35,6 @@ export function openReview(chat: Chat): void {
   }
   onPress(view!.querySelector<HTMLElement>('.build-review')!, {
     'data-take': then(() => takeAsItIs(chat)),
-    'data-repair': then(() => late.handleJobCommand20?.({ kind: 'repair' }, chat)),
+    'data-repair': then(() => late.handleJobCommand20?.({ kind: 'retry' }, chat)),
   })
 }

@@ -5,7 +5,7 @@ import { openGateShell } from '#builder/gate/shell'
 import { runCodeSmoke, smokeTestIsMeaningful83 } from '#builder/gate/smoke'
 import type { ChecklistItem } from '#builder/job-record'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallsTotal75: 0 }))
+vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const calls = vi.mocked(buildCall)
 let code = 0
