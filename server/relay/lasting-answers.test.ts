@@ -70,3 +70,16 @@ test('a model that fails is asked anew', async () => {
   for (const _ of [1, 2]) await answers.take('a', begin, new AbortController().signal)
   expect(begin).toHaveBeenCalledTimes(2)
 })
+
+test('an answer without a word is not given twice', async () => {
+  const [answers, one] = [lastingAnswers(), model()]
+  const first = read(answers, one)
+  await one.says(' ')
+  await one.says(null)
+  await first
+  const second = read(answers, one)
+  await vi.waitFor(() => expect(one.asked).toHaveLength(2))
+  await one.says('Hello')
+  await one.says(null)
+  expect(await second).toBe('Hello')
+})

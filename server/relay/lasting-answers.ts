@@ -40,7 +40,12 @@ export function lastingAnswers(patienceMs: number = usualPatience): LastingAnswe
     answers.set(name, answer)
     if (answers.size > most) forget(answers.keys().next().value!)
     answer.outcome.then(
-      (outcome) => ('reply' in outcome ? gather(answer, outcome) : drop(name, answer)),
+      async (outcome) => {
+        if ('reply' in outcome) await gather(answer, outcome)
+        // Whoever asks again wants another one.
+        const isWorthKeeping = answer.end === 'whole' && answer.pieces.some(({ content }) => content?.trim())
+        if (!isWorthKeeping) drop(name, answer)
+      },
       () => drop(name, answer),
     )
     return answer
