@@ -54,8 +54,8 @@ test.each([
   [ended('succeeded', 'succeeded'), 'incomplete'],
 ])('files that ended as %j end a build as "%s"', (fileState20, status) => {
   const build = job({ status: 'building', manifest, fileState20 })
-  expect(reconcileJob20(state.chats.c)).toBe(status === 'incomplete' ? 'building' : status)
-  expect(reconcileJob20(state.chats.c, build, true)).toBe(status)
+  reconcileJob20(state.chats.c!, build)
+  expect(build.status).toBe(status)
   expect(build.completedAt20 !== undefined).toBe(status !== 'incomplete')
 })
 

@@ -1,7 +1,6 @@
 import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { buildLog } from '#builder/activity'
 import type { ActivityRow, BuildJob, FailCode, FileOutcome } from '#builder/job-record'
-import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -118,25 +117,13 @@ const outcomeOf = (code: FailCode, retryable: boolean): FileOutcome =>
 
 const failuresOf = (job: BuildJob) => (job.failures20 ?? []).filter(({ path, code }) => path && isKnown(code))
 
-/**
- * The one place that derives from its files how a build has ended. While a run goes on it has the say; at the start of a
- * page, what can still go on is left to be resumed.
- */
-export function reconcileJob20(
-  chat: Chat | null | undefined,
-  job: BuildJob | null | undefined = chat?.buildJob,
-  hasRunEnded = false,
-): string | null {
-  if (!job) return null
-  const status = job.status ?? 'idle'
-  if (!job.manifest?.length) return status
-  const isUnderWay = ['planning', 'building', 'verifying'].includes(status)
-  if (!hasRunEnded && (!isUnderWay || (chat && isBuilding(chat)))) return status
-  const derived = endOf(job)
-  if (derived === status || (derived === 'incomplete' && !hasRunEnded)) return status
-  if (setJobStatus20(job, derived) && derived !== 'incomplete') job.completedAt20 ??= Date.now()
-  save(chat ?? undefined)
-  return job.status ?? status
+/** How a run has ended, by what became of its files. One that was cut off before its checks has not ended. */
+export function reconcileJob20(chat: Chat, job: BuildJob): void {
+  if (!job.manifest?.length) return
+  const end = endOf(job)
+  if (end === job.status) return
+  if (setJobStatus20(job, end) && end !== 'incomplete') job.completedAt20 ??= Date.now()
+  save(chat)
 }
 
 function endOf(job: BuildJob): 'done' | 'incomplete' | 'partial' | 'error' {

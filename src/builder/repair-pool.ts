@@ -1,7 +1,7 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { verifyFile54 } from '#builder/checks'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { failForget20, mutateFile54, reconcileJob20 } from '#builder/job'
+import { failForget20, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { buildRepairFile } from '#builder/repair'
 import type { Chat } from '#core/records'
@@ -117,7 +117,6 @@ async function repairOne(pool: Pool, { path, err, isSlight }: BadFile): Promise<
   if (!isLanded) {
     job.verifyError120 = { ...job.verifyError120, [path]: mended ? 'the repair could not be written' : error }
   }
-  reconcileJob20(chat, job)
   save(chat)
   buildRefresh(chat.id)
   return isLanded

@@ -25,8 +25,11 @@ function cutOff() {
   return chat.buildJob
 }
 
-test('a build that a closed page has left is taken up in the chat that is open', async () => {
-  const job = cutOff()
+test.each([
+  ['while it was written', {}],
+  ['before its checks were over', { files: { 'a.js': '' }, written20: { 'a.js': 1 as const } }],
+])('a build that a closed page has left %s is taken up in the chat that is open', async (_, more) => {
+  const job = Object.assign(cutOff(), more)
   await resumeBuilds()
   expect(job.status).toBe('paused')
   expect(buildRunPass).toHaveBeenCalledExactlyOnceWith('c')

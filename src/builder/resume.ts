@@ -2,7 +2,7 @@ import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { postBuildCompletion } from '#builder/delivery/finish'
-import { reconcileJob20, setJobStatus20, waitsToBegin } from '#builder/job'
+import { setJobStatus20, waitsToBegin } from '#builder/job'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
@@ -50,8 +50,6 @@ async function resumeOne(chat: Chat): Promise<void> {
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
   const job = chat.buildJob!
   guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
-  reconcileJob20(chat, job)
-  if (!isCutOff(chat)) return
   if (chat.conv20?.holdBuilds) {
     setJobStatus20(job, 'paused')
     job.notice = 'It was still being built when the app was closed.'

@@ -38,7 +38,7 @@ export async function finishRun(run: Run): Promise<void> {
   }
   const isWhole = Boolean(job.manifest?.length) && missing(job).length === 0
   if (isWhole) return verify(run)
-  reconcileJob20(chat, job, true)
+  reconcileJob20(chat, job)
   await postIncompleteNote20(chat, job)
 }
 
@@ -103,9 +103,10 @@ async function verify(run: Run): Promise<void> {
     return
   }
   if (!verified.pass) return blocked(run, verified)
-  reconcileJob20(chat, job, true)
-  if (job.status !== 'done') return postIncompleteNote20(chat, job)
+  // It stands there before the end does: a page that is closed in between tells of the build when it is opened again.
   job.ready75 = { pass: true, approved: false, at: Date.now() }
+  reconcileJob20(chat, job)
+  if (job.status !== 'done') return postIncompleteNote20(chat, job)
   clearBuildFailure75(job)
   const count = Object.keys(job.files ?? {}).length
   buildLog(job, '✅', `Verified ${count} ${count === 1 ? 'file' : 'files'}`)

@@ -6,7 +6,7 @@ import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog, buildRefresh } from '#builder/activity'
 import { checkpointClear116 } from '#builder/delivery/checkpoints'
-import { failGroups20, jobEvent20, reconcileJob20, setJobStatus20 } from '#builder/job'
+import { failGroups20, jobEvent20, setJobStatus20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
@@ -140,11 +140,10 @@ function startRecord({ chat, job }: Run) {
   return r6StartSubJob20('build', `Build: ${title}`, { chatId: chat.id, jobId: job.jobId20 ?? null })
 }
 
-function breakOff({ chat, job }: Run, error: unknown): void {
+function breakOff({ job }: Run, error: unknown): void {
   const message = messageOf(error) || 'unknown error'
   job.lastError20 = { message: cut(message, 300), at: Date.now() }
   console.error('A build broke off.', error)
-  guard('Judging a build that broke off', () => reconcileJob20(chat, job, true), null)
   if (isInFlightJobStatus1(job.status)) setJobStatus20(job, 'paused')
 }
 
