@@ -286,8 +286,6 @@ export interface FileVersion {
 interface Checked {
   /** What is being looked at now: "syntax", "repair", "references", "compile", "scope" or "runtime". */
   verifyPhase75?: string
-  /** Its page is being opened at the moment. Still there after a reload, it says that the page held up the browser. */
-  pageOnTrial?: true
   verifyChecked?: number
   /** Scripts that were too large to be checked. */
   verifySkipped?: number

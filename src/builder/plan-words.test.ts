@@ -8,9 +8,12 @@ test.each([
   ['a to-do list with categories.', 'Got it: a to-do list with categories.'],
   ['The user wants to build a quiz about capitals', 'Got it: a quiz about capitals.'],
   ['Eine Website für meine Bäckerei', 'Got it: Eine Website für meine Bäckerei.'],
+  ['Mach mir ein Quiz über Hauptstädte', 'Got it: small thing.'],
+  ['I need a pomodoro timer', 'Got it: small thing.'],
   ['', 'Got it: A diary.'],
 ])('“%s” is repeated as “%s”', (want, line) => {
-  expect(wishLine({ requirements: [claimed('A diary')], what_user_wants: '' }, want)).toBe(line)
+  const spec = { requirements: [claimed('A diary')], what_user_wants: '' }
+  expect(wishLine(spec, { want, name: 'small thing' })).toBe(line)
 })
 
 test('the files are folded, with what was left out and what is still open', () => {

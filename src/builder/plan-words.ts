@@ -5,16 +5,27 @@ import type { Message } from '#core/records'
 import { literal } from '#rules/language/literal'
 import { isRecord } from '#rules/record'
 import { shorten, textOf } from '#rules/text'
+import { said } from '#wishes/said'
 
 const longestWish = 240
 /** Some models tell it of somebody else. */
 const toldOfUser =
   /^(?:the )?user (?:wants|needs|would like|asks for)(?: (?:me |us )?to (?:build|create|make|have|get))?(?: them)? /i
 
-/** What is to be built, in a sentence that the user can say yes to. */
-export function wishLine(spec: Pick<BuildSpec, 'requirements' | 'what_user_wants'>, want: string = ''): string {
-  const said = (want || spec.what_user_wants).trim() || (spec.requirements[0]?.claim ?? 'an app')
-  const wish = literal(shorten(said.replace(toldOfUser, ''), longestWish)).replace(/[.!。]+$/, '')
+/** "Make me a quiz" and "I need a quiz" are no names for a thing. */
+const isOrder = (text: string) => {
+  const marks = said(text).pieces[0]?.marks
+  return (['build', 'make', 'please', 'own'] as const).some((mark) => marks?.has(mark))
+}
+
+/** What is to be built, in a sentence that the user can say yes to. `name` is what the plan calls it. */
+export function wishLine(
+  spec: Pick<BuildSpec, 'requirements' | 'what_user_wants'>,
+  { want = '', name = '' }: { want?: string; name?: string | undefined } = {},
+): string {
+  const told =
+    (want || spec.what_user_wants).trim().replace(toldOfUser, '') || (spec.requirements[0]?.claim ?? 'an app')
+  const wish = literal(shorten(name && isOrder(told) ? name : told, longestWish)).replace(/[.!。]+$/, '')
   return `Got it: ${wish}.`
 }
 

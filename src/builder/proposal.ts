@@ -93,7 +93,7 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   })
   const shown = plan.ok ? staged(chat, plan) : null
   if (shown) moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
-  const line = wishLine(spec, want)
+  const line = wishLine(spec, { want, name: shown?.project })
   if (shown) return tellPlan(chat, line, shown, { spec, missing })
   return tell(chat, `${line} ${plan.ok || notDrawn[plan.reason]}`)
 }
@@ -105,7 +105,12 @@ const notDrawn: Readonly<Record<NoPlan['reason'], string>> = {
 }
 
 /** The plan of a description that needs no further yes. */
-export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
+export async function afterSpecConfirmed20(
+  chat: Chat,
+  _wanted?: Wanted,
+  stop?: AbortSignal,
+  head?: string,
+): Promise<Settled> {
   const spec = wantedNow(chat) ?? unprovenSpec(chat) ?? specAlreadyGiven83(chat)
   if (!spec) return clarifyOrFallback114(chat, stop)
   const plan = await buildPlan20(chat, spec, stop)
@@ -115,7 +120,7 @@ export async function afterSpecConfirmed20(chat: Chat, _wanted?: Wanted, stop?: 
     save(chat)
     return tell(chat, `${wishLine(spec)} ${notDrawn[plan.reason]}`)
   }
-  return showDrawn(chat, spec, staged(chat, plan), wishLine(spec))
+  return showDrawn(chat, spec, staged(chat, plan), head ?? wishLine(spec, { name: plan.project }))
 }
 
 function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string): Promise<Settled> {

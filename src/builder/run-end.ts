@@ -9,6 +9,7 @@ import { classifyRepairFailure20, failGroups20, failRecord20, reconcileJob20, se
 import type { BuildJob } from '#builder/job-record'
 import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
+import { isStub } from '#builder/stubs'
 import { buildVerifyPass, type Verified } from '#builder/verify'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -53,28 +54,15 @@ function park({ chat, job, tried }: Run): void {
   buildLog(job, '⏸️', `Parked ${paths.length} file(s) not reached in this run: ${paths.join(', ')}`)
 }
 
-const wholesale = [
-  /\b(?:remove|delete|strip)\b[^.]{0,30}\b(?:all|everything|entire|whole)\b/i,
-  /\bstart(?:ing)? (?:over|fresh)\b/i,
-  /\breplace (?:the )?(?:entire|whole|all)\b/i,
-]
-
-/** A model that is to change a long file sometimes gives back a stub of it. */
+/** A model that has given back only a part of a file each time has not changed it. */
 function keepFullTexts({ job, written }: Run): void {
-  const { iterateBackup: backup, iterateRequest = '' } = job
-  if (!backup || wholesale.some((words) => words.test(iterateRequest))) return
-  for (const [path, before] of Object.entries(backup)) {
+  const { iterateBackup: backup, iterateRequest } = job
+  for (const [path, before] of Object.entries(backup ?? {})) {
     const now = job.files?.[path]
-    if (!written.has(path) || now === undefined || before.length < 400) continue
-    if (now.length >= 120 && now.length >= 0.35 * before.length) continue
+    if (!written.has(path) || now === undefined || !isStub(now, before, iterateRequest)) continue
     job.files = { ...job.files, [path]: before }
     job.gutKept93 = [...new Set([...(job.gutKept93 ?? []), path])]
-    const lengths = `(${now.length} vs ${before.length} chars)`
-    buildLog(
-      job,
-      '↩️',
-      `Kept the original ${path} — the update came back nearly empty ${lengths}, so it was not applied.`,
-    )
+    buildLog(job, '↩️', `Kept ${path} as it was, since only a part of it came back`)
   }
 }
 

@@ -171,7 +171,7 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
-  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${wishLine(freshSpec)}`
+  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${wishLine(freshSpec, { name: plan.project })}`
   return tellPlan(chat, line, plan, { spec: freshSpec })
 }
 

@@ -76,7 +76,15 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
       // No ordinary move leads back to what was finished before.
       status: isLeft ? 'done' : 'idle',
       manifest: Object.keys(files).map((path) => ({ path })),
-      ...{ failed: [], failures20: [], iterateRequest: '', retryOnly20: null, notice: '', runStartedAt144: 0 },
+      ...{
+        failed: [],
+        failures20: [],
+        gutKept93: [],
+        iterateRequest: '',
+        retryOnly20: null,
+        notice: '',
+        runStartedAt144: 0,
+      },
       finishedAt: Date.now(),
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)

@@ -105,7 +105,7 @@ test('an update that can’t begin leaves the finished build as it was', async (
   const before = structuredClone(job)
   vi.mocked(buildCallPlan).mockResolvedValue('')
   expect(await update('make the button blue')).toBe(false)
-  expect(job).toEqual({ ...before, notice: expect.stringContaining('could not reach the planning service') })
+  expect(job).toEqual({ ...before, notice: expect.stringContaining('No model could be reached') })
   vi.mocked(buildCallPlan).mockResolvedValue('{"files":[{"path":".env"},{"path":"logo.png"}]}')
   expect(await update('make the button blue')).toBe(false)
   expect(job.specText20).toBe('A shop')

@@ -28,7 +28,7 @@ const waitMs = 120_000
  * Changes a finished build as it was asked: only the files that it concerns are written again, each from its own text.
  * False when there is nothing to start, and then nothing has changed.
  */
-export async function iterateBuild38(chat: Chat, job: BuildJob, request: string): Promise<boolean> {
+export async function iterateBuild38(chat: Chat, job: BuildJob, request: string, stop?: AbortSignal): Promise<boolean> {
   const requirements = takeUpdate(chat, request)
   if (requirements.length === 0) return false
   if (!(await hasEnded(chat, job))) {
@@ -37,10 +37,10 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string)
   }
   const specText = requirements.map(({ claim }) => claim).join('\n')
   const named = scopeRule54(specText)?.paths.filter(isSafePath)
-  const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(chat, job, request))
+  const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(job, request, stop))
+  if (stop?.aborted) return false
   if (targets === 'unreachable') {
-    job.notice =
-      'I could not reach the planning service just now — the update was not planned. Say the word and I will try again.'
+    job.notice = 'No model could be reached just now, so nothing has changed. Say it once more and I will try again.'
     save(chat)
     return false
   }
@@ -105,9 +105,9 @@ const settings = /(?:^|\/)\.env(?:\.[^/]*)?$/i
 
 /** Which files a change concerns, as a model sees it. */
 export async function planIterate38(
-  _chat: Chat,
   { files = {} }: BuildJob,
   request: string,
+  stop?: AbortSignal,
 ): Promise<PlannedEntry[] | 'unreachable'> {
   const current = Object.entries(files).map(([path, text]) => `${path} (${text.length} chars)`)
   const prompt = [
@@ -116,7 +116,7 @@ export async function planIterate38(
     `THE USER ASKS: "${request}"`,
     `Answer with ONLY a JSON object such as {"files": [{"path": "app.js", "desc": "what changes in this file"}]}, listing only the files that must be created or modified, at most ${mostFiles} files. Files you do not list stay byte-for-byte identical, so do NOT list a file unless it truly must change. Prefer editing the file that already owns the feature: add commands to the existing category file, and list the entry file only when registration must change. List the files in dependency order: files with no imports first, the entry point last. Keep it minimal — only files truly needed. No prose, no code.`,
   ].join('\n\n')
-  const answer = await buildCallPlan(prompt, buildSys20()).catch(() => '')
+  const answer = await buildCallPlan(prompt, buildSys20(), stop).catch(() => '')
   if (!answer) return 'unreachable'
   const planned = parseBuildManifest(answer)?.files ?? []
   return planned

@@ -9,6 +9,7 @@ import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
 import { isTest } from '#builder/programs'
+import { isStub } from '#builder/stubs'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
@@ -22,6 +23,8 @@ export interface WriterExtra {
   teamInstructions?: string
   /** What the user has said while the file before was written. */
   steer?: string
+  /** The answer before left something out. */
+  isPart?: boolean
   /** Ends the model's work at once. */
   stop?: AbortSignal
 }
@@ -43,14 +46,17 @@ export async function buildOneFile(
   const own = entry.generated === 'package' && packageJsonContent(job, spec)
   if (own) return own
   const isWanted = stillWanted(job, extra20.stop)
+  const seed = entry.seed ? job.seedFiles?.[path] : undefined
   delete job.editRefused54?.[path]
+  let isPart = false
   let failure: unknown
   let attempts = 0
   while (attempts < mostAttempts && !job.editRefused54?.[path]) {
     attempts += 1
     try {
-      const content = await buildOneFileOnce(chat, job, entry, spec, extra20)
-      if (content && isWanted()) return content
+      const content = await buildOneFileOnce(chat, job, entry, spec, { ...extra20, isPart })
+      isPart = content !== null && isStub(content, seed, job.iterateRequest)
+      if (content && isWanted() && (!isPart || attempts === mostAttempts)) return content
     } catch (error) {
       failure = error
     }
@@ -140,13 +146,13 @@ function testForm(path: string): string {
   return /\.py$/i.test(path) ? '\n\nThe tests use "unittest" and no package.' : ''
 }
 
-function moreOf({ teamInstructions, steer }: WriterExtra): string {
-  const team = teamInstructions
-    ? `\n\n[TEAM SETUP — current instructions for this chat:]\n${cut(teamInstructions, 4000)}`
-    : ''
-  return steer
-    ? `${team}\n\n[UPDATE FROM THE USER — apply this correction to the file you are writing now:]\n${cut(steer, 2000)}`
-    : team
+function moreOf({ teamInstructions, steer, isPart }: WriterExtra): string {
+  const parts = [
+    teamInstructions && `[TEAM SETUP — current instructions for this chat:]\n${cut(teamInstructions, 4000)}`,
+    steer && `[UPDATE FROM THE USER — apply this correction to the file you are writing now:]\n${cut(steer, 2000)}`,
+    isPart && 'Your last answer left out a part of the file. Write every line of it.',
+  ]
+  return parts.map((part) => (part ? `\n\n${part}` : '')).join('')
 }
 
 function freshPrompt(job: BuildJob, { path, desc }: PlannedEntry, spec: string): string {

@@ -13,8 +13,9 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
+import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
-import { isDesktop19 } from '#kit/media'
+import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
 import { showInFrame } from '#render/frame'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
@@ -39,6 +40,8 @@ interface Target {
 
 let target: Target | null = null
 let shownPage = ''
+/** On a phone it covers everything. */
+let lower: (() => void) | undefined
 
 /** By chat: what is typed there waits while the canvas shows the files of another one. */
 const draftsOf = new Map<string, Target['drafts']>()
@@ -91,6 +94,7 @@ export function openCanvas20(chat: Chat | null, path?: string, view: 'text' | 'p
   root.classList.remove('hidden')
   byId('app').classList.add('canvas-open')
   draw()
+  if (!matches(`(min-width: ${widths.lists}px)`)) lower ??= raise(root, { close: () => void leaveCanvas() })
   // On a phone the keyboard would cover what there is to see.
   if (isDesktop19() && view === 'text') byId('canvasEditor20').focus({ preventScroll: true })
   return true
@@ -295,6 +299,8 @@ export function closeCanvas20(): void {
   if (target) draftsOf.delete(target.chatId)
   target = null
   shownPage = ''
+  lower?.()
+  lower = undefined
   root.hidden = true
   root.classList.add('hidden')
   findId('canvasPage')?.removeAttribute('src')

@@ -34,7 +34,7 @@ export function shortcomings(job: BuildJob, request: string, changes: Changes | 
     isChecked && job.runtimeChecks20?.concern && `${shown(job.runtimeChecks20.concern)}.`,
     ...absent.map((phrase) => `“${shown(phrase)}” stands nowhere in it, so that part may not have worked.`),
     gut.length > 0 &&
-      `${shown(gut)} stayed as before, since what came for it was nearly empty. Ask for the change once more.`,
+      `${shown(gut)} stayed as before, since only a part of it came back. Ask for the change once more.`,
     ...leadNowhere(deadEnds(job)),
     kept.length > 0 && `Left out, since you had named other files: ${shown(kept)}.`,
     skipped.length > 0 && `Not taken over from your archive: ${shown(skipped)}.`,
@@ -86,7 +86,8 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
   } = isAsChecked(job) ? job : {}
   const { changed = [], added = [], removed = [] } = changes ?? {}
   const files = Object.keys(job.files ?? {})
-  const open = (scopeChecklist20 ?? []).filter(({ status }) => status !== 'pass')
+  const wishes = scopeChecklist20 ?? []
+  const open = wishes.filter(({ status }) => status !== 'pass')
   return told([
     Boolean(language) && `Converted to ${languages[language!] ?? language}, with the same functions and commands.`,
     Boolean(job.treeSeed) && 'Built as exactly the files that you had listed.',
@@ -95,7 +96,9 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
     added.length > 0 && `New: ${shown(added)}`,
     removed.length > 0 && `Removed: ${shown(removed)}`,
     tried?.reason && tried.status !== 'fail' && shown(tried.reason),
-    open.length > 0 &&
+    // Where nothing could be proven, the test has failed and not the wish.
+    open.length < wishes.length &&
+      open.length > 0 &&
       `Asked for, and not proven by a test: ${open
         .slice(0, mostNamed)
         .map(({ text }) => `“${shown(cut(text, 80))}”`)

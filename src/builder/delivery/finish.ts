@@ -65,6 +65,8 @@ const mostSteps = 10
 function undoOf({ undoBefore20, files, undo20 }: BuildJob): EditRecord {
   const record: EditRecord = jobUndoRecord(undoBefore20, files)
   if (!undo20) return record
+  // A change that came to nothing is none to take back.
+  if (Object.values(changesOf(undoBefore20 ?? {}, files ?? {})).every(({ length }) => length === 0)) return undo20
   const kept = (step: EditRecord, most: number): EditRecord => {
     const { former, ...own } = step
     return former && most > 1 ? { ...own, former: kept(former, most - 1) } : own

@@ -6,7 +6,6 @@ import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { literal } from '#rules/language/literal'
-import { fmtDur } from '#rules/time/durations'
 
 /** All that the message of a finished build is written from. */
 export interface Facts {
@@ -41,18 +40,15 @@ function headline(job: BuildJob, changes: Changes | null): string {
   const name = job.projectName ? literal(job.projectName) : 'app'
   if (job.ready75?.approved) return `Here is your ${name}, as it is.`
   if (!changes) return `Your ${name} is ready.`
-  return Object.values(changes).some(({ length }) => length > 0)
-    ? `Your ${name} is updated.`
+  if (Object.values(changes).some(({ length }) => length > 0)) return `Your ${name} is updated.`
+  return job.gutKept93?.length
+    ? `Nothing has changed in your ${name}.`
     : `Nothing has changed in your ${name}: what came back was the same as before. Say it in other words, and I’ll try again.`
 }
 
 /** How it came about, which is folded. */
 export function completionDetails({ job, changes, hosted }: Facts): string {
-  const { startedAt, finishedAt } = job
-  const time = startedAt && finishedAt ? [`Made in ${fmtDur(finishedAt - startedAt)}`] : []
   const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [`To keep it on your computer, unzip the download and open **${shown(page)}**.`] : []
-  return [...keep, ...particulars(job, changes), ...hostedLines75(hosted), ...time]
-    .map((line) => `- ${line}`)
-    .join('\n')
+  return [...keep, ...particulars(job, changes), ...hostedLines75(hosted)].map((line) => `- ${line}`).join('\n')
 }

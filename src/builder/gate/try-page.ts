@@ -2,8 +2,7 @@ import { hostedEntry75 } from '#builder/delivery/single-page'
 import { openPage, type PageError, type Trial } from '#builder/gate/open-page'
 import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
 import type { BadFile } from '#builder/repair-pool'
-import type { Chat } from '#core/records'
-import { save } from '#core/storage'
+import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 
@@ -36,22 +35,26 @@ function waitsFor({ files = {} }: BuildJob, entry: string): string {
     : ''
 }
 
+const onTrial = 'vexora_page_on_trial'
+
 /** Opens the project's page, types something everywhere and presses each button. No model is needed for that. */
-export async function tryPage(chat: Chat, job: BuildJob, stop?: AbortSignal): Promise<PageResult> {
+export async function tryPage(job: BuildJob, stop?: AbortSignal): Promise<PageResult> {
   const entry = hostedEntry75(job)
   if (!entry) return { lane: lane('not-applicable', 'This project has no browser page.'), trial: null, bad: [] }
   const obstacle = waitsFor(job, entry)
   if (obstacle) return { lane: lane('not-run', obstacle), trial: null, bad: [] }
   // Where a frame shares the window's process, a page that never ends its work holds up the app, until it is reloaded.
-  if (job.pageOnTrial) {
-    delete job.pageOnTrial
+  if (readDeviceText(onTrial) === job.jobId20) {
+    removeDevice(onTrial)
     return { lane: lane('not-run', 'The page held up the browser, so it was not tried again.'), trial: null, bad: [] }
   }
-  job.pageOnTrial = true
-  save(chat)
+  const forget = () => removeDevice(onTrial)
+  writeDeviceText(onTrial, job.jobId20 ?? '')
+  // A page that hangs doesn't hear it, and one that is merely closed has held up nothing.
+  addEventListener('pagehide', forget)
   const trial = await openPage(job, 'all', stop)
-  delete job.pageOnTrial
-  save(chat)
+  removeEventListener('pagehide', forget)
+  forget()
   const { result, error } = judge(trial)
   return { lane: result, trial, bad: error ? [faultOf(job, entry, error, trial)] : [] }
 }

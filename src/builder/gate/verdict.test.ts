@@ -121,7 +121,7 @@ test.each<[string, Trial, string]>([
 })
 
 test('a page that held up the browser is not opened again', async () => {
-  job.pageOnTrial = true
+  localStorage.setItem('vexora_page_on_trial', job.jobId20!)
   expect(await verifyBuild20(chat, job)).toMatchObject({ pass: true, runtime: { status: 'not-run' } })
   expect(opened).not.toHaveBeenCalled()
 })

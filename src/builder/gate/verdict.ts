@@ -40,7 +40,7 @@ export async function verifyBuild20(chat: Chat, job: BuildJob, stop?: AbortSigna
     }
     return tried
   }
-  const page = await mended('runtime', () => tryPage(chat, job, stop))
+  const page = await mended('runtime', () => tryPage(job, stop))
   const code =
     page.lane.status === 'fail' || !isWanted() ? notTried : await mended('code', (round) => tryCode(job, stop, round))
   job.readBack116 = readBack116(job)

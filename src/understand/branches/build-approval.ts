@@ -49,7 +49,14 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   })
   save(chat)
   job.notice = ''
-  if (await late.iterateBuild38(chat, job, text.trim())) return { handled: true }
-  // A finished build has no card that could say why.
-  return job.notice ? say(chat, job.notice) : nothingDone
+  return whilePlanning(
+    asked,
+    async (stop) => {
+      if (await late.iterateBuild38!(chat, job, text.trim(), stop)) return { handled: true }
+      if (stop.aborted) return { handled: false }
+      // A finished build has no card that could say why.
+      return job.notice ? say(chat, job.notice) : nothingDone
+    },
+    'Looking for what to change…',
+  )
 }

@@ -85,12 +85,10 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   const { stage, stagedSpec20 } = ensureConversationState20(chat)
   if (stagedSpec20 && shown.includes(stage)) {
     save(chat)
-    return say(
-      chat,
-      ledger.revision20 > before
-        ? 'Noted - I have added that to the description. The plan I showed is now out of date, so I will draw it up again from the updated description when you ask for it.'
-        : 'Noted — that is the same as what you told me before, so the plan I showed you still stands.',
-      offerStage(chat),
+    if (ledger.revision20 === before)
+      return say(chat, 'That is in the plan already. Shall I build it?', offerStage(chat))
+    return whilePlanning(asked, (stop) =>
+      afterSpecConfirmed20(chat, understanding, stop, 'All right, that is in it now.'),
     )
   }
   // Whoever describes for minutes and then says "build it" still finds their description here.
@@ -183,11 +181,12 @@ function notesIn(files: readonly Attachment[]): BuildSpec | null {
 export async function whilePlanning(
   { chat, text, generation }: Asked,
   plan: (stop: AbortSignal) => Promise<Dispatch>,
+  doing = 'Planning the files…',
 ): Promise<Dispatch> {
   const turn = { chat, text, message: lastUserMessage20(chat) }
   markPending(turn)
-  generation.doing = 'Planning the files…'
-  if (state.currentChatId === chat.id) setFeedLive83(generation.doing)
+  generation.doing = doing
+  if (state.currentChatId === chat.id) setFeedLive83(doing)
   try {
     return await plan(generation.controller.signal)
   } finally {

@@ -101,11 +101,13 @@ test('a finished build is changed as its user has said it, also where a model re
   late.iterateBuild38 = iterateBuild38
 })
 
-test('a wish that the same files cover changes nothing of the yes; one that adds a file is asked about', async () => {
+test('a wish that comes before the yes is planned at once', async () => {
   await say('build a to-do list')
   const wish = { claim_id: 'd1', type: 'feature', claim: 'Dark mode', quote: 'dark mode' }
   reads({ intent: 'describe_write', requirements: [wish] })
-  expect((await say('It should have a dark mode as well')).content).toContain('The plan I showed is now out of date')
+  expect((await say('It should have a dark mode as well')).content).toBe(
+    'All right, that is in it now. Shall I build it?',
+  )
   await say('go ahead')
   expect(run).toHaveBeenCalledOnce()
   expect(openChat()!.buildJob?.specText20).toBe('A to-do list\nDark mode')
@@ -113,11 +115,8 @@ test('a wish that the same files cover changes nothing of the yes; one that adds
   openChat()!.buildJob!.status = 'done'
   await say('Build me a calculator')
   reads({ intent: 'describe_write', requirements: [{ ...wish, claim: 'History', quote: 'a history' }] })
-  await say('With a history of what I typed')
   project.files['history.js'] = 'let b'
-  const changed = await say('yes')
-  expect(changed.content).toMatch(/^You have changed what you want .* Shall I build it\?$/s)
-  expect(changed.details?.text).toContain('history.js')
+  expect((await say('With a history of what I typed')).details?.text).toContain('history.js')
   expect(run).toHaveBeenCalledOnce()
   await say('yes')
   expect(run).toHaveBeenCalledTimes(2)
@@ -143,9 +142,16 @@ test('a question that may be an order is asked about, and a change of what is on
   expect((await say(question)).content).toMatch(/did you want me to build it/)
   expect((await say('Yes')).content).toMatch(/^Got it: .* Shall I build it\?$/)
   reads({ intent: 'update_app', requirements: [{ ...wish, claim_id: 'd', claim: 'Dark mode', quote: 'dark mode' }] })
-  expect((await say('Change the app so that it has a dark mode')).content).toContain('I have added that')
+  expect((await say('Change the app so that it has a dark mode')).content).toContain('that is in it now')
+  // Said in passing, it counts all the same.
+  reads({
+    intent: 'question',
+    requirements: [{ ...wish, claim_id: 'e', type: 'feature', claim: 'Photos', quote: 'photos' }],
+  })
+  await say('Is it true that photos are good for recipes?')
+  reads({ intent: 'approve_plan' })
   project.faults = { plan: [{ status: 503 }] }
-  expect((await say('yes')).content).toContain("couldn't draw up the updated plan")
+  expect((await say('Go on with the plan then')).content).toContain("couldn't draw up the updated plan")
 })
 
 test('an app is built from the notes that come with its order', async () => {
