@@ -6,7 +6,7 @@ import { deliverBuild } from '#builder/delivery/finish'
 import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { clearBuildFailure75 } from '#builder/failures'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { canRetry20, failRecord20, retryablePaths20, setJobStatus20 } from '#builder/job'
+import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
@@ -117,7 +117,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
     case 'retry': {
       if (isRunning) return isAtWork
       if (canRetry20(job)) return retryJob20(chat.id) ? 'Trying it again.' : (buildHold75(chat) ?? isOver)
-      Object.assign(job, { ready75: null, status: 'paused' } satisfies BuildJob)
+      letBegin(job)
       void buildRunPass(chat.id)
       return 'Trying it again.'
     }
@@ -209,6 +209,7 @@ export function retryJob20(chatId: string): boolean {
     incompletePosted20: false,
     panelDismissed: false,
   } satisfies BuildJob)
+  letBegin(job)
   buildLog(job, '🔁', `Trying ${files} again`)
   save(chat)
   void buildRunPass(chatId)

@@ -2,7 +2,7 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { deliverBuild } from '#builder/delivery/finish'
 import { bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { mutateFile54, setJobStatus20 } from '#builder/job'
+import { letBegin, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
@@ -211,14 +211,12 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     await postAssistant20(chat, buildHold75(chat) ?? 'That one can no longer go on. Tell me what you want built.')
     return
   }
-  setJobStatus20(job, 'idle')
+  letBegin(job)
   // The plan stays whole: after a reload the run would else take the rest for no part of the project.
   Object.assign(job, {
     retryOnly20: paths,
     failed: [],
     current: '',
-    stopped: false,
-    stop: false,
     completionPosted: false,
     incompletePosted20: false,
   } satisfies BuildJob)

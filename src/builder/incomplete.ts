@@ -3,6 +3,7 @@ import { shown } from '#builder/delivery/shown'
 import { recordBuildFailure75 } from '#builder/failures'
 import { failGroups20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
+import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
 import type { Chat } from '#core/records'
@@ -36,8 +37,7 @@ export async function tellUnfinished(
   more: string,
 ): Promise<void> {
   const lines = reasons.length > 1 ? reasons.map((reason) => `- ${reason}`).join('\n') : reasons[0]
-  const head = `Your ${literal(job.projectName || 'app')} isn’t finished yet.`
-  const text = [head, lines, more].filter(Boolean).join('\n\n')
+  const text = [repliesIn(chat).unfinished(literal(job.projectName ?? '')), lines, more].filter(Boolean).join('\n\n')
   await postAssistant20(chat, text, { buildJobId20: job.jobId20 ?? '', buildUnfinished: true })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
 }

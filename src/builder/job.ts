@@ -20,6 +20,12 @@ export function waitsToBegin({ status, authorised20, manifest = [], runToken83, 
   return status === 'idle' && authorised20 === true && manifest.length > 0 && !runToken83 && !stop
 }
 
+/** A run is to follow, also when the page is reloaded before it begins. */
+export function letBegin(job: BuildJob): void {
+  setJobStatus20(job, 'idle')
+  Object.assign(job, { ready75: null, runToken83: 0, stop: false, stopped: false } satisfies BuildJob)
+}
+
 /** The user is to look at the chat again when its build comes here. */
 const arousing: ReadonlySet<string> = new Set([
   'error',

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
-import { planDetails, wishLine } from '#builder/plan-words'
+import { planDetails, wishIn } from '#builder/plan-words'
 import type { Requirement } from '#memory/ledger'
 
 const claimed = (claim: string) => ({ claim }) as Requirement
 
 test.each([
-  ['a to-do list with categories.', 'Got it: a to-do list with categories.'],
-  ['The user wants to build a quiz about capitals', 'Got it: a quiz about capitals.'],
-  ['Eine Website für meine Bäckerei', 'Got it: Eine Website für meine Bäckerei.'],
-  ['Mach mir ein Quiz über Hauptstädte', 'Got it: small thing.'],
-  ['I need a pomodoro timer', 'Got it: small thing.'],
-  ['', 'Got it: A diary.'],
+  ['a to-do list with categories.', 'a to-do list with categories'],
+  ['The user wants to build a quiz about capitals', 'a quiz about capitals'],
+  ['Eine Website für meine Bäckerei', 'Eine Website für meine Bäckerei'],
+  ['Mach mir ein Quiz über Hauptstädte', 'small thing'],
+  ['I need a pomodoro timer', 'small thing'],
+  ['', 'A diary'],
 ])('“%s” is repeated as “%s”', (want, line) => {
   const spec = { requirements: [claimed('A diary')], what_user_wants: '' }
-  expect(wishLine(spec, { want, name: 'small thing' })).toBe(line)
+  expect(wishIn(spec, { want, name: 'small thing' })).toBe(line)
 })
 
 test('the files are folded, with what was left out and what is still open', () => {

@@ -18,15 +18,14 @@ const isOrder = (text: string) => {
   return (['build', 'make', 'please', 'own'] as const).some((mark) => marks?.has(mark))
 }
 
-/** What is to be built, in a sentence that the user can say yes to. `name` is what the plan calls it. */
-export function wishLine(
+/** What is to be built, in words that the user can say yes to. `name` is what the plan calls it. */
+export function wishIn(
   spec: Pick<BuildSpec, 'requirements' | 'what_user_wants'>,
   { want = '', name = '' }: { want?: string; name?: string | undefined } = {},
 ): string {
   const told =
     (want || spec.what_user_wants).trim().replace(toldOfUser, '') || (spec.requirements[0]?.claim ?? 'an app')
-  const wish = literal(shorten(name && isOrder(told) ? name : told, longestWish)).replace(/[.!。]+$/, '')
-  return `Got it: ${wish}.`
+  return literal(shorten(name && isOrder(told) ? name : told, longestWish)).replace(/[.!。]+$/, '')
 }
 
 const mostClaims = 12

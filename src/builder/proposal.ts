@@ -9,7 +9,8 @@ import {
   wantedNow,
 } from '#builder/description'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
-import { fileLines, planDetails, planDropped54, wishLine } from '#builder/plan-words'
+import { fileLines, planDetails, planDropped54, wishIn } from '#builder/plan-words'
+import { repliesIn } from '#builder/replies'
 import {
   type BuildSpec,
   buildSpecFromLedger20,
@@ -52,7 +53,7 @@ export function tellPlan(
   plan: StagedPlan,
   { spec, missing, isOpen }: { spec: Pick<BuildSpec, 'requirements'>; missing?: readonly string[]; isOpen?: boolean },
 ): Promise<Settled> {
-  return tell(chat, `${text} Shall I build it?`, {
+  return tell(chat, `${text} ${repliesIn(chat).shall}`, {
     planDropped54: planDropped54(plan),
     details: planDetails(plan, spec, missing),
     ...(isOpen && { detailsOpen: true }),
@@ -93,7 +94,7 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   })
   const shown = plan.ok ? staged(chat, plan) : null
   if (shown) moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
-  const line = wishLine(spec, { want, name: shown?.project })
+  const line = repliesIn(chat).understood(wishIn(spec, { want, name: shown?.project }))
   if (shown) return tellPlan(chat, line, shown, { spec, missing })
   return tell(chat, `${line} ${plan.ok || notDrawn[plan.reason]}`)
 }
@@ -118,9 +119,14 @@ export async function afterSpecConfirmed20(
   if (!plan.ok) {
     moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    return tell(chat, `${wishLine(spec)} ${notDrawn[plan.reason]}`)
+    return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[plan.reason]}`)
   }
-  return showDrawn(chat, spec, staged(chat, plan), head ?? wishLine(spec, { name: plan.project }))
+  return showDrawn(
+    chat,
+    spec,
+    staged(chat, plan),
+    head ?? repliesIn(chat).understood(wishIn(spec, { name: plan.project })),
+  )
 }
 
 function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string): Promise<Settled> {
@@ -172,7 +178,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
       moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-      return tell(chat, `${wishLine(spec)} ${notDrawn[drawn.reason]}`)
+      return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[drawn.reason]}`)
     }
     plan = staged(chat, drawn)
   }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { r6StartSubJob20 } from '#agents/jobs'
-import { emptyJob } from '#builder/job-record'
+import { letBegin } from '#builder/job'
+import { type BuildJob, emptyJob } from '#builder/job-record'
 import { resumeBuilds } from '#builder/resume'
 import { buildRunPass } from '#builder/run'
 import { state } from '#core/state'
@@ -42,4 +43,14 @@ test('one that another window is at is left alone', async () => {
   await resumeBuilds()
   expect([job.status, job.notice]).toEqual(['building', ''])
   expect(buildRunPass).not.toHaveBeenCalled()
+})
+
+test('a change that was ordered right before the page was closed is begun, and not told as done', async () => {
+  const job = cutOff()
+  const ready75 = { pass: true, approved: false, at: 1 }
+  Object.assign(job, { status: 'done', ready75, authorised20: true, runToken83: 3 } satisfies BuildJob)
+  letBegin(job)
+  await resumeBuilds()
+  expect(buildRunPass).toHaveBeenCalledExactlyOnceWith('c')
+  expect(state.chats.c!.messages).toHaveLength(2)
 })

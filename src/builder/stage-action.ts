@@ -1,3 +1,4 @@
+import { repliesIn } from '#builder/replies'
 import { buildSpecFromLedger20, wantLedger20 } from '#builder/requirements'
 import { readBuildQueue144, specHash32 } from '#builder/shared'
 import type { Settled } from '#builder/staged'
@@ -27,12 +28,15 @@ export const STAGE_LABELS: Readonly<Record<StageAction['action'], string>> = {
   finish_spec: 'Draw up the plan',
 }
 
+const labelOf = (action: StageAction['action'], chat: Chat) =>
+  action === 'go_ahead' ? repliesIn(chat).yes : STAGE_LABELS[action]
+
 /** What the chat's build could do next with the user's yes. */
 export function pendingStageAction32(chat: Chat): StageAction | null {
   const { stage, stagedSpec20: shown, stagedPlan20: plan, specConfirmed20 } = chat.conv20 ?? {}
   const revision = wantLedger20(chat).revision20
   const offer = (action: StageAction['action'], spec: Parameters<typeof specHash32>[0]) =>
-    spec ? { action, label: STAGE_LABELS[action], specHash: specHash32(spec, revision), revision } : null
+    spec ? { action, label: labelOf(action, chat), specHash: specHash32(spec, revision), revision } : null
   if (stage === 'AWAITING_PLAN_APPROVAL') {
     // Once it waits behind another build, the yes has been said.
     const isQueued = readBuildQueue144().some(({ chatId }) => chatId === chat.id)
@@ -82,7 +86,7 @@ export async function handleStageAction20(chat: Chat, action: string, message: M
     delete message.stageAction32
     save(chat)
   }
-  const label = STAGE_LABELS[action as StageAction['action']]
+  const label = Object.hasOwn(STAGE_LABELS, action) && labelOf(action as StageAction['action'], chat)
   if (label) await late.sendText?.(label, chat.id)
   return { handled: true }
 }

@@ -5,7 +5,7 @@ import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { BUILD_HOLD } from '#builder/permits'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
-import { wishLine } from '#builder/plan-words'
+import { wishIn } from '#builder/plan-words'
 import {
   afterSpecConfirmed20,
   confirmSpec,
@@ -18,6 +18,7 @@ import {
   tellPlan,
   type Wanted,
 } from '#builder/proposal'
+import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
@@ -171,7 +172,7 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
-  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${wishLine(freshSpec, { name: plan.project })}`
+  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${repliesIn(chat).understood(wishIn(freshSpec, { name: plan.project }))}`
   return tellPlan(chat, line, plan, { spec: freshSpec })
 }
 

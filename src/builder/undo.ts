@@ -4,6 +4,7 @@ import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
+import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -88,7 +89,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
       finishedAt: Date.now(),
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)
-    const said = isUnfinished ? 'The change that was not finished is undone.' : 'The last change is undone.'
+    const said = isUnfinished ? 'The change that was not finished is undone.' : repliesIn(chat).undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()

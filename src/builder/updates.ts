@@ -4,6 +4,7 @@ import { buildCallPlan } from '#builder/calls'
 import { completionChain31 } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
+import { letBegin } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { BuildSpec } from '#builder/requirements'
@@ -77,6 +78,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
     current: '',
     notice: '',
   } satisfies BuildJob)
+  letBegin(job)
   const count = `${targets.length} ${targets.length === 1 ? 'file' : 'files'}`
   buildLog(job, '🔁', `Updating ${count} for: ${cut(request, 80)} — everything else stays as it is.`)
   save(chat)

@@ -1,4 +1,5 @@
 import { isBuilding } from '#builder/lock'
+import { yesLabels } from '#builder/replies'
 import { hasProject, statedNow } from '#builder/requirements'
 import { STAGE_LABELS } from '#builder/stage-action'
 import { late } from '#core/late'
@@ -21,7 +22,7 @@ const isDescribed = ({ conv20, wantLedger20 }: Chat) =>
   Boolean(conv20?.stagedSpec20 ?? (conv20?.stage === 'AWAITING_DESCRIPTION' && wantLedger20?.requirements.length))
 
 /** Pressing such a button sends what stands on it. */
-const isButton = (text: string) => Object.values(STAGE_LABELS).includes(text.trim())
+const isButton = (text: string) => [...Object.values(STAGE_LABELS), ...yesLabels].includes(text.trim())
 
 /** The answer to what the chat's build waits for. */
 function answered(text: string, chat?: Chat): Order | null {

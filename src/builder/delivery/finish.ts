@@ -97,7 +97,7 @@ export async function deliverBuild(
   const zipName = buildZipName(chat, job)
   const zip = await buildZipBlob(job)
   if (!isWanted()) return null
-  const facts = { job, said, request, changes, hosted }
+  const facts = { chat, job, said, request, changes, hosted }
   const message: Message = {
     role: 'assistant',
     content: completionText(facts),

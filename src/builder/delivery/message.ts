@@ -5,10 +5,13 @@ import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
+import { type Replies, repliesIn } from '#builder/replies'
+import type { Chat } from '#core/records'
 import { literal } from '#rules/language/literal'
 
 /** All that the message of a finished build is written from. */
 export interface Facts {
+  chat: Chat
   job: BuildJob
   /** What has been done, where it was no run of the build. */
   said: string
@@ -19,7 +22,8 @@ export interface Facts {
 }
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
-export function completionText({ job, said, request, changes, hosted }: Facts): string {
+export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
+  const replies = repliesIn(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
   const told = [
@@ -27,23 +31,23 @@ export function completionText({ job, said, request, changes, hosted }: Facts): 
     ...(isLeftBehind ? ['The page online still shows the version before, since its server could not be reached.'] : []),
   ]
   return [
-    said || headline(job, changes),
+    said || headline(job, changes, replies),
     `[[ZIP]]${online ? ` [Open online](${online})` : ''}`,
-    ...startLines(job),
+    ...startLines(job, replies),
     told.length > 1 ? told.map((line) => `- ${line}`).join('\n') : told[0],
   ]
     .filter(Boolean)
     .join('\n\n')
 }
 
-function headline(job: BuildJob, changes: Changes | null): string {
-  const name = job.projectName ? literal(job.projectName) : 'app'
-  if (job.ready75?.approved) return `Here is your ${name}, as it is.`
-  if (!changes) return `Your ${name} is ready.`
-  if (Object.values(changes).some(({ length }) => length > 0)) return `Your ${name} is updated.`
+function headline(job: BuildJob, changes: Changes | null, { ready, updated }: Replies): string {
+  const name = literal(job.projectName ?? '')
+  if (job.ready75?.approved) return `Here is your ${name || 'app'}, as it is.`
+  if (!changes) return ready(name)
+  if (Object.values(changes).some(({ length }) => length > 0)) return updated(name)
   return job.gutKept93?.length
-    ? `Nothing has changed in your ${name}.`
-    : `Nothing has changed in your ${name}: what came back was the same as before. Say it in other words, and I’ll try again.`
+    ? `Nothing has changed in your ${name || 'app'}.`
+    : `Nothing has changed in your ${name || 'app'}: what came back was the same as before. Say it in other words, and I’ll try again.`
 }
 
 /** How it came about, which is folded. */

@@ -1,16 +1,17 @@
 import type { BuildJob } from '#builder/job-record'
 import { programsOf } from '#builder/programs'
+import type { Replies } from '#builder/replies'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
-export function startLines(job: BuildJob): string[] {
+export function startLines(job: BuildJob, { start: lead, tests }: Replies): string[] {
   const programs = programsOf(job)
   if (programs.length === 0) return []
   const commands = programs.flatMap(({ folder, install, start }) => [folder && `cd ${folder}`, install, start])
   const [first] = programs
   return [
-    'Unzip the download, open a terminal in its folder, and type:',
+    lead,
     ['```bash', ...commands.filter((command) => command !== '').map(onThisComputer), '```'].join('\n'),
-    ...(first!.test ? [`\`${onThisComputer(first!.test)}\` runs its tests.`] : []),
+    ...(first!.test ? [tests(`\`${onThisComputer(first!.test)}\``)] : []),
   ]
 }
 

@@ -1,5 +1,6 @@
 import { markUnauthorisedJob20 } from '#builder/authorise'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
+import { repliesIn } from '#builder/replies'
 import {
   type BuildSpec,
   isPurpose,
@@ -86,10 +87,8 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   if (stagedSpec20 && shown.includes(stage)) {
     save(chat)
     if (ledger.revision20 === before)
-      return say(chat, 'That is in the plan already. Shall I build it?', offerStage(chat))
-    return whilePlanning(asked, (stop) =>
-      afterSpecConfirmed20(chat, understanding, stop, 'All right, that is in it now.'),
-    )
+      return say(chat, `${repliesIn(chat).added} ${repliesIn(chat).shall}`, offerStage(chat))
+    return whilePlanning(asked, (stop) => afterSpecConfirmed20(chat, understanding, stop, repliesIn(chat).added))
   }
   // Whoever describes for minutes and then says "build it" still finds their description here.
   delete chat.holdUntil20

@@ -1,0 +1,94 @@
+import type { Chat } from '#core/records'
+import { tongueOf } from '#rules/language/languages'
+
+/** What every build says, in the languages in which it can be ordered without a model. Each name stands by itself, so that no grammar is in its way. */
+export interface Replies {
+  understood: (wish: string) => string
+  /** It came after the plan. */
+  added: string
+  shall: string
+  /** The user's own words, once its button is pressed. */
+  yes: string
+  ready: (name: string) => string
+  updated: (name: string) => string
+  undone: string
+  unfinished: (name: string) => string
+  /** Above the commands that start a program. */
+  start: string
+  tests: (command: string) => string
+}
+
+const english: Replies = {
+  understood: (wish) => `Got it: ${wish}.`,
+  added: 'All right, that is in it now.',
+  shall: 'Shall I build it?',
+  yes: 'Yes, build it',
+  ready: (name) => `Your ${name || 'app'} is ready.`,
+  updated: (name) => `Your ${name || 'app'} is updated.`,
+  undone: 'The last change is undone.',
+  unfinished: (name) => `Your ${name || 'app'} isn’t finished yet.`,
+  start: 'Unzip the download, open a terminal in its folder, and type:',
+  tests: (command) => `${command} runs its tests.`,
+}
+
+const replies: Readonly<Record<string, Replies>> = {
+  en: english,
+  de: {
+    understood: (wish) => `Verstanden: ${wish}.`,
+    added: 'Gut, das ist jetzt mit dabei.',
+    shall: 'Soll ich das bauen?',
+    yes: 'Ja, bau es',
+    ready: (name) => `Fertig: ${name || 'deine App'}.`,
+    updated: (name) => `Geändert: ${name || 'deine App'}.`,
+    undone: 'Die letzte Änderung ist zurückgenommen.',
+    unfinished: (name) => `Noch nicht fertig: ${name || 'deine App'}.`,
+    start: 'Entpacke den Download, öffne ein Terminal in seinem Ordner und gib ein:',
+    tests: (command) => `${command} startet die Tests.`,
+  },
+  es: {
+    understood: (wish) => `Entendido: ${wish}.`,
+    added: 'Bien, ya está incluido.',
+    shall: '¿Lo construyo?',
+    yes: 'Sí, constrúyelo',
+    ready: (name) => `Listo: ${name || 'tu app'}.`,
+    updated: (name) => `Cambiado: ${name || 'tu app'}.`,
+    undone: 'El último cambio está deshecho.',
+    unfinished: (name) => `Aún sin terminar: ${name || 'tu app'}.`,
+    start: 'Descomprime la descarga, abre una terminal en su carpeta y escribe:',
+    tests: (command) => `${command} ejecuta las pruebas.`,
+  },
+  fr: {
+    understood: (wish) => `Compris : ${wish}.`,
+    added: "Bien, c'est ajouté.",
+    shall: 'Je le construis ?',
+    yes: 'Oui, construis-le',
+    ready: (name) => `C'est prêt : ${name || 'ton app'}.`,
+    updated: (name) => `C'est modifié : ${name || 'ton app'}.`,
+    undone: 'La dernière modification est annulée.',
+    unfinished: (name) => `Pas encore terminé : ${name || 'ton app'}.`,
+    start: 'Décompresse le téléchargement, ouvre un terminal dans son dossier et tape :',
+    tests: (command) => `${command} lance les tests.`,
+  },
+  zh: {
+    understood: (wish) => `明白了：${wish}。`,
+    added: '好的，已经加进去了。',
+    shall: '要我做出来吗？',
+    yes: '好，做吧',
+    ready: (name) => `做好了：${name || '你的应用'}。`,
+    updated: (name) => `改好了：${name || '你的应用'}。`,
+    undone: '已撤销上一次修改。',
+    unfinished: (name) => `还没有完成：${name || '你的应用'}。`,
+    start: '解压下载的文件，在该文件夹中打开终端，然后输入：',
+    tests: (command) => `${command} 会运行测试。`,
+  },
+}
+
+export const yesLabels: readonly string[] = Object.values(replies).map(({ yes }) => yes)
+
+const latest = 3
+
+/** In the language that the user writes here. A word such as "undo" alone tells none. */
+export function repliesIn({ messages }: Pick<Chat, 'messages'>): Replies {
+  const said = messages.filter(({ role }) => role === 'user').slice(-latest)
+  return replies[tongueOf(said.map(({ content }) => content).join('\n'))] ?? english
+}
