@@ -10,6 +10,7 @@ test.each([
   ['Eine Website für meine Bäckerei', 'Eine Website für meine Bäckerei'],
   ['Mach mir ein Quiz über Hauptstädte', 'small thing'],
   ['I need a pomodoro timer', 'small thing'],
+  ['a website for my bakery with a home page, a menu and a contact page', 'small thing'],
   ['', 'A diary'],
 ])('“%s” is repeated as “%s”', (want, line) => {
   const spec = { requirements: [claimed('A diary')], what_user_wants: '' }

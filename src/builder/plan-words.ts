@@ -8,6 +8,8 @@ import { shorten, textOf } from '#rules/text'
 import { said } from '#wishes/said'
 
 const longestWish = 240
+/** The user has just said it. */
+const longestRepeated = 60
 /** Some models tell it of somebody else. */
 const toldOfUser =
   /^(?:the )?user (?:wants|needs|would like|asks for)(?: (?:me |us )?to (?:build|create|make|have|get))?(?: them)? /i
@@ -25,7 +27,8 @@ export function wishIn(
 ): string {
   const told =
     (want || spec.what_user_wants).trim().replace(toldOfUser, '') || (spec.requirements[0]?.claim ?? 'an app')
-  return literal(shorten(name && isOrder(told) ? name : told, longestWish)).replace(/[.!。]+$/, '')
+  const isNamed = name && (told.length > longestRepeated || isOrder(told))
+  return literal(shorten(isNamed ? name : told, longestWish)).replace(/[.!。]+$/, '')
 }
 
 const mostClaims = 12
