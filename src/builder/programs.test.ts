@@ -7,9 +7,26 @@ const about = (more: object) => ({ 'package.json': JSON.stringify({ name: 'a', .
 test.each<[Record<string, string>, string[]]>([
   [{ 'main.py': 'import util', 'util.py': '' }, ['python3 main.py']],
   [{ 'util.py': '', 'sum up.py': "import util\nif __name__ == '__main__': pass" }, ["python3 'sum up.py'"]],
-  [{ 'app.py': '', 'requirements.txt': 'flask' }, ['python3 -m pip install -r requirements.txt', 'python3 app.py']],
+  [
+    { 'app.py': '', 'requirements.txt': 'flask' },
+    ['python3 -m venv env && env/bin/pip install -r requirements.txt', 'env/bin/python app.py'],
+  ],
   [{ 'app.py': '', 'test_app.py': 'import unittest' }, ['python3 app.py', 'python3 -m unittest test_app.py']],
-  [{ 'app.py': '', 'tests/test_app.py': 'def test_a(): pass' }, ['python3 app.py', 'python3 -m pytest']],
+  [
+    { 'app.py': '', 'tests/test_app.py': 'def test_a(): pass' },
+    ['python3 -m venv env && env/bin/pip install pytest', 'env/bin/python app.py', 'env/bin/python -m pytest'],
+  ],
+  [
+    {
+      'app.py': 'import os, requests\nimport util.dates as d\nfrom PIL import Image',
+      'util/dates.py': 'from . import x',
+    },
+    ['python3 -m venv env && env/bin/pip install pillow requests', 'env/bin/python app.py'],
+  ],
+  [
+    { 'app.py': 'import yaml\nimport rich.table', 'requirements.txt': 'PyYAML>=6' },
+    ['python3 -m venv env && env/bin/pip install -r requirements.txt rich', 'env/bin/python app.py'],
+  ],
   // The library is what others take in.
   [
     { 'count.js': 'exports.a = 1', 'count.test.js': "require('./count')", 'cli.js': "require('./count.js')" },
@@ -28,7 +45,10 @@ test.each<[Record<string, string>, string[]]>([
   [{ ...page, 'app.js': '' }, []],
   [{ ...page, 'app.js': '', 'server.js': '' }, ['node server.js']],
   [{ ...page, 'app.js': '', 'run.js': 'createServer(answer).listen(8080)' }, ['node run.js']],
-  [{ 'templates/index.html': '<p>', 'app.py': 'from flask import Flask' }, ['python3 app.py']],
+  [
+    { 'templates/index.html': '<p>', 'app.py': 'from flask import Flask' },
+    ['python3 -m venv env && env/bin/pip install flask', 'env/bin/python app.py'],
+  ],
   [{ ...page, 'make_data.py': '' }, []],
   [{ 'notes.md': '' }, []],
 ])('%j is used with %j', (files, commands) => {

@@ -1,6 +1,7 @@
 import { folderOf } from '#builder/delivery/assets'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
+import { pythonPackages } from '#builder/python-packages'
 import { importsOf, joined, packageOf } from '#builder/script-check'
 import { isRecord, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
@@ -138,17 +139,29 @@ function inPython(files: Files, isPage: boolean): Program | null {
   const candidates = isPage ? others.filter((path) => servesPage(path, files)) : others
   const entry = candidates.toSorted((one, other) => worth(other) - worth(one))[0]
   if (!entry) return null
-  const needs = Object.keys(files).find(
-    (path) => /(?:^|\/)requirements\.txt$/i.test(path) && /^\s*[^#\s]/m.test(textOf(files[path])),
-  )
   const withPytest = tests.some((path) => /\bpytest\b|^(?:async )?def test_/m.test(textOf(files[path])))
   const test = withPytest ? 'pytest' : `unittest ${tests.map(quoted).join(' ')}`
+  const packages = pythonNeeds(files, withPytest)
+  // Most systems refuse to put packages among their own.
+  const run = packages ? 'env/bin/python' : 'python3'
   return {
     ...{ language: 'Python', folder: '', entry },
-    install: needs ? `python3 -m pip install -r ${quoted(needs)}` : '',
-    start: `python3 ${quoted(entry)}`,
-    test: tests.length > 0 ? `python3 -m ${test}` : '',
+    install: packages && `python3 -m venv env && env/bin/pip install ${packages}`,
+    start: `${run} ${quoted(entry)}`,
+    test: tests.length > 0 ? `${run} -m ${test}` : '',
   }
+}
+
+/** As `pip install` takes it. Imports that are missing in the list of the project are added. */
+function pythonNeeds(files: Files, withPytest: boolean): string {
+  const list = Object.keys(files).find(
+    (path) => /(?:^|\/)requirements\.txt$/i.test(path) && /^\s*[^#\s]/m.test(textOf(files[path])),
+  )
+  const plain = (text: string) => text.toLowerCase().replaceAll('_', '-')
+  const known = plain(textOf(list && files[list]))
+  const wanted = new Set([...pythonPackages(files), ...(withPytest ? ['pytest'] : [])])
+  const missing = [...wanted].filter((name) => !known.includes(plain(name)))
+  return [...(list ? [`-r ${quoted(list)}`] : []), ...missing].join(' ')
 }
 
 const quoted = (path: string) => (/^[\w./-]+$/.test(path) ? path : `'${path.replaceAll("'", `'\\''`)}'`)

@@ -109,6 +109,6 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
     repairedFiles.length > 0 && `Mended on the way: ${shown([...new Set(repairedFiles)])}`,
     names.length > 0 &&
       `The settings that it reads stand in .env.example (${shown(names)}): copy it to .env and fill in your own values.`,
-    `${files.length === 1 ? 'Its one file' : `All ${files.length} files`}: ${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
+    `${files.length} ${files.length === 1 ? 'file' : 'files'}: ${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
   ])
 }

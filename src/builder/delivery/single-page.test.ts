@@ -94,11 +94,11 @@ test.each([
 test('the pages of a site lead to each other where they are kept together', () => {
   const files = {
     'index.html': '<a href="pages/about.html#us">About</a><a href="https://x.example/a.html">x</a>',
-    'pages/about.html': '<a href="../index.html">Home</a>',
+    'pages/about.html': `<a href="../index.html">Home</a><button onclick="location.href='../index.html'">Back</button>`,
   }
   expect(hostedPages({ files })).toEqual({
     html: '<a href="?page=pages%2Fabout.html#us">About</a><a href="https://x.example/a.html">x</a>',
-    pages: { 'pages/about.html': '<a href="?">Home</a>' },
+    pages: { 'pages/about.html': `<a href="?">Home</a><button onclick="location.href='?'">Back</button>` },
   })
   expect(hostedHtml75({ files })).toBe(files['index.html'])
 })

@@ -36,7 +36,19 @@ export function hostedHtml75(job: BuildJob, entry: string | null = hostedEntry75
   const note = server
     ? `\n<!-- Vexora server entry: ${server} — server code runs on a fleet node, not in the Worker. -->`
     : ''
-  return atEnd(page.modules.withMap(filled), page.waiting.join('\n')) + note
+  return withGoing(page, atEnd(page.modules.withMap(filled), page.waiting.join('\n'))) + note
+}
+
+const going =
+  /(\blocation(?:\.href)?\s*=\s*|\blocation\.(?:assign|replace)\(\s*|\bwindow\.open\(\s*)(["'`])([^"'`]+)\2/g
+
+/** Scripts lead to other pages as well. */
+function withGoing({ job, folder, linkTo }: Page, text: string): string {
+  if (!linkTo) return text
+  return text.replace(going, (whole, lead: string, quote: string, address: string) => {
+    const path = projectFile(job, folder, address)
+    return path && isPage(path) ? `${lead}${quote}${linkTo(path)}${quote}` : whole
+  })
 }
 
 /** Where another page of the project is found. */

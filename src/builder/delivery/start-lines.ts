@@ -6,7 +6,11 @@ import type { Replies } from '#builder/replies'
 export function startLines(job: BuildJob, { start: lead, tests }: Replies): string[] {
   const programs = programsOf(job)
   if (programs.length === 0) return []
-  const commands = programs.flatMap(({ folder, install, start }) => [folder && `cd ${folder}`, install, start])
+  const commands = programs.flatMap(({ folder, install, start }) => [
+    folder && `cd ${folder}`,
+    ...install.split(' && '),
+    start,
+  ])
   const [first] = programs
   return [
     lead,
@@ -15,6 +19,8 @@ export function startLines(job: BuildJob, { start: lead, tests }: Replies): stri
   ]
 }
 
-/** There it has another name. */
+/** There Python has another name and keeps its things elsewhere. */
 const onThisComputer = (command: string) =>
-  /Windows/.test(navigator.userAgent) ? command.replace(/^python3\b/, 'python') : command
+  /Windows/.test(navigator.userAgent)
+    ? command.replace(/^python3\b/, 'python').replace(/^env\/bin\//, 'env\\Scripts\\')
+    : command

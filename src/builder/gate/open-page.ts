@@ -43,12 +43,17 @@ export interface Trial {
 const patience = 15_000
 
 /**
- * Opens the project's page out of sight, and does something there: the steps, or with "all" whatever can be done. It has
+ * Opens the project's first page, or the named one, out of sight, and does something there: the steps, or with "all" whatever can be done. It has
  * no connection, and nothing of ours.
  */
-export async function openPage(job: BuildJob, todo: Step[] | 'all', stop?: AbortSignal): Promise<Trial> {
+export async function openPage(
+  job: BuildJob,
+  todo: Step[] | 'all',
+  stop?: AbortSignal,
+  entry?: string,
+): Promise<Trial> {
   const token = `bg20_${Date.now().toString(36)}${randomDigits(8)}`
-  const page = previewHtml(job, token)
+  const page = previewHtml(job, token, { ...(entry && { entry }) })
   const trial: Trial = { outline: null, errors: [], atStart: 0, refused: [], steps: null }
   if (page === null || stop?.aborted) return { ...trial, isUnavailable: true }
   const frame = hiddenFrame()

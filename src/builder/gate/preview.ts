@@ -1,5 +1,5 @@
 import { hostedAssetUri83 } from '#builder/delivery/assets'
-import { hostedHtml75 } from '#builder/delivery/single-page'
+import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { html } from '#kit/markup'
 import harness from './harness.js?raw'
@@ -14,8 +14,12 @@ const beginning = /^(?:\s+|<!--.*?-->|<!doctype[^>]*>|<html(?:\s[^>]*)?>|<head(?
  * The page of a project as one document for `showInFrame`, which tells whoever knows the token how it does. A project
  * without a page shows its first picture. Null where there is neither.
  */
-export function previewHtml(job: BuildJob, token: string, isSeen = false): string | null {
-  const page = hostedHtml75({ ...job, files: named(job.files) })
+export function previewHtml(
+  job: BuildJob,
+  token: string,
+  { isSeen = false, entry = hostedEntry75(job) } = {},
+): string | null {
+  const page = hostedHtml75({ ...job, files: named(job.files) }, entry)
   if (page === null) return pictureOf(job)
   const script = `<script data-token="${token}"${isSeen ? ' data-seen="yes"' : ''}>${harness}</script>`
   const begun = beginning.exec(page)![0]

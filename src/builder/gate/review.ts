@@ -14,7 +14,7 @@ import { begunLarge } from '#rules/text'
 export function openReview(chat: Chat): void {
   const { buildJob: job } = chat
   if (!job) return
-  const page = previewHtml(job, `review_${job.jobId20 ?? ''}`, true)
+  const page = previewHtml(job, `review_${job.jobId20 ?? ''}`, { isSeen: true })
   const view = openSheet132(
     begunLarge(job.projectName || 'your app'),
     html`<div class="build-review">

@@ -53,10 +53,29 @@ export async function tryPage(job: BuildJob, stop?: AbortSignal): Promise<PageRe
   // A page that hangs doesn't hear it, and one that is merely closed has held up nothing.
   addEventListener('pagehide', forget)
   const trial = await openPage(job, 'all', stop)
+  const { result, error } = judge(trial)
+  const bad = error ? [faultOf(job, entry, error, trial)] : await faultsBehind(job, entry, stop)
   removeEventListener('pagehide', forget)
   forget()
-  const { result, error } = judge(trial)
-  return { lane: result, trial, bad: error ? [faultOf(job, entry, error, trial)] : [] }
+  return { lane: result, trial, bad }
+}
+
+const mostPages = 6
+
+/** The other pages of a site. What fails there is mended, and holds up nothing. */
+async function faultsBehind(job: BuildJob, entry: string, stop?: AbortSignal): Promise<BadFile[]> {
+  const { files = {} } = job
+  const others = Object.keys(files).filter(
+    (path) => path !== entry && /\.html?$/i.test(path) && /<script\b/i.test(textOf(files[path])),
+  )
+  const bad: BadFile[] = []
+  for (const path of others.slice(0, mostPages)) {
+    if (stop?.aborted) break
+    const trial = await openPage(job, 'all', stop, path)
+    const { error } = judge(trial)
+    if (error) bad.push({ ...faultOf(job, path, error, trial), isSlight: true })
+  }
+  return bad
 }
 
 function judge(trial: Trial): { result: LaneResult; error?: PageError } {

@@ -101,6 +101,15 @@ test('one that nobody can mend is held back with its reason, and no other round 
   expect([asked().filter((call) => call === 'review'), job.autoRepairCount81]).toEqual([[], 1])
 })
 
+test('an error on another page of a site is mended, and never holds up the site', async () => {
+  job.files = { ...files, 'about.html': '<p>About</p><script src="app.js"></script>', 'plain.html': '<p>Plain</p>' }
+  opened.mockResolvedValueOnce(sound).mockResolvedValueOnce(failing('TypeError: a is null'))
+  calls.mockResolvedValue('Sorry.')
+  expect((await verifyBuild20(chat, job)).pass).toBe(true)
+  expect(opened.mock.calls.slice(0, 2).map(([, , , page]) => page)).toEqual([undefined, 'about.html'])
+  expect(asked()[0]).toBe('mend')
+})
+
 const noOutline = { outline: null, steps: null }
 test.each<[string, Trial, string]>([
   ['without a frame', { ...sound, ...noOutline, isUnavailable: true }, 'not-run'],
