@@ -85,7 +85,6 @@ test('a page that nobody can mend is held back, and the user may look at it and 
   await page.getByRole('button', { name: 'Look at it' }).click()
   await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
   await page.getByRole('button', { name: 'Take it as it is' }).click()
-  await page.getByRole('button', { name: 'Create ZIP' }).click()
   await answer(page, 'Here is your to-do list, as it is.')
 })
 

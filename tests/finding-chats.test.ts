@@ -107,14 +107,13 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await press('ArrowUp', 'Escape')
   await page.locator('#chatsPanelHits').getByRole('button').first().waitFor({ state: 'detached' })
 
-  await reach(/^More$/, 'Shift+Tab')
+  await reach(/^Settings$/, 'Shift+Tab')
   await press('Enter')
-  await expect.poll(() => active(page)).toMatch(/^Work/)
-  await press('Enter')
-  await page.getByRole('heading', { name: 'Customize Vexora' }).waitFor()
+  const settings = page.getByRole('dialog', { name: 'Settings' })
+  await settings.waitFor()
   await press('Escape')
-  await page.locator('#custom').waitFor({ state: 'hidden' })
-  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('More')
+  await settings.waitFor({ state: 'hidden' })
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings')
 })
 
 test('a pinned chat is dragged to another place', async ({ page }) => {

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
-import { answer, ask, isConnected } from './support/talk'
+import { answer, ask, isConnected, showsSpeed } from './support/talk'
 
 /** What people ask each day, who is to be asked for it, and what the model is told to answer from. */
 const everyday: [question: string, asked: string, told: RegExp][] = [
@@ -32,6 +32,7 @@ testOutside('everyday questions are answered from live data, in three languages'
   world.page('https://lakes.example/ice.jpg', { bytes: picture, headers: { 'Content-Type': 'image/png' } })
   await page.goto('/')
   await isConnected(page)
+  await showsSpeed(page, models)
   for (const [at, [question, who, told]] of everyday.entries()) {
     const before = world.asked.length
     // In so long a talk, old messages are summed up between two questions.

@@ -153,7 +153,7 @@ test('the editor changes a photo by hand, and what is saved comes into the chat'
   await attach(page)
   await ask(page, 'Edit this photo')
   const editor = page.getByRole('dialog', { name: 'Edit photo' })
-  await editor.getByRole('button', { name: 'B&W' }).click()
+  await editor.getByLabel('Black & white').fill('100')
   await editor.getByRole('button', { name: 'Border' }).click()
   await editor.getByLabel('Blur').fill('4')
   await editor.getByRole('button', { name: 'Save' }).click()

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { test } from './support/app'
 import { isRouting, isUnderstanding } from './support/model-server'
 import { savedState } from './support/saved-state'
-import { answer, ask } from './support/talk'
+import { answer, ask, showsSpeed } from './support/talk'
 
 test('progress is logged by talking, stands on the screen of goals, and goes with Undo', async ({ page, models }) => {
   models.when(isRouting, { json: { intent: 'unsure' } })
@@ -18,9 +18,10 @@ test('progress is logged by talking, stands on the screen of goals, and goes wit
     json: { ...want, intent: 'goal_action', goal104: { action: 'create', goal: 'Einen Marathon laufen' } },
   })
   await page.goto('/')
+  await showsSpeed(page, models)
   await ask(page, 'Einen Marathon laufen, make it a goal')
   await answer(page, 'is now a goal')
-  await ask(page, 'Trag das ein: heute 10 km gelaufen')
+  await ask(page, 'Für den Marathon bin ich heute weit gekommen')
   await answer(page, 'Logged — "Einen Marathon laufen" is still open.')
   const lines = async () => (await savedState(page)).goals104.list.map(({ entries }) => entries.length)
   await expect.poll(lines).toEqual([1])

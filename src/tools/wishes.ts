@@ -103,6 +103,11 @@ function isFresh(clause: string): boolean {
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
 }
 
+/** "How many stars does ann/lakes have?" */
+const isOfCode = (clause: string) =>
+  /(?<![\w./-])[a-z\d][\w-]*\/[\w.-]*\w(?![\w/])/i.test(clause) &&
+  /(?<![a-z])(?:stars|forks|issues|repo|repository|github|sterne|estrellas|étoiles)(?![a-z])/i.test(clause)
+
 const reads = () => true
 const isOnline = (_: Found, clause: string) => !has(clause, 'offline')
 
@@ -141,6 +146,14 @@ export const wishes: Wish[] = [
       url: pageIn(clause) ?? site,
       ...(productAsk(clause) && { browser: { productCheck: true } }),
     }),
+  },
+  {
+    name: 'repository',
+    told: { what: 'owner/name of a project on GitHub' },
+    sure: ['*'],
+    isSure: (_, clause) => isOnline({}, clause) && isAsked(clause) && isOfCode(clause),
+    reads,
+    order: (_, clause) => question(clause, [{ type: 'github', input: clause }]),
   },
   {
     name: 'price',

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { Asked } from './model-server'
+import type { Asked, ScriptedModels } from './model-server'
 import { savedState } from './saved-state'
 
 export async function ask(page: Page, question: string): Promise<void> {
@@ -26,3 +26,10 @@ export const asksFor =
   (question: string) =>
   ({ question: asked }: Asked): boolean =>
     asked.endsWith(question)
+
+/** A model at home is only asked to sort messages once a long answer has shown that it is quick. */
+export async function showsSpeed(page: Page, models: ScriptedModels): Promise<void> {
+  models.when(asksFor('Tell me a long story'), `${'A boat sails on. '.repeat(60)}That was all.`)
+  await ask(page, 'Tell me a long story')
+  await answer(page, 'That was all.')
+}

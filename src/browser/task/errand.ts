@@ -65,9 +65,12 @@ const acting = anyOf(
 const things =
   /(?<![a-z])(?:the|my|an?|this|that|latest|last|your|its|first|newest|blog|of) (?:order|post|answer|release|build|book|message|run|update|commit|homework|assignment)s?(?![a-z])/g
 
+/** Who signs in puts no name under anything. */
+const signingIn = /(?<![a-z])sign(?:ing)?[ -](?:in|on)(?![a-z])/g
+
 /** Something has to change there, which nobody does by reading. */
 export function lvTaskRequiresAction10({ instruction = '' }: { instruction?: string }): boolean {
-  return acting.test(folded(instruction).replace(address, ' ').replace(things, ' '))
+  return acting.test(folded(instruction).replace(address, ' ').replace(things, ' ').replace(signingIn, ' '))
 }
 
 const clauses = /[,;:.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis|poi)\s/
