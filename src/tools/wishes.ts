@@ -135,6 +135,14 @@ export const wishes: Wish[] = [
     },
   },
   {
+    name: 'reachable',
+    told: { site: 'address that may be down' },
+    sure: ['*'],
+    isSure: (_, clause) => /^is\s+https?:\/\/\S+\s+(?:up|down|online|reachable)\s*\??$/i.test(clause.trim()),
+    reads,
+    order: (_, clause) => question(clause, [{ type: 'http_check', url: extractUrls(clause)[0]! }]),
+  },
+  {
     name: 'page',
     told: { site: 'address of a page to read' },
     signs: ['site asks', 'site read', 'site words'],
