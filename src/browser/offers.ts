@@ -33,12 +33,7 @@ const VexoraBrowserCard = {
   },
 }
 
-// Models would otherwise say that nobody here can.
-nowDoes(
-  'browser',
-  () => true,
-  'The app opens a site beside the chat, and does there what takes several steps, when the user sends, as in: open example.com and book a table for two.',
-)
+nowDoes('browser')
 
 addPresses({
   'data-lv-task': async ({ value, message, row }) =>

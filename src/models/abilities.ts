@@ -42,15 +42,14 @@ export function isAble(deed: Deed): boolean {
 }
 
 /** Every road to a model carries this. It names no words to look for, so it holds in every language. */
-export function limitsLine(isTemporary: boolean = false, hasResults: boolean = false): string {
+export function limitsLine(isTemporary: boolean = false): string {
   const missing = Object.entries(deeds).flatMap(([deed, what]) => (isAble(deed as Deed) ? [] : [what]))
-  const ways = hasResults ? [] : Array.from(doers.values(), ({ isReady, how }) => how && isReady() && how)
-  const done = hasResults ? 'Nothing but what the results here show has been done' : 'Nothing has been done'
+  const ways = Array.from(doers.values(), ({ isReady, how }) => how && isReady() && how)
   return [
     missing.length > 0 &&
       `You can only answer in words here, or with a tool that you are given. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, say first that you cannot do it here, then help with words.`,
     ...ways,
-    `${done} for this message: never say or imply that something was done, or will be.`,
+    'Nothing but what results here show has been done for this message: never say or imply that something was done, or will be.',
     isTemporary
       ? 'Nothing of this temporary chat is remembered later.'
       : 'Only the memory works by itself: after this answer the app keeps, corrects or forgets what the user says of themselves, never passwords.',

@@ -79,7 +79,7 @@ describe('a leg that takes messages', () => {
     const lasting = [
       'You are Vexora, an independent',
       'You can only answer in words here',
-      'Nothing but what the results here show has been done',
+      'Nothing but what results here show has been done',
       '[PROJECT]',
       '[Earlier conversation summary',
       ...(level === 0 ? ['[WISHES]', '[FACTS ABOUT THE USER', ...state.facts] : []),
@@ -199,9 +199,7 @@ describe('a leg that takes a text', () => {
   const encoded = (prompt: string | null) => encodeURIComponent(prompt ?? '').length + 3
 
   test('gets the question alone, or with it as much as fits', () => {
-    expect(text('broken', context(), 3)).toMatch(
-      /^You are Vexora.*Nothing has been done.*Now: .*\n\nUser: Was [^\n]*$/s,
-    )
+    expect(text('broken', context(), 3)).toMatch(/^You are Vexora.*has been done.*Now: .*\n\nUser: Was [^\n]*$/s)
     expect(text('broken', context(), 0)).toBe(text('broken', context(), 3))
     const full = text('other', context({ toolCtx: '[TOOL RESULTS] Tea' }), 2)!
     expect(full.match(new RegExp(drawn, 'g'))).toEqual([

@@ -160,8 +160,9 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
   ]
 }
 
-function limitsOf({ chat, toolCtx }: TurnContext): string {
-  return limitsLine(chat?.ephemeral, toolCtx !== '')
+/** The same in each turn of a chat: a model at home reads anew whatever stands behind the first change. */
+function limitsOf({ chat }: TurnContext): string {
+  return limitsLine(chat?.ephemeral)
 }
 
 function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {
