@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import '#browser/offers'
+import '#builder/offers'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { addFact } from '#memory/facts'
+import { lifeLog98List } from '#memory/life-log'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { freshState } from '../../tests/support/fresh-state'
+import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { smallModel } from '../../tests/support/small-model'
+import table from '../wishes/messages.tsv?raw'
+
+const around = wholeTurns()
+
+/** Each tells what people say, and what they want by it. `MESSAGES=all` takes all of them, which takes a minute. */
+const messages = table
+  .trim()
+  .split('\n')
+  .slice(1)
+  .map((line) => line.split('\t') as [language: string, text: string, wants: string])
+  .filter(([, , wants], at) => wants !== 'picture' && (process.env.MESSAGES === 'all' || at % 4 === 0))
+
+const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
+
+const kept = () => [...schedulerMirrorRead20(), ...state.notes74, ...lifeLog98List()].map((one) => JSON.stringify(one))
+
+/** What has come of a message, by what is there that wasn't before. */
+function done(before: readonly string[]): string {
+  const { messages, conv20 } = openChat()!
+  const said = messages.flatMap(({ role, content }) => (role === 'assistant' ? content : []))
+  const says = (words: RegExp) => said.some((line) => words.test(line))
+  const intent = conv20?.lastUnderstanding20?.intent
+  const isNew = (one: object) => !before.includes(JSON.stringify(one))
+  const notes = state.notes74.filter(isNew)
+  const isList = ({ text }: { text: string }) => text.startsWith('- ')
+  const deeds = [
+    ...schedulerMirrorRead20()
+      .filter(isNew)
+      .map(() => 'reminder'),
+    ...notes.map((note) => (isList(note) ? 'list' : 'note')),
+    notes.length === 0 && intent === 'note_action' && 'list',
+    (lifeLog98List().some(isNew) || intent === 'log_action') && 'log',
+    messages.some(({ lookedUp }) => lookedUp?.type.startsWith('weather')) && 'weather',
+    intent === 'browser_lifecycle' && 'open',
+    says(/^I'll remember/) && 'remember',
+    says(/^Forgotten|^I remember nothing/) && 'forget',
+  ]
+  return deeds.filter(Boolean).sort().join(' + ') || 'answer'
+}
+
+test('of what people say, nine in ten get what they want with a mediocre model at home', {
+  timeout: 300_000,
+}, async () => {
+  const missed: string[] = []
+  const unasked: string[] = []
+  for (const [language, text, wants] of messages) {
+    freshState()
+    addFact('The user has a sore knee', { source: 'user', chatId: null })
+    around.models.reset()
+    const before = kept()
+    around.models.when(isAnswering, (one) => smallModel(one, text, wants.split(' + ')))
+    await around.say(text)
+    const [got, wanted] = [done(before), wants === 'private' ? 'answer' : wants.split(' + ').sort().join(' + ')]
+    const isLearnt = wants === 'private' && around.models.asked.some(isLearning)
+    if (got === wanted && !isLearnt) continue
+    const line = `${language}: ${text} → ${got}`
+    if (wanted === 'answer') unasked.push(line)
+    else missed.push(line)
+  }
+  expect(missed.length, missed.join('\n')).toBeLessThanOrEqual(messages.length / 10)
+  expect(unasked, unasked.join('\n')).toEqual([])
+})
+
+test('a greeting costs it 620 tokens at most, and the next turn only what is new', async () => {
+  around.models.when(isAnswering, 'Hi!')
+  await around.say('Hello')
+  await around.say('I slept badly', openChat()!.id)
+  const [first = '', second = ''] = around.models.asked
+    .filter(isAnswering)
+    .map(({ messages }) => messages.map(({ content }) => content).join('\n'))
+  expect(first.length / 4).toBeLessThan(620)
+  expect(second.startsWith(first)).toBe(true)
+})
