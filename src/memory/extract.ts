@@ -88,7 +88,7 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
   const cleared = untilCleared()
   const drafts = draftsIn(text)
   const known = allKnown().filter((one) => !drafts.some((draft) => one.text.endsWith(draft)))
-  const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known)
+  const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
   if (cleared.aborted) return 'passed over'
   if (!learnt) return 'unanswered'
   if (learnt.length > 0) keep(learnt, text, chatId)
@@ -206,6 +206,14 @@ function saidBefore(text: string, chatId: string | null): string {
     .slice(Math.max(0, place - 2), place)
     .map(({ role, content }) => `${role === 'user' ? 'USER' : 'ASSISTANT'}: ${cut(plain(content ?? ''), 200)}`)
     .join('\n')
+}
+
+/** "It's on 3 May" has no subject of its own: that stands in what was said of the user before. */
+function isAnswer(text: string, chatId: string | null): boolean {
+  const [first] = said(text).pieces
+  const hasSubject =
+    !first || first.marks.has('own') || !['little', 'time', 'amount'].some((mark) => first.marks.has(mark as never))
+  return !hasSubject && text.length <= 60 && said(saidBefore(text, chatId)).marks.has('own')
 }
 
 function isWorthAsking(text: string, chatId: string | null): boolean {

@@ -25,7 +25,12 @@ export const exampleFact = 'The user lives in Porto'
  * Reads a model's answer. Small models invent, repeat their examples and answer in other forms than asked; what the
  * message doesn't say is left out, and null means that there is no list at all.
  */
-export function provenIn(answer: string, message: string, known: readonly Known[]): Learnt[] | null {
+export function provenIn(
+  answer: string,
+  message: string,
+  known: readonly Known[],
+  isAnswer: boolean = false,
+): Learnt[] | null {
   const found = parseModelJson(answer)
   const list = isRecord(found) ? (Object.values(found).find(Array.isArray) ?? (found.fact ? [found] : null)) : found
   if (!Array.isArray(list)) return null
@@ -36,10 +41,15 @@ export function provenIn(answer: string, message: string, known: readonly Known[
     const quote = textOf(given.quote)
     const isProven = quote ? says(own, quote) : mayFollow(own, found)
     if (!isProven || holdsSecret(found) || holdsSecret(quote) || (saysName.test(found) && isTitle.test(own))) return []
-    if (livesIn.test(found) && !ofHomes.test(own)) return []
-    const fact = found && asSaid(own, quote, found)
+    const named = quote ? [given.replaces].flat().map(Number) : []
+    // "Sorry, not Leeds, Bradford" says nothing of a home, but names the one that was known.
+    const isCorrection = known.some(
+      ({ text }, place) => named.includes(place + 1) && isAboutUser(text) && meet(text, own, usualVerbs),
+    )
+    if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
+    const fact = found && asSaid(own, quote, found, isCorrection || isAnswer)
     if (found && !fact) return []
-    const numbers = fact === found && quote ? [given.replaces].flat().map(Number) : []
+    const numbers = fact === found ? named : []
     const isWish = fact === '' && forgets.test(own)
     const isAll = fact === '' && changesAll.test(own)
     const replaced = known.filter(({ text }, place) => {

@@ -2,10 +2,10 @@ import { folded } from '#memory/words'
 import { anyOf } from '#rules/phrases'
 
 /**
- * Small models take what is said of a brother, or what would only be, for a fact about the user. The words around their
- * quotation tell better: the answer is the fact, the user's own words where it is about somebody else, or nothing.
+ * Small models take what is said of a friend, or what would only be, for a fact about the user. Only a clause that says
+ * "I" is one, or an answer or a correction that concerns the user. Whatever else holds is kept in the user's own words.
  */
-export function asSaid(message: string, quote: string, fact: string): string {
+export function asSaid(message: string, quote: string, fact: string, isOfUser: boolean = false): string {
   const { before, found, after } = placeOf(message, quote)
   const sentence = lastPart(before, ends) + found
   const lead = lastPart(before, pauses)
@@ -13,13 +13,14 @@ export function asSaid(message: string, quote: string, fact: string): string {
   const ordered = goesOn.test(clause) ? sentence : clause
   if (isStaged.test(sentence) || orders.some((order) => order.test(ordered))) return ''
   const isQuestion = /^[^.!?\n]*\?/.test(after)
-  const isOpen = supposes.test(lead) || begins.test(clause) || (isQuestion && asks.test(clause))
+  const isOpen = supposes.test(lead) || begins.test(sentence) || (isQuestion && asks.test(clause))
   if (isOpen && !holdsAnyway.test(found)) return ''
-  if (!isAboutUser(fact) || namesPerson.test(fact) || firstPerson.test(clause)) return fact
-  const rest = after.split(pauses, 1)[0]!
-  if (isOfOther.test(clause)) return (clause + rest).trim()
+  if (!isAboutUser(fact) || isOfUser || firstPerson.test(found ? lastPart(lead, relative) + found : message))
+    return fact
+  if (ownThing.test(clause)) return fact
+  const whole = clause + after.split(pauses, 1)[0]!
   // "…, she adores orchids": who that is stands before it.
-  return !owned.test(clause) && isOfOther.test(sentence) ? (sentence + rest).trim() : fact
+  return (others.test(clause) ? sentence + after.split(pauses, 1)[0]! : whole).trim()
 }
 
 /** How models call the user, in the languages in which they write facts. */
@@ -65,7 +66,7 @@ function placeOf(message: string, quote: string): { before: string; found: strin
 
 /** "What would you do if I were vegan?", "…, ob ich Vegetarier werden soll" */
 const supposes = anyOf(
-  `if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, pasa si, pasaría si,
+  `i wish, ich wünschte, ich hätte gern, magari, if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, pasa si, pasaría si,
   pasaria si, pregunto si, ojalá, 如果, 假如`,
   'i',
 )
@@ -109,25 +110,24 @@ const orders = [
   `${begun}${source('dile, diles, mándale, escríbele')}`,
 ].map((pattern) => new RegExp(pattern, 'iu'))
 
-const owned = /(?<!\p{L})(?:my|our|mein(?:e[nmrs]?)?|unser(?:e[nmrs]?)?|mis?|nuestr[oa]s?)(?!\p{L})/iu
-
-const inWords = (words: string) => `(?<!\\p{L})(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
-const people = `brothers?|sisters?|mother|father|mum|mom|dad|parents?|sons?|daughters?|kids?|child(?:ren)?|wife|husband|
-  partner|boyfriend|girlfriend|gf|bf|ex|fianc[eé]e?|friends?|colleagues?|boss|neighbou?rs?|uncle|aunt|cousins?|nephews?|nieces?|
-  grand(?:mother|father|ma|pa|parents?)|roommate|flatmate|landlord|landlady|teacher|pupils?|dogs?|cats?|
-  br[uü]der|schwestern?|geschwister|mutter|vater|mama|papa|eltern|s[oö]hne?|t[oö]chter|kind(?:er)?|frau|mann|freund(?:in|e)?|
-  kolleg(?:e|in|en)|chef(?:in)?|nachbar(?:in|n)?|onkel|tante|cousine?|neffe|nichte|oma|opa|gro(?:ß|ss)(?:mutter|vater|eltern)|
-  schwieger\\p{L}+|mitbewohner(?:in)?|vermieter(?:in)?|hund|katze|herman[oa]s?|madre|padres?|mam[aá]|pap[aá]|hij[oa]s?|mujer|
-  marido|espos[oa]|pareja|novi[oa]|amig[oa]s?|compañer[oa]s?|jef[ea]|vecin[oa]s?|t[ií][oa]s?|prim[oa]s?|sobrin[oa]s?|
-  abuel[oa]s?|suegr[oa]s?|cuñad[oa]s?|caser[oa]|perr[oa]|gat[oa]`
-const namesPerson = new RegExp(inWords(`${people}|married|verheiratet|casad[oa]`), 'iu')
-const isOfOther = new RegExp(
-  `(?<!\\p{L})(?:my|our|mein(?:e[nmr]?)?|unser(?:e[nmr]?)?|mis?|nuestr[oa]s?)\\s(?:\\p{L}+\\s){0,2}?${inWords(people)}`,
+const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
+const firstPerson = new RegExp(
+  `${wordOf(
+    `i|im|ive|me|myself|we|us|ich|mich|mir|wir|uns|yo|me|conmigo|nos|nosotr[oa]s|soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio|
+    je|moi|nous|io|mi(?=\\s(?:piac|chiam))|sono|ho|abito|lavoro|eu|sou|estou|tenho|moro|trabalho|ik|wij|jestem|mam|mieszkam|pracuję`,
+  )}|(?<!\\p{L})j['’]|[我私僕俺咱]|나는|저는`,
   'iu',
 )
-const firstPerson = new RegExp(
-  inWords(
-    `i|me|mine|myself|we|us|ich|mich|mir|wir|uns|yo|conmigo|nos|nosotr[oa]s|soy|tengo|estoy|vivo|trabajo|quiero|necesito`,
-  ),
+/** "My birthday is on 3 May" is as good as "I", and "my brother's birthday" isn't. */
+const ownThing = new RegExp(
+  `${wordOf('my|mein(?:e[nmrs]?)?|mi|mon|ma|mio|mia|meu|minha')}\\s(?:(?:first|full|last|new)\\s)?${wordOf(
+    'name|birthday|age|job|profession|home|address|geburtstag|beruf|adresse|cumpleaños|trabajo|dirección|anniversaire|métier|adresse',
+  )}(?!['’]s)`,
+  'iu',
+)
+/** The subject is another one behind these. */
+const relative = /(?<!\p{L})(?:who|whose|qui|che|quien|die|der|wer)(?!\p{L})/iu
+const others = new RegExp(
+  `^\\s*${wordOf('he|she|they|it|er|sie|él|ella|ellos|il|elle|lui|lei|ele|ela|hij|zij|on|ona')}`,
   'iu',
 )
