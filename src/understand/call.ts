@@ -34,6 +34,7 @@ import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
 import { said } from '#wishes/said'
+import type { Deed } from '#wishes/wish'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -178,7 +179,8 @@ async function askModels(
 ): Promise<Reading> {
   const { text, chat } = now
   const prompt = understandPrompt(now)
-  const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services, patience })
+  const attempt = (prompt: string, text = now.text) =>
+    understandAttempt32({ prompt, text, chat, generation, diag, services, patience })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   let result = await guard('Understanding a message', () => attempt(prompt), failed)
   if (result.ok && mayHaveMissedService(result.understanding, text) && !generation.stopped) {
@@ -186,13 +188,42 @@ async function askModels(
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
   }
   if (result.ok && result.understanding.intent !== 'clarify') {
-    return { understanding: result.understanding, dropped: result.dropped }
+    const { understanding, dropped } = result
+    const others = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order)).slice(0, 3)
+    if (others.length === 0) return { understanding, dropped }
+    const deeds = [{ text: others.reduce(without, text), understanding }]
+    for (const order of others) deeds.push(...(await readFurther({ ...now, text: order }, attempt)))
+    return { understanding, deeds, dropped }
   }
   diag.reason = result.failReason ?? 'clarify'
   const chatting: Understanding = { intent: 'chat', what_user_wants: text.trim(), requirements: [] }
   const answer = generation.stopped ? null : likelyAnswer(now)
   // The model that answers finds out by itself, or asks.
   return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
+}
+
+const without = (text: string, order: string) =>
+  text
+    .replace(order, '')
+    .replace(/[\s,;，]*(?<!\p{L})(?:and|und|y|et|e|和|并且)?[\s,;，.]*$/iu, '')
+    .trim()
+
+/** Each is read like a message of its own. What nobody understands is left for the answer. */
+async function readFurther(
+  now: Situation,
+  attempt: (prompt: string, text: string) => Promise<Result>,
+): Promise<Deed[]> {
+  const { text, chat } = now
+  const { sure } = read(text, chat)
+  if (sure.length > 0) return sure.map((order) => deedOf(order, chat))
+  const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
+  const result = await guard('Understanding a further order', () => attempt(understandPrompt(now), text), failed)
+  return [
+    {
+      text,
+      understanding: result.ok ? result.understanding : { intent: 'chat', what_user_wants: text, requirements: [] },
+    },
+  ]
 }
 
 function mayHaveMissedService(understanding: Understanding, text: string): boolean {

@@ -398,6 +398,11 @@ export const fields = {
     about:
       'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
   },
+  further: {
+    kind: listOf(words(300)),
+    about:
+      'where the message gives several orders: all but the first, each letter by letter as it stands there. Everything else here is about the first alone',
+  },
   memory: {
     kind: record({ action: choice('remember', 'forget', 'recall'), what: words(400) }),
     about:
