@@ -20,11 +20,9 @@ import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { commandTurn } from '#understand/commands'
-import { connectionTurn } from '#understand/connection-words'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
-import { mailTurn } from '#understand/mail-words'
 import { ownAnswer } from '#understand/own-answers'
 import { ordersPhotoChange } from '#understand/photo-orders'
 import { type Situation, understandPrompt } from '#understand/prompt'
@@ -113,9 +111,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const [first, ...others] = sure?.map((order) => deedOf(order, now.chat)) ?? []
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   generation.likely = words?.likely
-  const wish = () => (now.files.length > 0 ? null : (mailTurn(own, now.chat) ?? connectionTurn(own, now.chat)))
-  const kept = guard('Looking for a wish about an account', wish, null)
-  if (kept) return as(kept.intent, kept)
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
   if (answer) return as('chat', answer)
   const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)

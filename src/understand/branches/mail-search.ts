@@ -3,13 +3,13 @@ import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { connRevalidate64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
+import type { MailRef } from '#connectors/mail-wish'
 import { connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { appNames } from '#rules/app-names'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import type { MailRef } from '#understand/mail-words'
 
 const [, reading] = gmail.ops.searchMessages
 

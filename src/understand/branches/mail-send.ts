@@ -3,6 +3,7 @@ import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer }
 import { permissionValue } from '#connectors/gate'
 import { connRequestWrite64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
+import { type MailRef, type MailWish, ordersMail } from '#connectors/mail-wish'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -28,7 +29,6 @@ import {
   turnedOff,
 } from '#understand/branches/mail-search'
 import { unknownOutcome, whileUnderWay } from '#understand/mail-under-way'
-import { type MailRef, type MailWish, maySendMail } from '#understand/mail-words'
 
 interface Draft {
   to: Person[]
@@ -64,7 +64,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
   const isSteered = chat.fileTainted || chat.messages.slice(-6).some(isOfOthers)
-  const isOrdered = asked.fromUser && !background && !isSteered && maySendMail(asked.text)
+  const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
   const final = isSure ? draft : await confirmed(chat, draft, everyone)

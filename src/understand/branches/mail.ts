@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
+import type { MailRef, MailWish } from '#connectors/mail-wish'
 import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
@@ -23,7 +24,6 @@ import {
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
-import type { MailRef, MailWish } from '#understand/mail-words'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {

@@ -1,0 +1,46 @@
+import { peopleIn } from '#rules/records/mails'
+import { saysNo, saysSend, statesMore } from '#wishes/answers'
+import type { Understanding } from '#wishes/intents'
+import { said } from '#wishes/said'
+
+export type MailWish = NonNullable<Understanding['mail']>
+
+/** Where a mail lies that was shown, so that it can be read or answered later. Its text isn't kept. */
+export interface MailRef {
+  messageId: string
+  from: string
+  subject: string
+  account?: string
+}
+
+interface Unsent {
+  mail: MailWish
+  needs: 'body' | 'permission' | 'address'
+  /** Whose address is missing, as the user has named them. */
+  of?: string
+}
+
+declare module '#core/records' {
+  interface Message {
+    /** The mails that an answer shows, in its order. */
+    mails?: MailRef[]
+    /** A mail that didn't go out yet, and what it waits for. */
+    unsent?: Unsent
+  }
+}
+
+/** What the user says to a mail that couldn't go out yet: whom it is for, what it is to say, or that it may go now. */
+export function completed({ mail, needs, of = '' }: Unsent, text: string): MailWish | null {
+  if (needs === 'permission') return saysSend(text) ? mail : null
+  if (needs === 'body') return saysNo(text) || text.trim().endsWith('?') ? null : { ...mail, body: text.trim() }
+  const [person] = peopleIn(text)
+  if (!person || text.length > 200) return null
+  if (!of) return { ...mail, to: person.address }
+  const withAddress = `"${of.replaceAll('"', '')}" <${person.address}>`
+  const named = (names: MailWish['to']) => [names ?? []].flat().map((name) => name.replace(of, () => withAddress))
+  return { ...mail, to: named(mail.to), cc: named(mail.cc), bcc: named(mail.bcc) }
+}
+
+/** "Let Anna know that I'm late", but neither "Tell me a joke" nor "Did Anna write?" */
+export const ordersMail = (text: string): boolean =>
+  (said(text).marks.has('write') || /^\W*(?:e-?)?mail\s/i.test(text)) && statesMore(text)

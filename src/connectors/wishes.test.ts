@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { ordersMail } from '#connectors/mail-wish'
+
+test.each([
+  ...["Write to Anna that I'm late", "Tell Anna that I'm late", 'Let my boss know I am ill', 'Reply that I will come'],
+  ...['Kannst du Anna schreiben, dass ich krank bin?', 'Schick Ben die Adresse', 'Responde al correo de Ana'],
+  ...['Email Anna the address', '给张伟发邮件说我迟到了', 'Antworte ihr, dass ich komme', '告诉张伟我迟到了'],
+])('“%s” orders a mail', (text) => {
+  expect(ordersMail(text)).toBe(true)
+})
+
+test.each([
+  ...['Show me my unread mail', 'Did Anna write to me?', 'How do I write to a CSV?', 'What does "reply" mean?'],
+  ...[
+    'Write a poem about Anna',
+    'Tell me about the moon',
+    'Schreib ein Gedicht über den Herbst',
+    'Dime la hora',
+    '写一首诗',
+  ],
+])('“%s” orders none', (text) => {
+  expect(ordersMail(text)).toBe(false)
+})

@@ -1,0 +1,51 @@
+import { completed, type MailWish } from '#connectors/mail-wish'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { connectionAsk } from '#rules/asks/connection-asks'
+import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
+import { partsIn } from '#rules/time/calendar'
+import type { Found, Wish } from '#wishes/wish'
+
+/** The mail that waits for a word more, or what the words ask of the mails that are there. */
+function mailIn(clause: string, chat?: Chat): MailWish | null {
+  const { unsent, mails = [] } = chat?.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  const more = unsent && completed(unsent, clause)
+  if (more) return more
+  const isShown = mails.length > 0 && mailPlace(clause) !== null
+  const isAsked = isShown || countsUnread(clause) || mailAsk(clause, partsIn(Date.now(), userZone())) !== null
+  return isAsked ? { action: 'search' } : null
+}
+
+/** As a model at home writes it. */
+function written({ way = '', who = '', text = '' }: Found): MailWish {
+  if (/answ|repl/i.test(way)) return { action: 'reply', message: who, to: who, body: text }
+  if (/send|writ/i.test(way)) return { action: 'send', to: who, body: text }
+  return { action: 'search', query: [who, text].filter(Boolean).join(' ') }
+}
+
+export const wishes: Wish[] = [
+  {
+    name: 'mail',
+    told: { way: 'find, send or answer', who: 'who', text: 'words to find, or the whole text to send' },
+    signs: ['mail', 'write'],
+    sure: ['*'],
+    isSure: (_, clause, chat) => mailIn(clause, chat) !== null,
+    // Nothing goes out before the user has seen it.
+    reads: () => true,
+    order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
+  },
+  {
+    name: 'connection',
+    told: { way: 'list, status or disconnect', service: 'service' },
+    signs: ['connect'],
+    sure: ['*'],
+    isSure: (_, clause) => connectionAsk(clause) !== null,
+    order: ({ way = '', service }, clause) => ({
+      intent: 'connection_action',
+      connection105: connectionAsk(clause) ?? {
+        action: /disc/i.test(way) ? 'disconnect' : service ? 'status' : 'list',
+        service,
+      },
+    }),
+  },
+]
