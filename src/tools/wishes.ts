@@ -5,6 +5,7 @@ import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { kindOfWeather, pricesIn, shareIn } from '#tools/live/asked'
+import { madeWishes } from '#tools/made-wishes'
 import { researchTopic } from '#tools/research-topic'
 import { type Mark, said } from '#wishes/said'
 import { nameIn } from '#wishes/things'
@@ -214,4 +215,5 @@ export const wishes: Wish[] = [
     reads,
     order: ({ what = '' }) => question(what),
   },
+  ...madeWishes,
 ]

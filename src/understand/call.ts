@@ -7,9 +7,9 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
+import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
-import { codePicture, madeAsk } from '#rules/asks/made-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
@@ -113,8 +113,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   generation.likely = words?.likely
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
   if (answer) return as('chat', answer)
-  const made = guard('Looking for something to make', () => madeAsk(own) ?? codePicture(now.text, own), null)
-  if (made) return as(made.intent, { tool: toolArguments.read(made) ?? null })
+  const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
+  if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
   if (guard('Looking for a picture to be changed', () => ordersPhotoChange(own, now), false)) return as('photo_edit')
   const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {

@@ -43,7 +43,9 @@ function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {
 }
 
 function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered | null {
-  const clause = text.slice(pieces[0]!.start, pieces.at(-1)!.end).replace(/^[,，\s]+/, '')
+  const { end } = pieces.at(-1)!
+  const [closing = ''] = /^["”“»]/.exec(text.slice(end)) ?? []
+  const clause = text.slice(pieces[0]!.start, end + closing.length).replace(/^[,，\s]+/, '')
   for (const wish of wishesThere()) {
     for (const form of wish.sure ?? []) {
       const found = fits(form, pieces, text)

@@ -1,0 +1,60 @@
+import { toolArguments } from '#wishes/intents'
+import { said } from '#wishes/said'
+import type { Wish } from '#wishes/wish'
+
+/** "My wifi" and "our website" tell what a code is for, not what it is to say. */
+const itself =
+  /https?:\/\/|^www\.|^[\w.+-]+@[\w-]+\.\w|^\+?[\d\s()/-]{6,}$|^["'“„«].+["'”“»]$|^(?:[a-z\d-]+\.)+[a-z]{2,}(?:\/\S*)?$|^WIFI:/i
+const leads = /^(?:(?:for|of|with|from|to|that says|für|mit|aus|von|para|de|con|pour|avec)\s|[:：，\s])+/i
+/** Quotation marks belong to it, so it is taken from the message as it stands. */
+function contentOf(clause: string): string {
+  const qr = said(clause).pieces.find(({ marks }) => marks.has('qr'))
+  return clause
+    .slice(qr?.end ?? 0)
+    .replace(leads, '')
+    .replace(/[\s.!。]+$/, '')
+}
+
+/** "With 20 characters, without symbols" */
+const asWanted =
+  /^(?:(?:and|with|of|mit|con|de|avec|without|with no|ohne|sin|sans|und|y|et|,)\s|\d|segur|nuev|fuert|sûr|fort|$)/i
+const withoutSymbols = /(?:without|no|ohne|sin|sans)\s.*(?:s[yí]mbol|special|sonderzeichen)/i
+const withoutNumbers = /(?:without|no|ohne|sin|sans)\s.*(?:number|digit|zahl|ziffer|número)/i
+
+/** What is made on the device at once. */
+export const madeWishes: Wish[] = [
+  {
+    name: 'qr',
+    told: { content: 'what the QR code is to say' },
+    signs: ['qr'],
+    sure: ['words/make? qr what'],
+    isSure: (_, clause) => itself.test(contentOf(clause)),
+    order: ({ content }, clause) => ({
+      intent: 'qr_code',
+      tool: toolArguments.read({
+        kind: 'qr',
+        content: content ?? contentOf(clause).replace(/^["'“„«](.+)["'”“»]$/, '$1'),
+      }),
+    }),
+  },
+  {
+    name: 'password',
+    told: { wanted: 'length, and what a new password is to be without' },
+    signs: ['password make'],
+    sure: ['words/make name? password what?'],
+    // "My password" is there already, and "a password manager" is no password.
+    isSure: ({ name = '', what = '' }) => !said(name).marks.has('own') && asWanted.test(what),
+    order: ({ wanted }, clause) => {
+      const all = `${clause} ${wanted ?? ''}`
+      return {
+        intent: 'password_gen',
+        tool: toolArguments.read({
+          kind: 'password',
+          length: Math.min(4096, Math.max(4, Number(/\d{1,4}/.exec(all)?.[0] ?? 16))),
+          symbols: !withoutSymbols.test(all),
+          numbers: !withoutNumbers.test(all),
+        }),
+      }
+    },
+  },
+]
