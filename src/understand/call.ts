@@ -13,7 +13,6 @@ import { loginAsk } from '#rules/asks/login-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
-import { cut, oneLine } from '#rules/text'
 import { ensureConversationState20 } from '#talk/conversation'
 import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
@@ -232,9 +231,4 @@ function namesService(text: string): boolean {
   const names = new Set(words.flatMap((word, index) => [word, `${word} ${words[index + 1] ?? ''}`.trim()]))
   const isKnown = (name: string) => Boolean(late.apiService88?.(name) || late.vaultProvider87?.(name))
   return guard('Looking for names of services', () => [...names].some(isKnown), false)
-}
-
-/** A model's words as they may be shown to the user in a sentence of ours. */
-export function plainLine(text: string): string {
-  return cut(oneLine(text.replace(/[<>]/g, '')), 180)
 }

@@ -2,7 +2,6 @@ import { isRecord } from '#core/readers'
 import type { Requirement } from '#memory/ledger'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
-import { listed } from '#rules/phrases'
 import {
   anything,
   choice,
@@ -85,12 +84,6 @@ export const INTENT20: readonly Intent[] = Object.keys(intents) as Intent[]
 
 /** Each of them answers a question or a wait, so only the user can mean it. */
 export const approvals: readonly Intent[] = ['confirm_spec', 'approve_plan', 'build_authorization', 'terminal_approval']
-
-/** The tools that may run for a message that was not understood: they only read. */
-export const READ_ONLY_ALLOWLIST34: readonly string[] = listed(
-  `weather, web_search, wiki, news, sports, youtube, github, movie, crypto, lyrics, joke, fact, fetch_text, fetch_json,
-  http_check`,
-)
 
 const name = words(120)
 const yesOrNo = orNull(choice('yes', 'no'))
