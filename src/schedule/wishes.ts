@@ -1,3 +1,4 @@
+import { connState76 } from '#connectors/records'
 import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
@@ -17,6 +18,7 @@ import {
 import { recordOf } from '#rules/record'
 import type { RuleArguments } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { dayOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { mayOrder } from '#wishes/answers'
 import { said } from '#wishes/said'
@@ -108,6 +110,13 @@ function moved(what: string): { name: string; when: string } | null {
   return null
 }
 
+/** "What do I have tomorrow?" With a calendar connected, a model looks there too. */
+function isOfReminders(clause: string): boolean {
+  const { marks } = said(clause)
+  const hasCalendar = ['gcal', 'outlook'].some((id) => connState76(id) === 'connected')
+  return dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar)
+}
+
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', show: 'list' },
 }
@@ -172,6 +181,7 @@ export const wishes: Wish[] = [
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks'],
     sure: [
+      ...['= planned time when show asks ?', '= agenda time when planned ?'],
       ...[
         'show? planned!',
         'asks planned!',
@@ -193,8 +203,15 @@ export const wishes: Wish[] = [
         'resume planned what',
       ],
     ],
-    isSure: (found, _, chat) => planned(found, chat) !== null,
-    order: (found, _, chat) => ({ intent: 'schedule_action', reminderOrder: planned(found, chat)! }),
+    isSure: (found, clause, chat) =>
+      planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause)),
+    order: (found, clause, chat) => {
+      const order = planned(found, chat)!
+      return {
+        intent: 'schedule_action',
+        reminderOrder: order.wants === 'list' && dayOfList(clause) ? { ...order, when: clause } : order,
+      }
+    },
   },
   {
     name: 'reminder',

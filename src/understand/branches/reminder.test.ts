@@ -308,3 +308,12 @@ test('several times of one thing are one reminder to the user: set, listed, move
   await latestUndo()!.goBack()
   expect(times().slice(3).sort()).toEqual(['Take the antibiotic: 10 20:00', 'Take the antibiotic: 11 9:00'])
 })
+
+test('a reminder that is given another day keeps its hour, and a day is asked for by itself', async () => {
+  await say('Remind me tomorrow at 16:30 to fetch the kids')
+  await say('Remind me every day at 8 to water the plants')
+  expect(await say('What do I have tomorrow?')).toMatch(/^- .*8:00.*: Water the plants\n- .*16:30.*: Fetch the kids$/i)
+  await say('Move the kids to Saturday')
+  expect(times().find((one) => /kids/i.test(one))).toContain(' 16:30')
+  expect(await say('Welche Erinnerungen habe ich morgen?')).not.toMatch(/kids/i)
+})

@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -8,6 +9,7 @@ import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
+import { comesOn, type DayOfList, dayOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import {
@@ -41,7 +43,7 @@ const away = "I couldn't reach the reminder service just now"
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const order = understanding.reminderOrder
-  if (order?.wants === 'list') return listReminders(asked)
+  if (order?.wants === 'list') return listReminders(asked, order.when)
   if (order?.wants === 'clear') return clearReminders(asked)
   const wish: Wish = understanding.schedule105 ?? {}
   const action = order ? undefined : wish.action
@@ -86,9 +88,11 @@ async function listTasks({ chat }: Asked): Promise<Dispatch> {
 
 const names: Record<string, string> = { commitment: 'commitment', task: 'routine', watch: 'watched page' }
 
-async function listReminders({ chat }: Asked): Promise<Dispatch> {
+async function listReminders({ chat }: Asked, question: string = ''): Promise<Dispatch> {
   const zone = userZone()
   const { tasks } = await openTasks()
+  const day = dayOfList(question)
+  if (day) return listDay(chat, tasks, day)
   if (tasks.length === 0) return say(chat, 'You have no reminders saved yet.')
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
@@ -112,6 +116,19 @@ async function listReminders({ chat }: Asked): Promise<Dispatch> {
     ),
   ]
   return say(chat, parts.join('\n\n'))
+}
+
+function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList): Promise<Dispatch> {
+  const times = tasks.flatMap((task) => {
+    const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => copy?.rule)
+    return rules.flatMap((rule) => {
+      const at = comesOn(day, rule)
+      return at === null ? [] : { at, title: task.title }
+    })
+  })
+  if (times.length === 0) return say(chat, 'No reminder comes then.')
+  const lines = times.sort((one, other) => one.at - other.at).map(({ at, title }) => `- ${momentOf(at)}: ${title}`)
+  return say(chat, lines.join('\n'))
 }
 
 /** Routines and watched pages are no reminders, and stay. */
@@ -320,7 +337,12 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   try {
     if (!time) {
       const args = ruleArgumentsOf(spoken, now, zone)
-      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(args)
+      const { clock, part, fromNow } = spoken.said
+      // "To Saturday" leaves the hour as it is.
+      const isDayAlone = args?.at && !clock && part === undefined && !fromNow
+      const { h: hour, mi: minute } = partsIn(former, zone)
+      const sameHour = { at: `${textOf(args?.at).slice(0, 10)} ${twoDigits(hour)}:${twoDigits(minute)}` }
+      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : args)
       // What comes again and again doesn't end because it was given another day.
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)

@@ -1,0 +1,29 @@
+import { userZone } from '#core/zone'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
+import { nextFire, type StoredRule } from '#rules/time/schedule'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+
+/** One day, from its first moment to that of the next. */
+export interface DayOfList {
+  from: number
+  to: number
+}
+
+/** The day whose reminders a question wants, if it names one. */
+export function dayOfList(question: string): DayOfList | null {
+  const [now, zone] = [Date.now(), userZone()]
+  const time = timeIn(question)
+  if (!time || time.said.every || time.said.everyMinutes) return null
+  const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
+  const day: Day | null = time.said.plusDays === 0 ? partsIn(now, zone) : dayOf(at)
+  if (!day) return null
+  const startOf = (later: number) => instantIn({ ...addDays(day, later), h: 0, mi: 0 }, zone)
+  return { from: startOf(0), to: startOf(1) }
+}
+
+/** Also what comes each day, of which only the next time is known otherwise. */
+export function comesOn({ from, to }: DayOfList, rule: StoredRule | null | undefined): number | null {
+  const at = nextFire(rule, Math.max(from - 1, Date.now()), userZone())
+  return at !== null && at < to ? at : null
+}
