@@ -1,5 +1,6 @@
 import { folded } from '#memory/words'
 import { anyOf } from '#rules/phrases'
+import { said } from '#wishes/said'
 
 /**
  * Small models take what is said of a friend, or what would only be, for a fact about the user. Only a clause that says
@@ -18,9 +19,10 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   if (!isAboutUser(fact) || isOfUser || firstPerson.test(found ? lastPart(lead, relative) + found : message))
     return fact
   if (ownThing.test(clause)) return fact
-  const whole = clause + after.split(pauses, 1)[0]!
   // "…, she adores orchids": who that is stands before it.
-  return (others.test(clause) ? sentence + after.split(pauses, 1)[0]! : whole).trim()
+  const whole = (sentence + after.split(pauses, 1)[0]!).trim()
+  const [first, next] = said(whole).pieces
+  return next && first?.marks.has('know') ? whole.slice(next.start) : whole
 }
 
 /** How models call the user, in the languages in which they write facts. */
@@ -127,7 +129,3 @@ const ownThing = new RegExp(
 )
 /** The subject is another one behind these. */
 const relative = /(?<!\p{L})(?:who|whose|qui|che|quien|die|der|wer)(?!\p{L})/iu
-const others = new RegExp(
-  `^\\s*${wordOf('he|she|they|it|er|sie|él|ella|ellos|il|elle|lui|lei|ele|ela|hij|zij|on|ona')}`,
-  'iu',
-)

@@ -23,6 +23,9 @@ const [bergen, nurse, , , coriander, vegetarian] = known
 const says = (message: string, finds: Find[] = [], changes: string[] = []): Said => ({ message, finds, changes })
 const learns = (message: string, fact: string, quote: string): Said =>
   says(message, [`${fact} | ${quote}`], [`+${fact}`])
+/** Without a word for "I", what was said is kept as it was said. */
+const kept = (message: string, fact: string, quote: string): Said =>
+  says(message, [`${fact} | ${quote}`], [`+${message.replace(/^Recuerda que |\.$/g, '')}`])
 const corrects = (message: string, quote: string, old: string, fact: string = ''): Said =>
   says(message, [`${fact} | ${quote} | ${old}`], [`-${old}`, ...(fact ? [`+${fact}`] : [])])
 
@@ -69,10 +72,10 @@ export const tells: Said[] = [
   corrects('Koriander mag ich inzwischen sehr', 'Koriander mag ich', coriander!, 'The user likes coriander'),
   says('Hallo, ich heiße Jana!', [], ['-name Ann', '+name Jana']),
   learns('Tengo un perro que se llama Rex.', "The user's dog is called Rex", 'un perro que se llama Rex'),
-  learns('Recuerda que mi hermana se llama Eva.', 'The user has a sister called Eva', 'mi hermana se llama Eva'),
-  learns('Toco la guitarra desde niña', 'The user plays the guitar', 'Toco la guitarra'),
+  kept('Recuerda que mi hermana se llama Eva.', 'The user has a sister called Eva', 'mi hermana se llama Eva'),
+  kept('Toco la guitarra desde niña', 'The user plays the guitar', 'Toco la guitarra'),
   learns('Soy alérgica a los cacahuetes', 'The user is allergic to peanuts', 'alérgica a los cacahuetes'),
-  learns('Estudio medicina en Salamanca', 'The user studies medicine in Salamanca', 'Estudio medicina en Salamanca'),
+  kept('Estudio medicina en Salamanca', 'The user studies medicine in Salamanca', 'Estudio medicina en Salamanca'),
   corrects('Me he mudado a Oslo', 'mudado a Oslo', bergen!, 'The user lives in Oslo'),
   corrects('Ahora trabajo de profesora', 'Ahora trabajo de profesora', nurse!, 'The user is a teacher'),
   corrects('Olvida que soy vegetariana, por favor', 'Olvida que soy vegetariana', vegetarian!),
