@@ -76,11 +76,23 @@ export function scheduleSharedPull150(): void {
   }
   clearInterval(timer)
   timer = setInterval(reconcile, everyMs)
-  reconcile()
+  void reconcile()
 }
 
-function reconcile(): void {
-  if (isMainTab()) void guard('Bringing the paired devices in step', syncPullShared150, undefined)
+let isAtWork = false
+let isWantedAgain = false
+
+/** Of the times that are asked for while it is at work, one more follows: many at once would never come to an end. */
+async function reconcile(): Promise<void> {
+  if (!isMainTab()) return
+  isWantedAgain = true
+  if (isAtWork) return
+  isAtWork = true
+  while (isWantedAgain) {
+    isWantedAgain = false
+    await guard('Bringing the paired devices in step', syncPullShared150, undefined)
+  }
+  isAtWork = false
 }
 
 function takeReadState(): Promise<boolean> {
