@@ -438,7 +438,10 @@ const showFocus = `{
 async function leaveFailure(page: Page): Promise<void> {
   const isThere = () => page.url().startsWith('chrome-error:')
   for (let waited = 0; !isThere() && waited < 3000; waited += 25) await rest(25)
-  if (isThere()) await page.goBack({ waitUntil: 'domcontentloaded', timeout: 5000 }).catch(() => undefined)
+  // Right after it has come, the browser may still be busy with changing pages and refuse.
+  for (let tries = 0; isThere() && tries < 5; tries += 1) {
+    await page.goBack({ waitUntil: 'domcontentloaded', timeout: 5000 }).catch(() => rest(100))
+  }
 }
 
 async function canGoBack(page: Page): Promise<boolean> {
