@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { nowDoes } from '#models/abilities'
 import { read } from '#wishes/read'
 import { wishes } from '#wishes/table'
+import { en } from '#wishes/words/en'
 import table from './messages.tsv?raw'
 import strangers from './strangers.tsv?raw'
 
@@ -23,6 +24,13 @@ test('each wish has a name of its own', () => {
   const names = wishes.map(({ name }) => name)
   expect(new Set(names).size).toBe(names.length)
   expect(wishes.filter(({ isCommon }) => isCommon).length).toBeLessThanOrEqual(10)
+})
+
+test('forms and signs name only classes of words that exist', () => {
+  const values = ['time', 'every', 'ahead', 'amount', 'site', 'end', 'what', 'name', 'place', '=', '*', ':', '?', '']
+  const known = new Set([...Object.keys(en), ...values])
+  const named = wishes.flatMap(({ sure = [], signs = [] }) => [...sure, ...signs].flatMap((form) => form.split(/[ /]/)))
+  expect(named.filter((one) => !known.has(one) && !known.has(one.replace(/[?!]$/, '')))).toEqual([])
 })
 
 test.each([...messages, ...fresh])('%s: %s', (_, text, wants) => {
