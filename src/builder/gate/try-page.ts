@@ -87,10 +87,11 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   if (errors.length > 0 && (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text)))) {
     return { result: lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.') }
   }
-  const error = errors.find(({ text }, place) => place < trial.atStart || always.test(text))
+  const isAtStart = (one: PageError) => trial.errors.indexOf(one) < trial.atStart
+  const error = errors.find((one) => isAtStart(one) || always.test(one.text))
   if (error) {
     const place = error.file ? ` in ${error.file}` : ''
-    const moment = trial.errors.indexOf(error) < trial.atStart ? 'opened' : 'used'
+    const moment = isAtStart(error) ? 'opened' : 'used'
     return { result: lane('fail', `When the page is ${moment}, its code fails${place}: ${error.text}`), error }
   }
   if (outline.shows) return { result: lane('pass', 'I opened it, filled in its fields and pressed its buttons.') }

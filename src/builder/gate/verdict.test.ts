@@ -111,6 +111,7 @@ test('an error on another page of a site is mended, and never holds up the site'
 })
 
 const noOutline = { outline: null, steps: null }
+const refusedSample = { text: 'SyntaxError: Unexpected token S', file: '' }
 test.each<[string, Trial, string]>([
   ['without a frame', { ...sound, ...noOutline, isUnavailable: true }, 'not-run'],
   ['on a machine that is too busy', { ...sound, ...noOutline }, 'not-run'],
@@ -120,6 +121,11 @@ test.each<[string, Trial, string]>([
   ['in a browser that nobody looks at', { ...sound, outline: { ...outline, shows: false, isHidden: true } }, 'not-run'],
   ['with a careless observer', failing('ResizeObserver loop limit exceeded'), 'pass'],
   ['that refuses a sample', failing('SyntaxError: Unexpected token S', { atStart: 0 }), 'pass'],
+  [
+    'with a careless observer, that refuses a sample',
+    failing('', { errors: [{ text: 'ResizeObserver loop', file: '' }, refusedSample] }),
+    'pass',
+  ],
   ['whose button calls nothing', failing('ReferenceError: add is not defined', { atStart: 0 }), 'fail'],
   ['that stays empty', { ...sound, outline: { ...outline, shows: false } }, 'fail'],
 ])('a page %s: %#', async (_, trial, status) => {
