@@ -15,6 +15,7 @@ import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
 import { inFence } from '#rules/answers/fences'
+import { undoStep } from '#rules/builds/build'
 import { fileCalled } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
@@ -151,8 +152,7 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
   if (isGone) {
     // A record of its own, so that one "undo" brings back these files and nothing else.
     const files = Object.fromEntries(gone.map((path) => [path, texts[path]!]))
-    const former = job.undo20
-    job.undo20 = { kind: 'job', files, isEdit: true, removed: gone, ...(former && { former }) }
+    job.undo20 = undoStep({ kind: 'job', files, isEdit: true, removed: gone }, job.undo20)
     job.manifest = job.manifest?.filter((entry) => !gone.includes(entry.path)) ?? []
     job.failed = job.failed?.filter((path) => !gone.includes(path)) ?? []
   }

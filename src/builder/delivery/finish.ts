@@ -20,7 +20,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
-import { type EditRecord, jobUndoRecord } from '#rules/builds/build'
+import { type EditRecord, jobUndoRecord, undoStep } from '#rules/builds/build'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
 
 /** The latest finish of each chat. Whoever gives its build a new order waits for it. */
@@ -59,19 +59,10 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   if (message) spread(chat, job, message)
 }
 
-const mostSteps = 10
-
-/** What was done before can be taken back after it. */
+/** A change that came to nothing is none to take back. */
 function undoOf({ undoBefore20, files, undo20 }: BuildJob): EditRecord {
-  const record: EditRecord = jobUndoRecord(undoBefore20, files)
-  if (!undo20) return record
-  // A change that came to nothing is none to take back.
-  if (Object.values(changesOf(undoBefore20 ?? {}, files ?? {})).every(({ length }) => length === 0)) return undo20
-  const kept = (step: EditRecord, most: number): EditRecord => {
-    const { former, ...own } = step
-    return former && most > 1 ? { ...own, former: kept(former, most - 1) } : own
-  }
-  return { ...record, former: kept(undo20, mostSteps) }
+  const isNothing = Object.values(changesOf(undoBefore20 ?? {}, files ?? {})).every(({ length }) => length === 0)
+  return undo20 && isNothing ? undo20 : undoStep(jobUndoRecord(undoBefore20, files), undo20)
 }
 
 interface Delivered {

@@ -25,7 +25,8 @@ function chatWith(job: BuildJob) {
 }
 
 test('a project goes back to an earlier version, and undo leads back from there', async () => {
-  const { chat, job } = chatWith({ files: { 'a.js': 'one' } })
+  const undo20 = { kind: 'job', files: { 'a.js': 'zero' } }
+  const { chat, job } = chatWith({ files: { 'a.js': 'one' }, undo20 })
   snapshotVersion116(chat, job, 'completion')
   job.files = { 'a.js': 'two', 'b.js': 'new' }
   snapshotVersion116(chat, job, 'completion')
@@ -36,7 +37,7 @@ test('a project goes back to an earlier version, and undo leads back from there'
   job.files['a.js'] = 'changed'
   expect(job.versions116![0]!.files).toEqual({ 'a.js': 'one' })
   await undoLastEdit20(chat)
-  expect(job.files).toEqual({ 'a.js': 'two', 'b.js': 'new' })
+  expect([job.files, job.undo20]).toEqual([{ 'a.js': 'two', 'b.js': 'new' }, undo20])
 })
 
 test('while a build runs, its files are not exchanged', () => {

@@ -131,6 +131,15 @@ export interface EditRecord {
   former?: EditRecord
 }
 
+const mostSteps = 10
+
+/** What was done before can be taken back after it. The oldest steps go in time, since each holds whole files. */
+export function undoStep<Step extends EditRecord>(step: Step, before: EditRecord | undefined): Step {
+  const kept = ({ former, ...own }: EditRecord, most: number): EditRecord =>
+    former && most > 1 ? { ...own, former: kept(former, most - 1) } : own
+  return before ? { ...step, former: kept(before, mostSteps) } : step
+}
+
 /** The record that a change of a single file belongs to. */
 export function editUndoRecord(latest: EditRecord | undefined): EditRecord {
   if (latest?.isEdit) return latest
