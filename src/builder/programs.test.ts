@@ -6,6 +6,7 @@ const about = (more: object) => ({ 'package.json': JSON.stringify({ name: 'a', .
 
 test.each<[Record<string, string>, string[]]>([
   [{ 'main.py': 'import util', 'util.py': '' }, ['python3 main.py']],
+  [{ 'main.py': '', 'main (old.py': '' }, ['python3 main.py']],
   [{ 'util.py': '', 'sum up.py': "import util\nif __name__ == '__main__': pass" }, ["python3 'sum up.py'"]],
   [
     { 'app.py': '', 'requirements.txt': 'flask' },

@@ -3,6 +3,7 @@ import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { pythonPackages } from '#builder/python-packages'
 import { importsOf, joined, packageOf } from '#builder/script-check'
+import { escapePattern } from '#rules/phrases'
 import { isRecord, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 
@@ -87,17 +88,24 @@ export function entryOf(files: Files, folder: string = '', isPage: boolean = fal
     (path) => script.test(path) && path.startsWith(folder && `${folder}/`) && !isTest(path) && !besides.test(path),
   )
   const imported = new Set(own.flatMap((path) => filesBehind(path, files)))
-  const worth = (path: string) => {
-    const text = textOf(files[path])
-    return (
-      (imported.has(path) ? 0 : 8) +
-      (/^#!|\bprocess\.argv\b/.test(text) ? 4 : 0) +
-      (starts.test(path) ? 2 : 0) +
-      (path.split('/').length === 1 ? 1 : 0)
-    )
-  }
   const candidates = isPage ? own.filter((path) => servesPage(path, files)) : own
-  return candidates.toSorted((one, other) => worth(other) - worth(one))[0]
+  return likeliest(candidates, files, /^#!|\bprocess\.argv\b/, (path) => imported.has(path))
+}
+
+/** `acts` is what stands in a file that does something by itself. */
+function likeliest(
+  paths: readonly string[],
+  files: Files,
+  acts: RegExp,
+  isImported: (path: string) => boolean,
+): string | undefined {
+  const worth = (path: string) =>
+    (isImported(path) ? 0 : 8) +
+    (acts.test(textOf(files[path])) ? 4 : 0) +
+    (starts.test(path) ? 2 : 0) +
+    (path.includes('/') ? 0 : 1)
+  const judged = paths.map((path) => ({ path, worth: worth(path) }))
+  return judged.toSorted((one, other) => other.worth - one.worth)[0]?.path
 }
 
 const endings = ['', '.js', '.mjs', '.cjs', '/index.js']
@@ -125,19 +133,12 @@ function inPython(files: Files, isPage: boolean): Program | null {
   const tests = own.filter(isTest)
   const others = own.filter((path) => !isTest(path) && !path.endsWith('/__init__.py') && path !== '__init__.py')
   const nameOf = (path: string) => path.split('/').at(-1)!.replace(python, '')
-  const isImported = (path: string) =>
-    others.some(
-      (one) =>
-        one !== path &&
-        new RegExp(`^\\s*(?:from|import)\\s+[\\w. ,]*\\b${nameOf(path)}\\b`, 'm').test(textOf(files[one])),
-    )
-  const worth = (path: string) =>
-    (isImported(path) ? 0 : 8) +
-    (/^if __name__ ==/m.test(textOf(files[path])) ? 4 : 0) +
-    (starts.test(path) ? 2 : 0) +
-    (path.includes('/') ? 0 : 1)
+  const isImported = (path: string) => {
+    const taken = new RegExp(`^\\s*(?:from|import)\\s+[\\w. ,]*\\b${escapePattern(nameOf(path))}\\b`, 'm')
+    return others.some((one) => one !== path && taken.test(textOf(files[one])))
+  }
   const candidates = isPage ? others.filter((path) => servesPage(path, files)) : others
-  const entry = candidates.toSorted((one, other) => worth(other) - worth(one))[0]
+  const entry = likeliest(candidates, files, /^if __name__ ==/m, isImported)
   if (!entry) return null
   const withPytest = tests.some((path) => /\bpytest\b|^(?:async )?def test_/m.test(textOf(files[path])))
   const test = withPytest ? 'pytest' : `unittest ${tests.map(quoted).join(' ')}`
