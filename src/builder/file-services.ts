@@ -2,7 +2,7 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { deliverBuild } from '#builder/delivery/finish'
 import { bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { letBegin, mutateFile54 } from '#builder/job'
+import { letBegin, missingFiles, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
@@ -184,11 +184,6 @@ export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: F
 
 export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
   await postAssistant20(chat, path ? `All right, **${literal(path)}** stays.` : 'All right, nothing is removed.')
-}
-
-/** The planned files that aren't there. */
-function missingFiles(job: BuildJob): string[] {
-  return (job.manifest ?? []).flatMap(({ path }) => (has(job, path) ? [] : [path]))
 }
 
 /** Writes one file that was planned and never came, and sends it. False when there is no such file. */

@@ -141,6 +141,11 @@ function endOf(job: BuildJob): 'done' | 'incomplete' | 'partial' | 'error' {
   return succeeded > 0 ? 'partial' : 'error'
 }
 
+/** The planned files that aren't there. */
+export function missingFiles({ manifest = [], files = {} }: BuildJob): string[] {
+  return manifest.flatMap(({ path }) => (Object.hasOwn(files, path) ? [] : [path]))
+}
+
 const mostFailures = 60
 
 export function failRecord20(

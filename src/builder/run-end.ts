@@ -5,8 +5,14 @@ import { buildCall } from '#builder/calls'
 import { shown } from '#builder/delivery/shown'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
 import { postIncompleteNote20, tellUnfinished } from '#builder/incomplete'
-import { classifyRepairFailure20, failGroups20, failRecord20, reconcileJob20, setJobStatus20 } from '#builder/job'
-import type { BuildJob } from '#builder/job-record'
+import {
+  classifyRepairFailure20,
+  failGroups20,
+  failRecord20,
+  missingFiles,
+  reconcileJob20,
+  setJobStatus20,
+} from '#builder/job'
 import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
 import { isStub } from '#builder/stubs'
@@ -25,9 +31,7 @@ export async function finishRun(run: Run): Promise<void> {
     const ask: typeof buildCall = (prompt, system) => buildCall(prompt, system, run.stop)
     await guard('Summing up a build', () => windDownBuild131(chat, job, ask), '')
   }
-  if (run.isWanted()) {
-    park(run)
-  }
+  if (run.isWanted()) park(run)
   keepFullTexts(run)
   keepToScope(run)
   job.finishedAt = Date.now()
@@ -37,18 +41,15 @@ export async function finishRun(run: Run): Promise<void> {
     setJobStatus20(job, 'paused')
     return
   }
-  const isWhole = Boolean(job.manifest?.length) && missing(job).length === 0
+  const isWhole = Boolean(job.manifest?.length) && missingFiles(job).length === 0
   if (isWhole) return verify(run)
   reconcileJob20(chat, job)
   await postIncompleteNote20(chat, job)
 }
 
-const missing = ({ manifest = [], files = {} }: BuildJob) =>
-  manifest.flatMap(({ path }) => (Object.hasOwn(files, path) ? [] : [path]))
-
 /** Whoever waits for a file that the run didn't come to hears when a later one has it. */
 function park({ chat, job, tried }: Run): void {
-  const paths = missing(job).filter((path) => !tried.has(path) && !job.failed?.includes(path))
+  const paths = missingFiles(job).filter((path) => !tried.has(path) && !job.failed?.includes(path))
   for (const path of paths) r6ParkedPark20(chat.id, path, () => buildLog(job, '📄', `Parked file ${path} landed`))
   if (paths.length === 0) return
   buildLog(job, '⏸️', `Parked ${paths.length} file(s) not reached in this run: ${paths.join(', ')}`)
