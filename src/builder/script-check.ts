@@ -1,6 +1,7 @@
 import { onlyCode } from '#builder/code-spans'
 import { missingName } from '#builder/export-check'
 import { readScript } from '#builder/read-script'
+import { joined } from '#rules/builds/project-paths'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf, safely, textOf } from '#rules/text'
 
@@ -28,16 +29,6 @@ export function treeOf(files: Readonly<Record<string, string>>): ProjectTree {
     dependencies:
       packages.length > 0 || [...paths.keys()].some((path) => /\.html?$/i.test(path)) ? new Set(named) : null,
   }
-}
-
-/** A way through the folders, from the one that is given. Nothing lies above the project. */
-export function joined(folders: readonly string[], way: string): string {
-  const steps = [...folders]
-  for (const step of way.split('/')) {
-    if (step === '..') steps.pop()
-    else if (step && step !== '.') steps.push(step)
-  }
-  return steps.join('/')
 }
 
 const builtIn = new Set(

@@ -1,3 +1,4 @@
+import { joined } from '#rules/builds/project-paths'
 import { isRecord } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 
@@ -68,12 +69,7 @@ const placesOf = (page: string, ref: string) => [resolve(page, ref), ...(ref.sta
 
 /** The file that a page means. What follows "?" or "#" is for the server and the reader. */
 function resolve(page: string, ref: string): string {
-  const folders = page.split('/').slice(0, -1)
-  for (const step of ref.split(/[?#]/, 1)[0]!.split('/')) {
-    if (step === '..') folders.pop()
-    else if (step && step !== '.') folders.push(step)
-  }
-  return folders.join('/')
+  return joined(page.split('/').slice(0, -1), ref.split(/[?#]/, 1)[0]!)
 }
 
 export const BUILD_BUDGETS = {

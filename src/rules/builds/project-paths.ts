@@ -17,9 +17,19 @@ export function isSafePath(given: string): boolean {
   return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
 }
 
+/** A way through the folders, from the one that is given. Nothing lies above the project. */
+export function joined(folders: readonly string[], way: string): string {
+  const steps = [...folders]
+  for (const step of way.split('/')) {
+    if (step === '..') steps.pop()
+    else if (step && step !== '.') steps.push(step)
+  }
+  return steps.join('/')
+}
+
 /** By its whole path, or by a name that only one file has. */
 export function fileCalled(paths: readonly string[], want: string): string | null {
-  const wanted = want.replace(/^\.\//, '').toLowerCase()
+  const wanted = comparedPath(want)
   const last = (path: string) => path.toLowerCase().split('/').at(-1)
   const whole = paths.find((path) => path.toLowerCase() === wanted)
   const named = paths.filter((path) => last(path) === last(wanted))
