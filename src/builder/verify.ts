@@ -91,7 +91,7 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
   const files = job.files ?? {}
   const tree = treeOf(files)
   const bad: BadFile[] = []
-  const unsupported: string[] = []
+  const unsupported: NonNullable<BuildJob['verifyUnsupported']> = []
   let [checked, skipped, begun] = [0, 0, performance.now()]
   for (const [path, content] of Object.entries(files)) {
     if (performance.now() - begun > atOnceMs) {
@@ -105,12 +105,15 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
     if (unchecked !== 'no check') checked += 1
     if (unchecked === 'too large') skipped += 1
     // Nothing speaks against it, and its user can still run it.
-    if (unchecked === 'unreadable language') unsupported.push(path)
+    if (unchecked === 'unreadable language') unsupported.push({ path, reason: message })
     else if (message) bad.push({ path, err: message })
   }
-  const reason = 'no isolated syntax parser is configured for this source language'
-  job.verifyUnsupported = unsupported.map((path) => ({ path, reason }))
-  Object.assign(job, { verifyChecked: checked, verifySkipped: skipped, current: '' })
+  Object.assign(job, {
+    verifyUnsupported: unsupported,
+    verifyChecked: checked,
+    verifySkipped: skipped,
+    current: '',
+  } satisfies BuildJob)
   return bad
 }
 
