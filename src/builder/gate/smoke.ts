@@ -36,7 +36,7 @@ export async function runCodeSmoke(
   const shell = await openGateShell(job, { [file]: withReports(test, say) }, stop)
   if (typeof shell === 'string') return null
   try {
-    const { code, out } = await shell.run(`echo | ${alone} ${program} ${file}`, testMs)
+    const { code, out } = await shell.run(`echo | ${alone(`${program} ${file}`)}`, testMs)
     if (code === null || code >= 124) return null
     const reached = new Set(Array.from(out.matchAll(report), ([, id]) => id))
     return items.map(({ id }) => {

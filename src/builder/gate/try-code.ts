@@ -1,10 +1,10 @@
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
 import type { BuildJob, LaneResult } from '#builder/job-record'
-import { isTest, type Program, packagePath, programsOf, testedBy } from '#builder/programs'
+import { isTest, type Program, packagePath, programsOf, readPackage, testedBy } from '#builder/programs'
 import type { BadFile } from '#builder/repair-pool'
-import { isRecord, recordOf } from '#rules/record'
-import { cut, safely, textOf } from '#rules/text'
+import { recordOf } from '#rules/record'
+import { cut, textOf } from '#rules/text'
 
 export interface CodeResult {
   lane: LaneResult
@@ -27,9 +27,9 @@ export function deriveInstallBuild116({ files = {} }: BuildJob): {
 } | null {
   const has = (path: string) => Object.hasOwn(files, path)
   if (has('package.json')) {
-    const about = recordOf(safely(() => JSON.parse(textOf(files['package.json'])), null))
+    const about = readPackage(files['package.json']) ?? {}
     const build = textOf(recordOf(about.scripts).build).trim() ? 'npm run build' : null
-    const needsNothing = isRecord(about) && Object.keys(about).length > 0 && packagesOf(about).length === 0
+    const needsNothing = Object.keys(about).length > 0 && packagesOf(about).length === 0
     const install = needsNothing ? null : has('package-lock.json') ? 'npm ci' : 'npm install'
     return install || build ? { manifest: 'package.json', install, build } : null
   }
@@ -44,17 +44,12 @@ export function deriveInstallBuild116({ files = {} }: BuildJob): {
 const packagesOf = (about: Record<string, unknown>) =>
   ['dependencies', 'devDependencies'].flatMap((kind) => Object.keys(recordOf(about[kind])))
 
+const waysOut = ['http_proxy', 'https_proxy', 'HTTP_PROXY', 'HTTPS_PROXY', 'NODE_USE_ENV_PROXY', 'NODE_OPTIONS']
+
 /** Without a way out: nobody has agreed to the mails or orders that a program may send. */
-export const alone: string = `env ${[
-  'http_proxy',
-  'https_proxy',
-  'HTTP_PROXY',
-  'HTTPS_PROXY',
-  'NODE_USE_ENV_PROXY',
-  'NODE_OPTIONS',
-]
-  .map((name) => `-u ${name}`)
-  .join(' ')} timeout 8`
+export function alone(command: string, seconds: number = 8): string {
+  return `env ${waysOut.map((name) => `-u ${name}`).join(' ')} timeout ${seconds} ${command}`
+}
 
 /**
  * Installs what a program needs, starts it for some seconds and runs its tests, each with the command that its user is
@@ -94,9 +89,10 @@ async function tryIn(
     const fault = faultIn(job, compiled, '')
     if (fault) return fault
   }
-  const installs = programs.flatMap(({ folder, install }) => (install ? [inFolder(folder, install)] : []))
-  for (const install of programs.length > 0 ? installs : [steps?.install ?? 'true']) {
-    const installed = await shell.run(install, installMs)
+  const needed = programs.length > 0 ? programs : [{ folder: '', install: steps?.install }]
+  for (const { folder, install } of needed) {
+    if (!install) continue
+    const installed = await shell.run(inFolder(folder, install), installMs)
     const missing = missingPackage.exec(installed.out)?.[0]
     if (installed.code && missing && !noNetwork.test(installed.out)) {
       const err = `the package manager refuses it: ${cut(missing, 300)}`
@@ -113,7 +109,7 @@ async function tryIn(
   }
   const told: string[] = []
   for (const { folder, entry, start, test } of programs) {
-    const ran = await shell.run(inFolder(folder, `echo | ${alone} ${start}`), startMs)
+    const ran = await shell.run(inFolder(folder, `echo | ${alone(start)}`), startMs)
     const fault = faultIn(job, ran, entry)
     if (fault) return fault
     if (ran.code === null || ran.code === 126 || ran.code === 127) {
@@ -124,7 +120,7 @@ async function tryIn(
     }
     told.push(`It was started with “${start}”.`)
     if (!test) continue
-    const tested = await shell.run(inFolder(folder, `${alone.replace(/\d+$/, '60')} ${test}`), testMs)
+    const tested = await shell.run(inFolder(folder, alone(test, 60)), testMs)
     const mistake = faultIn(job, tested, '')
     if (mistake) return mistake
     if (tested.code === 0) told.push('Its tests pass.')
