@@ -166,4 +166,5 @@ function pythonNeeds(files: Files, withPytest: boolean): string {
   return [...(list ? [`-r ${quoted(list)}`] : []), ...missing].join(' ')
 }
 
-const quoted = (path: string) => (/^[\w./-]+$/.test(path) ? path : `'${path.replaceAll("'", `'\\''`)}'`)
+/** As a path is typed in a terminal. */
+export const quoted = (path: string): string => (/^[\w./-]+$/.test(path) ? path : `'${path.replaceAll("'", `'\\''`)}'`)

@@ -83,6 +83,11 @@ test('settings that the code reads are listed without values, unless the project
   expect(chat.buildJob?.files).not.toHaveProperty('.env.example')
 })
 
+test('its user is told how a program is started, also in a folder with a blank in its name', async () => {
+  await postBuildCompletion(chat, give({ 'My bot/package.json': '{"main": "bot.js"}', 'My bot/bot.js': '' }))
+  expect(last().content).toContain("\ncd 'My bot'\nnode bot.js\n")
+})
+
 test('an update tells what has changed, and what it was asked for and has not brought', async () => {
   const update = { preIterate99: { 'a.md': 'old', 'b.md': 'same', 'c.md': 'gone' }, projectName: 'Notes' }
   const iterateRequest = 'Set the title to "New Notes" and call the button “Go”'

@@ -1,5 +1,5 @@
 import type { BuildJob } from '#builder/job-record'
-import { programsOf } from '#builder/programs'
+import { programsOf, quoted } from '#builder/programs'
 import type { Replies } from '#builder/replies'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
@@ -7,7 +7,7 @@ export function startLines(job: BuildJob, { start: lead, tests }: Replies): stri
   const programs = programsOf(job)
   if (programs.length === 0) return []
   const commands = programs.flatMap(({ folder, install, start }) => [
-    folder && `cd ${folder}`,
+    folder && `cd ${quoted(folder)}`,
     ...install.split(' && '),
     start,
   ])

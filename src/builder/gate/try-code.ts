@@ -1,7 +1,7 @@
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
 import type { BuildJob, LaneResult } from '#builder/job-record'
-import { isTest, type Program, packagePath, programsOf, readPackage, testedBy } from '#builder/programs'
+import { isTest, type Program, packagePath, programsOf, quoted, readPackage, testedBy } from '#builder/programs'
 import type { BadFile } from '#builder/repair-pool'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -70,7 +70,7 @@ export async function tryCode(job: BuildJob, stop?: AbortSignal, round: number =
   }
 }
 
-const inFolder = (folder: string, command: string) => (folder ? `(cd '${folder}' && ${command})` : command)
+const inFolder = (folder: string, command: string) => (folder ? `(cd ${quoted(folder)} && ${command})` : command)
 
 const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []): CodeResult => ({
   lane: { status, items: [], reason },
