@@ -37,7 +37,6 @@ export function stopBuildTicker(): void {
 
 /** After a build has changed its state. */
 export function buildRefresh(chatId: string): void {
-  repaint()
   late.refreshCanvas?.(chatId)
   repaint()
 }
