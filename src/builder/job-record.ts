@@ -119,7 +119,6 @@ interface Planned {
   iterateBackup?: ByPath<string>
   preIterate99?: ByPath<string>
   gutKept93?: string[]
-  /** The rest of a build that was split. */
   /** Waits for the user to pick a file. */
   pendingDelete100?: PendingDelete | null
   /** What the latest answer about its files has offered, which a plain "yes" or "undo" then means. */
@@ -324,7 +323,6 @@ interface Checked {
 
 interface Delivered {
   completionPosted?: boolean
-  /** Later chats about the project know of it. */
   /** What each file held before the latest change; null for one that was new. */
   undo20?: EditRecord & { removed?: string[] }
   hosted75?: HostedOutcome | null

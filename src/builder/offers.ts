@@ -122,6 +122,7 @@ const builder = {
     return (await import('#builder/delivery/destinations')).preparedCall(service)
   },
 }
+
 /** What a build is at stands behind the messages. Most chats have none. */
 function showBuild(): void {
   const chat = openChat()

@@ -1,7 +1,10 @@
 import type { Chat } from '#core/records'
 import { tongueOf } from '#rules/language/languages'
 
-/** What every build says, in the languages in which it can be ordered without a model. Each name stands by itself, so that no grammar is in its way. */
+/**
+ * What every build says, in the languages in which it can be ordered without a model. Each name stands by itself, so that
+ * no grammar is in its way.
+ */
 export interface Replies {
   understood: (wish: string) => string
   /** It came after the plan. */

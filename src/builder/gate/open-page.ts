@@ -43,8 +43,8 @@ export interface Trial {
 const patience = 15_000
 
 /**
- * Opens the project's first page, or the named one, out of sight, and does something there: the steps, or with "all" whatever can be done. It has
- * no connection, and nothing of ours.
+ * Opens the project's first page, or the named one, out of sight, and does something there: the steps, or with "all"
+ * whatever can be done. It has no connection, and nothing of ours.
  */
 export async function openPage(
   job: BuildJob,

@@ -63,12 +63,12 @@ export function isInFlightJobStatus1(status: unknown): boolean {
   return underWay.has(jobStatusNorm1(status))
 }
 
-/** Moves a job where it may go; false when it may not, and then nothing has changed. */
 /** It has ended, and not all of it is there. */
 export function isUnfinishedJobStatus(status: unknown): boolean {
   return ['error', 'partial', 'incomplete', 'gate-blocked', 'failed'].includes(jobStatusNorm1(status))
 }
 
+/** Moves a job where it may go; false when it may not, and then nothing has changed. */
 export function jobTransition(job: { status: string } | null | undefined, target: string): boolean {
   const allowed = isRecord(job) && moves.get(job.status)?.some((state) => state === target)
   if (!allowed) return false
