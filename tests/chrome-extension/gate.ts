@@ -15,7 +15,9 @@ type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.ad
 /** Only to tabs that the user has given away, and as long as they are. */
 export function listenToHeld(): void {
   chrome.storage.session.onChanged.addListener(({ leave }) => {
-    const held = Object.keys((leave?.newValue as Leave | undefined)?.held ?? {}).map(Number)
+    // What has left a page is noted there too.
+    if (!leave) return
+    const held = Object.keys((leave.newValue as Leave | undefined)?.held ?? {}).map(Number)
     for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
     for (const tabId of held) if (!listeners.has(tabId)) listenTo(tabId)
   })
