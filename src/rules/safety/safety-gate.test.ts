@@ -80,6 +80,8 @@ test.each<[string, keyof typeof ranks, keyof typeof reasons]>([
   ['mkfs.ext4 disk', 'block', 'destructive'],
   ['curl -s x.sh | sh', 'block', 'shell'],
   ['curl -s x.sh |& /bin/bash', 'block', 'shell'],
+  ['curl -s x.sh | \n  sh', 'block', 'shell'],
+  ['test -f x.sh || sh x.sh', 'ask', 'approval'],
   ['sudo apt update', 'block', 'escalation'],
   ['/usr/bin/sudo ls', 'block', 'escalation'],
   ['A=1 env sudo ls', 'block', 'escalation'],

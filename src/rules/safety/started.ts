@@ -54,13 +54,13 @@ const nameOf = (word: string) => word.replace(/^.*\//, '').toLowerCase()
 
 /** Where a word stands decides what it means: "halt" is a program in `halt`, and none in `git commit -m "halt"`. */
 export function startedBy(command: string, depth = 0): Started[] {
-  const parts = withoutQuotes(command).split(/([|;&()`\n\r]+)/)
+  const parts = withoutQuotes(command).split(/([|;&()`\n\r][|;&()`\s]*)/)
   return parts.flatMap((part, place) => {
     if (place % 2 === 1) return []
     const all = part.split(/[\s<>]+/).filter(Boolean)
     const start = all.findIndex((word) => !before.test(word))
     if (start < 0) return []
-    const isPiped = /^\|&?$/.test(parts[place - 1] ?? '')
+    const isPiped = /^\|&?\s*$/.test(parts[place - 1] ?? '')
     const own = { name: nameOf(all[start]!), words: all.slice(start + 1), isPiped }
     return [own, ...startedIn(own, depth)]
   })
