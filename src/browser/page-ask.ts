@@ -23,11 +23,11 @@ export function pointsBack(text: string): boolean {
 
 /** Null for whatever asks nothing. */
 export function openPageAsk(text: string): PageAsk | null {
-  const { marks, pieces } = said(text)
   if (!text.trim() || text.length > longest || extractUrls(text).length > 0) return null
+  const { marks, pieces } = said(text)
   if (marks.has('page')) return 'page'
   const isAsked =
-    /[?？]\s*$/.test(text) || ['asks', 'words', 'read'].some((mark) => pieces[0]?.marks.has(mark as never))
+    /[?？]\s*$/.test(text) || (['asks', 'words', 'read'] as const).some((mark) => pieces[0]?.marks.has(mark))
   if (!isAsked) return null
   const isShort = pieces.length <= mostWords
   return isShort && (places.test(text) || (pronouns.test(text) && marks.has('read'))) ? 'same' : 'open'

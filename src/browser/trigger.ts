@@ -186,7 +186,8 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const order = wish ? pageOrder(wish, true) : null
   const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
   const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
-  const isAboutTab = ownTab.test(folded(rest)) || openPageAsk(rest) === 'page' || openPageAsk(rest) === 'same'
+  const ask = openPageAsk(rest)
+  const isAboutTab = ownTab.test(folded(rest)) || ask === 'page' || ask === 'same'
   const urls = sites?.sites ?? extractUrls(rest)
   const isElsewhere = sites !== null || urls.length > 0
   if (!isElsewhere && !isOrdered && !isAboutTab) return null
@@ -290,7 +291,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
   const ask = openPageAsk(text)
   const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
-  if (!isMeant || extractUrls(text).length > 0) return null
+  if (!isMeant) return null
   const url = lastPageOf(chat) || lvLastUrl2(chat)
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
 }
@@ -311,7 +312,7 @@ function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const
   if (order) return intent('use', { ...there, ...(isMore(order) ? { rest: text } : { order }) })
   if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
-  const ask = extractUrls(text).length === 0 && openPageAsk(text)
+  const ask = openPageAsk(text)
   const isMeant = ask === 'page' || ask === 'same'
   return isMeant ? intent('use', { ...there, question: text }) : null
 }
