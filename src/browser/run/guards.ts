@@ -61,7 +61,7 @@ function isNamed({ host = '', urls170 = [], instruction = '', strangers }: Brows
   const name = bare(wanted)
   if (strangers && isOneOf(name, strangers.map(bare))) return false
   const own = [host, ...urls170.map(lvHost102)].map(bare)
-  return own.some((one) => one === name || name.endsWith(`.${one}`)) || instruction.toLowerCase().includes(name)
+  return isOneOf(name, own) || instruction.toLowerCase().includes(name)
 }
 
 /** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
