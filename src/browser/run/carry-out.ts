@@ -37,8 +37,8 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       return false
     }
     if (!found) {
-      if (typeof step.element === 'string') tell(`“${cut(step.element, 60)}” isn't on the page as it is now.`)
-      break
+      tell(typeof step.element === 'string' ? `“${cut(step.element, 60)}” isn't on the page as it is now.` : '')
+      return true
     }
     const { page } = found
     let { wanted } = found
