@@ -36,8 +36,15 @@ export async function answerHeld(job: Job): Promise<boolean> {
       mayGoOn = false
       run.isRefused = true
     }
-    const { came } = await lvAct102<HeldAnswered>(task, { action: 'answer', held: held.id, say })
-    if (came === 'again') await job.pressAgain?.()
+    const answered = await lvAct102<HeldAnswered>(task, { action: 'answer', held: held.id, say }).catch(() => null)
+    if (!answered) {
+      // The page has ended while the user was asked. Whoever looks at it next finds out.
+      run.pageState = undefined
+      return false
+    }
+    const { came } = answered
+    // Where that fails, the next plan finds the control, and the yes still holds.
+    if (came === 'again') await job.pressAgain?.().catch(() => undefined)
     await untilTaken(job)
     // Whoever has used the page themselves meanwhile has done it, or not.
     if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)

@@ -250,6 +250,38 @@ test('what was let out when the page was left is told of before it is done again
   expect(sent).toHaveLength(1)
 })
 
+test('a page that ends while the user is asked doesn’t take its task with it', async () => {
+  looks = ['Lamps', 'Lamps', 'Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    // It comes up once all steps are done.
+    if (body?.action === 'snapshot' && looks.length === 2) held = [question]
+    if (body?.action !== 'answer') return usual(path, body as never)
+    held = []
+    throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
+  }) as never)
+  const ending = run([{ action: 'done' }])
+  await answer('allow')
+  expect((await ending).failReason).not.toBe('crashed')
+})
+
+test('where the page has given up, and can’t be pressed again, it stays open', async () => {
+  sends = true
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  let isOver = false
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click' && isOver) throw Object.assign(new Error('It is covered.'), { code: 'ELEMENT' })
+    const told = await usual(path, body as never)
+    if (body?.action !== 'answer') return told
+    isOver = true
+    return { ...told, came: 'again' }
+  }) as never)
+  const ending = run([more])
+  await answer('allow')
+  expect((await ending).lines).not.toContainEqual(expect.stringMatching(/fresh one|backup browser/))
+})
+
 test('from the second of a kind on, one yes can do for all', async () => {
   sends = true
   looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']
