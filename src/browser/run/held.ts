@@ -94,8 +94,8 @@ function noteSent(job: Job): void {
   const { message, task, run } = job
   const { sent = [] } = run.pageState ?? {}
   // What others have done in this page before proves nothing.
-  run.sentBefore ??= Math.max(0, ...sent.map(({ id }) => id))
-  task.changed ||= sent.some(({ id, question, isTaken }) => !question && isTaken && id > run.sentBefore!)
+  run.sentBefore ??= new Set(sent.map(({ id }) => id))
+  task.changed ||= sent.some(({ id, question, isTaken }) => !question && isTaken && !run.sentBefore!.has(id))
   for (const { id, question, status, isTaken } of sent) {
     // Without an answer it may have arrived all the same.
     if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(id)) continue

@@ -282,6 +282,18 @@ test('where the page has given up, and can’t be pressed again, it stays open',
   expect((await ending).lines).not.toContainEqual(expect.stringMatching(/fresh one|backup browser/))
 })
 
+test('only what leaves the page during a task has changed something for it, whatever numbers the page gives', async () => {
+  looks = ['Lamps']
+  sent = [{ id: 9, question: '', status: 200, isTaken: true }]
+  expect((await run([{ action: 'stuck', why: 'Which lamp?' }])).changed).toBeFalsy()
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click') sent = [...sent, { id: 3, question: '', status: 200, isTaken: true }]
+    return usual(path, body as never)
+  }) as never)
+  expect((await run([more])).changed).toBe(true)
+})
+
 test('from the second of a kind on, one yes can do for all', async () => {
   sends = true
   looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']

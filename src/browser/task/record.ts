@@ -209,8 +209,8 @@ export interface Run {
   isBack?: boolean
   /** What the worker said of the page last. */
   pageState?: PageState
-  /** The number of the latest thing that had left the page when the run began. */
-  sentBefore?: number
+  /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */
+  sentBefore?: ReadonlySet<number>
   /** After so many deeds nothing more came: the page has shown and sent all that it wanted to. */
   restedAfter?: number
   /** The user has said no to what a press would have sent. */
