@@ -10,7 +10,7 @@ import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
-import { lookUp } from '#turn/look-ups'
+import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { obey } from '#turn/obey'
 import { checkReply } from '#turn/reply-checks'
@@ -74,29 +74,19 @@ const broken: Partial<Message> = {
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
-  const { text: toolContext = '', sources = [], steps = [], seen, ownTabs } = dispatch.findings ?? {}
-  const reply: Message = {
-    role: 'assistant',
-    content: '',
-    steps,
-    ...(sources.length > 0 && { sources, pagesRead: sources.length }),
-    ...(seen && { browse91: seen }),
-    ...(ownTabs && { lvTask: ownTabs }),
-    ts: Date.now(),
-    runId83: runId,
-    startedAt83: startedAt,
-  }
+  const reply: Message = { role: 'assistant', content: '', ts: Date.now(), runId83: runId, startedAt83: startedAt }
   generation.answer = reply
   const turn: AnsweringTurn = Object.assign(understood, {
     answer: reply,
-    question: [dispatch.rest ?? text, dispatch.vaultToolCtx, dispatch.note].filter(Boolean).join('\n\n'),
+    question: dispatch.rest ?? text,
     fileContext: '',
     filesStay: false,
-    toolContext,
+    toolContext: '',
     filesFromBefore: false,
     answered: false,
     partial: '',
   })
+  takeFindings(turn, dispatch)
   if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
   let isCut = false

@@ -3,13 +3,26 @@ import { onlyFound } from '#rules/answers/citations'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { homeTown } from '#tools/live/places'
 import type { ToolRequest } from '#tools/offers'
 import { pagesFromBefore } from '#tools/read-url'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
 import { lookBeside } from '#turn/beside'
+
+/** What a feature has found for the answer, and what the model has to know of it. */
+export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note }: Dispatch): void {
+  const { text = '', sources = [], steps = [], seen, ownTabs } = findings ?? {}
+  Object.assign(turn.answer, {
+    steps: [...(turn.answer.steps ?? []), ...steps],
+    ...(sources.length > 0 && { sources, pagesRead: sources.length }),
+    ...(seen && { browse91: seen }),
+    ...(ownTabs && { lvTask: ownTabs }),
+  })
+  turn.toolContext = [turn.toolContext, text].filter(Boolean).join('\n\n')
+  turn.question = [turn.question, vaultToolCtx, note].filter(Boolean).join('\n\n')
+}
 
 /** Looks up what the message asks for, before a model answers from it. */
 export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {

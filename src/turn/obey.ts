@@ -1,7 +1,7 @@
 import { createOptions104 } from '#render/options'
 import type { AnsweringTurn, Outcome } from '#talk/context'
 import { carryOut } from '#turn/deeds'
-import { lookUp } from '#turn/look-ups'
+import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { isOfUser } from '#turn/of-user'
 import { mayOrder } from '#wishes/answers'
@@ -33,11 +33,14 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   if (generation.stopped) return 'next'
   if (dispatch?.handled) return answer.content ? 'next' : 'ended'
   if (!answer.content) {
+    if (dispatch) {
+      Object.assign(turn, { dispatch, plainChat: false })
+      takeFindings(turn, dispatch)
+    }
     if (dispatch?.preDetectedTools) {
-      Object.assign(turn, { dispatch, understanding: deeds.at(-1)!.understanding })
+      turn.understanding = deeds.at(-1)!.understanding
       await lookUp(turn)
     }
-    if (dispatch?.makes) turn.dispatch = dispatch
     const note = dispatch?.makes && (await import('#turn/office-files')).officeNote(dispatch.makes)
     turn.question += `\n\n${note ?? '[Answer in words now.]'}`
     await askModel(turn)

@@ -154,6 +154,15 @@ test('for a better form, a model is asked with what was found, and with what it 
   )
 })
 
+test('what the model wants recalled from another chat stands beside the question that it then answers', async () => {
+  const { models, say } = around
+  await say('The man for the boiler is called Brandt')
+  models.reply('```recall\nthe man for the boiler\n```', 'He is called Brandt.')
+  expect((await say('Who is the man for the boiler?')).content).toBe('He is called Brandt.')
+  const told = models.asked.findLast(({ question }) => question.includes('Who is the man'))?.question
+  expect(told).toMatch(/Past conversations:[\s\S]*called Brandt/)
+})
+
 test('who asks for the source hears of the pages that were found, and whoever says thanks of none', async () => {
   const { models, say } = around
   models.reply('```search\nPixel 10 iPhone 17\n```')
