@@ -7,6 +7,7 @@ import { putReminder } from '#schedule/mirror'
 import { wishes } from '#schedule/wishes'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
+import type { Found } from '#wishes/wish'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -177,4 +178,13 @@ test.each([
 ])('“%s”: ordered %s', (text, isOrder) => {
   expect(wishes.find(({ name }) => name === 'reminder')!.isOrdered!(text)).toBe(isOrder)
   expect(told(text) !== '').toBe(isOrder)
+})
+
+test('what a model orders of something that is not there goes on, so that the answer can say so', () => {
+  const ordered = (name: string, found: Found) =>
+    deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause: 'Any' }).understanding
+  const moved = ordered('planned', { what: 'yoga', way: 'move', time: 'friday 9' })
+  expect(moved.reminderOrder).toEqual({ wants: 'change', task: 'yoga', when: 'friday 9' })
+  const untimed = ordered('routine', { what: 'headlines', time: '' })
+  expect(untimed.schedule).toEqual({ kind: 'task', text: 'Headlines', args: {} })
 })

@@ -206,7 +206,9 @@ export const wishes: Wish[] = [
     isSure: (found, clause, chat) =>
       planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause)),
     order: (found, clause, chat) => {
-      const order = planned(found, chat)!
+      const { way = '', what = '', time = '' } = found
+      // A model may name what isn't there: then the answer says so.
+      const order = planned(found, chat) ?? { wants: ways[way] ?? 'list', task: what, when: time }
       return {
         intent: 'schedule_action',
         reminderOrder: order.wants === 'list' && dayOfList(clause) ? { ...order, when: clause } : order,
@@ -250,7 +252,9 @@ export const wishes: Wish[] = [
     signs: ['every words', 'every search', 'every show', 'every sky'],
     sure: ['*'],
     isSure: (found) => routineOf(found) !== null,
-    order: (found) => create(routineOf(found)!, 'task', found.time !== undefined),
+    // Without a time that comes again, the user is asked for one.
+    order: (found) =>
+      create(routineOf(found) ?? { text: bareThing(found.what), args: null }, 'task', found.time !== undefined),
   },
   {
     name: 'watch',
