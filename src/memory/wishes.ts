@@ -12,11 +12,10 @@ import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { mayOrder, wantsWords } from '#wishes/answers'
-import { type Mark, said } from '#wishes/said'
+import { type Mark, said, says } from '#wishes/said'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
-const says = (text: string, ...marks: readonly Mark[]) => marks.some((mark) => said(text).marks.has(mark))
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
 

@@ -24,7 +24,7 @@ export interface Piece {
 /** A message as its words alone tell it. */
 export interface Said {
   text: string
-  pieces: Piece[]
+  pieces: readonly Piece[]
   marks: ReadonlySet<Mark>
   /** Which part of it stands in the lists: little of what is written in a language that has none. */
   known: number
@@ -48,18 +48,33 @@ const languages = [en, de, es, fr, zh, others].map((lists: Partial<Record<WordCl
   return classes
 })
 
-/** In the language that knows most of it: "a" leads to a list in Spanish, and to anything in English. */
+/** Each wish looks at the same few parts of a message. */
+const lately = new Map<string, Said>()
+const mostKept = 200
+const longestKept = 1000
+
 export function said(message: string): Said {
   const text = message.trim()
+  const before = lately.get(text)
+  if (before) return before
+  const found = readWords(text)
+  if (lately.size >= mostKept) lately.clear()
+  if (text.length <= longestKept) lately.set(text, found)
+  return found
+}
+
+/** In the language that knows most of it: "a" leads to a list in Spanish, and to anything in English. */
+function readWords(text: string): Said {
   const plain = folded(text).length === text.length ? folded(text) : text.toLowerCase()
   const values = valuesIn(text)
+  const isValue = new Set(values)
   const ways = languages.map((classes) => piecesIn(text, plain, values, classes))
   const words = (pieces: readonly Piece[]) =>
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
   const known = (pieces: readonly Piece[]) =>
-    words(pieces.filter((piece) => piece.marks.size > 0 && !values.includes(piece)))
+    words(pieces.filter((piece) => piece.marks.size > 0 && !isValue.has(piece)))
   const pieces = ways.reduce((best, way) => (known(way) > known(best) ? way : best))
-  const all = words(pieces.filter((piece) => !values.includes(piece) && !piece.marks.has('end')))
+  const all = words(pieces.filter((piece) => !isValue.has(piece) && !piece.marks.has('end')))
   return {
     text,
     pieces,
@@ -68,11 +83,19 @@ export function said(message: string): Said {
   }
 }
 
+/** Whether one of these stands in a text. */
+export function says(text: string, ...marks: readonly Mark[]): boolean {
+  const { marks: there } = said(text)
+  return marks.some((mark) => there.has(mark))
+}
+
 function piecesIn(text: string, plain: string, values: readonly Piece[], classes: Classes): Piece[] {
   const pieces: Piece[] = []
+  let next = 0
   for (let at = 0; at < plain.length; ) {
-    const value = values.find(({ start }) => start === at)
-    if (value) {
+    while (values[next] && values[next]!.start < at) next += 1
+    const value = values[next]
+    if (value?.start === at) {
       pieces.push(value)
       at = value.end
       continue
@@ -89,8 +112,7 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
       at += stop[0].length
       continue
     }
-    const limit = Math.min(...values.map(({ start }) => (start > at ? start : Infinity)), plain.length) - at
-    const within = rest.slice(0, limit)
+    const within = rest.slice(0, value && value.start - at)
     const found = phraseAt(within, classes) ?? { length: wordAt(within, classes), key: '' }
     pieces.push(pieceOf(text, at, at + found.length, marksOf(found.key, classes)))
     at += found.length
