@@ -78,6 +78,12 @@ test.each([
   ['Wie steht der DAX?', 'share: ^GDAXI'],
   ['S&P 500 and Nasdaq today', 'share: ^GSPC | share: ^IXIC'],
   ['今天金价多少？', 'share: GC=F'],
+  ['How many stars does ann/lakes have?', 'github: ann/lakes'],
+  ['Wie viele Sterne hat ann/lakes auf GitHub?', 'github: ann/lakes'],
+  ['Is https://a.example up?', 'http_check: https://a.example'],
+  ['Is https://a.example or https://b.example down?', 'http_check: https://a.example | http_check: https://b.example'],
+  ['Ist https://a.example gerade erreichbar?', 'http_check: https://a.example'],
+  ['¿Está caído https://a.example?', 'http_check: https://a.example'],
   ['What does https://a.example say?', 'https://a.example'],
   ['Open https://a.example and tell me what it says', ''],
   ['In my Chrome, what does https://a.example say?', ''],
@@ -131,8 +137,12 @@ test.each([
   'Which companies are in the DAX?',
   'Explain the S&P 500',
   'Wo kann ich in Graz eine Jacke kaufen?',
+  'Are there any issues with TCP/IP?',
+  'How do I get CI/CD for my repo on GitHub?',
+  'Which films with his/her name have five stars?',
+  'Is https://a.example up to date?',
 ])('"%s" is nothing of it', (text) => {
-  expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange)/)
+  expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)
 })
 
 test.each([

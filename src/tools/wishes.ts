@@ -3,17 +3,16 @@ import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
-import { extractUrls } from '#rules/pages/urls'
-import { kindOfWeather, pricesIn, shareIn } from '#tools/live/asked'
+import { extractUrls, normalizeUrl } from '#rules/pages/urls'
+import { kindOfWeather, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
 import { researchTopic } from '#tools/research-topic'
-import { type Mark, said } from '#wishes/said'
+import { type Mark, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
-const has = (text: string, ...marks: readonly Mark[]) => marks.some((mark) => said(text).marks.has(mark))
 const isAsked = (text: string) =>
-  /[?？]/.test(extractUrls(text).reduce((rest, url) => rest.replace(url, ''), text)) || has(text, 'asks')
+  /[?？]/.test(extractUrls(text).reduce((rest, url) => rest.replace(url, ''), text)) || says(text, 'asks')
 
 const question = (query: string, live?: LiveAsk[]): Order => ({
   intent: 'question',
@@ -76,14 +75,14 @@ function pageIn(clause: string): string | null {
   const [url, ...others] = extractUrls(clause)
   const rest = url && clause.replace(url, ' ').trim()
   // Whoever says "open", or in which browser, wants to have it there.
-  if (!url || others.length > 0 || (rest && has(rest, 'open')) || browserChoiceIn(clause)) return null
-  return !rest || (isAsked(clause) && !has(rest, ...work)) || has(rest, 'words', 'read') ? url : null
+  if (!url || others.length > 0 || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
+  return !rest || (isAsked(clause) && !says(rest, ...work)) || says(rest, 'words', 'read') ? url : null
 }
 
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string): boolean {
-  if (has(clause, 'beyond', 'every') || (has(clause, 'own') && !has(clause, 'wear'))) return false
-  return isAsked(clause) || place !== '' || has(clause, 'when', 'time') || said(clause).pieces.length === 1
+  if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
+  return isAsked(clause) || place !== '' || says(clause, 'when', 'time') || said(clause).pieces.length === 1
 }
 
 /** Another thing each day, and nothing that the user does or wants written. */
@@ -104,13 +103,8 @@ function isFresh(clause: string): boolean {
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
 }
 
-/** "How many stars does ann/lakes have?" */
-const isOfCode = (clause: string) =>
-  /(?<![\w./-])[a-z\d][\w-]*\/[\w.-]*\w(?![\w/])/i.test(clause) &&
-  /(?<![a-z])(?:stars|forks|issues|repo|repository|github|sterne|estrellas|étoiles)(?![a-z])/i.test(clause)
-
 const reads = () => true
-const isOnline = (_: Found, clause: string) => !has(clause, 'offline')
+const isOnline = (_: Found, clause: string) => !says(clause, 'offline')
 
 export const wishes: Wish[] = [
   {
@@ -138,10 +132,16 @@ export const wishes: Wish[] = [
   {
     name: 'reachable',
     told: { site: 'address that may be down' },
-    sure: ['*'],
-    isSure: (_, clause) => /^is\s+https?:\/\/\S+\s+(?:up|down|online|reachable)\s*\??$/i.test(clause.trim()),
+    signs: ['site up asks'],
+    sure: ['= up site ?'],
+    isSure: (_, clause) => extractUrls(clause).length > 0,
     reads,
-    order: (_, clause) => question(clause, [{ type: 'http_check', url: extractUrls(clause)[0]! }]),
+    order: ({ site = '' }, clause) => {
+      const urls = extractUrls(clause)
+      const asked = urls.length > 0 ? urls : [normalizeUrl(site)]
+      const live = asked.map((url): LiveAsk => ({ type: 'http_check', url }))
+      return question(clause, live)
+    },
   },
   {
     name: 'page',
@@ -160,9 +160,9 @@ export const wishes: Wish[] = [
     name: 'repository',
     told: { what: 'owner/name of a project on GitHub' },
     sure: ['*'],
-    isSure: (_, clause) => isOnline({}, clause) && isAsked(clause) && isOfCode(clause),
+    isSure: (_, clause) => isOnline({}, clause) && isAsked(clause) && projectIn(clause) !== null,
     reads,
-    order: (_, clause) => question(clause, [{ type: 'github', input: clause }]),
+    order: ({ what }, clause) => question(clause, [projectIn(clause) ?? { type: 'github', input: what }]),
   },
   {
     name: 'price',
@@ -190,7 +190,7 @@ export const wishes: Wish[] = [
     told: { way: 'lyrics, videos, pictures, film or encyclopedia', what: 'title or topic' },
     signs: ['media'],
     sure: ['show? media what', 'search media what', 'search what media'],
-    isSure: (found) => mediaAsk(found) !== null && !has(found.what ?? '', 'own'),
+    isSure: (found) => mediaAsk(found) !== null && !says(found.what ?? '', 'own'),
     reads,
     order: (found, clause) => question(clause, [mediaAsk(found) ?? { type: 'web_search', q: found.what }]),
   },
@@ -199,7 +199,7 @@ export const wishes: Wish[] = [
     told: { what: 'what to look into for some minutes' },
     signs: ['research'],
     sure: ['*'],
-    isSure: (_, clause) => researchTopic(clause) !== null && !has(clause, 'offline', 'before'),
+    isSure: (_, clause) => researchTopic(clause) !== null && !says(clause, 'offline', 'before'),
     reads,
     order: () => ({ intent: 'question', research: true }),
   },

@@ -5,7 +5,7 @@ import { numberOf } from '#rules/records/amounts'
 import { markets, money } from '#rules/records/markets'
 import { type Mark, said } from '#wishes/said'
 
-/** Reads what a question about money and markets names: currencies, coins, indices and shares. */
+/** Reads what a question names: currencies, coins, indices, shares and projects on GitHub. */
 
 const around: readonly Mark[] = [
   'little',
@@ -21,9 +21,10 @@ const around: readonly Mark[] = [
   'amount',
 ]
 
-/** Whether the rest of a question says nothing but that it asks for a price. */
-function isAround(rest: string): boolean {
-  return said(rest).pieces.every(({ marks, text }) => around.some((mark) => marks.has(mark)) || /^[\d\W_]+$/.test(text))
+/** Whether the rest of a question says nothing but that it asks for a price, or for what `more` names. */
+function isAround(rest: string, ...more: readonly Mark[]): boolean {
+  const known = [...around, ...more]
+  return said(rest).pieces.every(({ marks, text }) => known.some((mark) => marks.has(mark)) || /^[\d\W_]+$/.test(text))
 }
 
 /** "Bitcoin today", and not "What is bitcoin?" */
@@ -79,6 +80,17 @@ export function shareIn(text: string): LiveAsk | null {
     return around.some((mark) => marks.has(mark)) ? [] : text
   })
   return names.length > 0 && names.length <= 3 ? { type: 'share', q: names.join(' ') } : null
+}
+
+/** "ann/lakes", the owner and the name of a project. "TCP/IP" looks the same. */
+export const projectName = /(?<![\w./-])([a-z\d][\w-]*)\/([\w.-]*\w)(?![\w/])/i
+
+/** "How many stars does ann/lakes have?" */
+export function projectIn(text: string): LiveAsk | null {
+  const [name = ''] = projectName.exec(text) ?? []
+  const rest = text.replace(name, ' ')
+  const isOfIt = name !== '' && said(rest).marks.has('stars') && isAround(rest, 'stars', 'site')
+  return isOfIt ? { type: 'github', input: name } : null
 }
 
 /** "100 dollars in euros", "How is the dollar doing?" */

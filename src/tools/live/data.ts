@@ -1,6 +1,7 @@
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
+import { projectName } from '#tools/live/asked'
 import { askSource, firstAnswer, outside, type Source } from '#tools/outside/sources'
 import { fetchPageText } from '#tools/search/pages'
 import { wikiSearch } from '#tools/search/web'
@@ -46,13 +47,11 @@ export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAns
 const githubDown = 'Could not load GitHub data.'
 const githubUsedUp = 'GitHub answers no more questions for now: its hourly allowance is used up.'
 
-const name = '[a-z\\d][\\w-]*'
-const onGithub = new RegExp(`github\\.com/(${name})(?:/([\\w.-]*\\w))?`, 'i')
-const pair = new RegExp(`(?<![\\w./-])(${name})/([\\w.-]*\\w)(?![\\w/])`, 'i')
+const onGithub = /github\.com\/([a-z\d][\w-]*)(?:\/([\w.-]*\w))?/i
 
 export async function github(input: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const [, user = input.trim().split(/\s+/).at(-1)!.replace(/^@/, ''), named] =
-    onGithub.exec(input) ?? pair.exec(input) ?? []
+    onGithub.exec(input) ?? projectName.exec(input) ?? []
   const repo = /^(?:issues|pulls|actions)$/i.test(named ?? '') ? undefined : named
   const misses: string[] = []
   const ask = async <Found>(path: string, read: (said: unknown) => Found, as?: 'text'): Promise<Found | null> => {
