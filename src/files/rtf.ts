@@ -24,6 +24,17 @@ const signs: Readonly<Record<string, string>> = {
   bullet: '•',
 }
 
+/** A sign behind a backslash. With the end of a line there, as Macs write it, a paragraph ends. */
+const escaped: Readonly<Record<string, string>> = {
+  '\\': '\\',
+  '{': '{',
+  '}': '}',
+  '~': ' ',
+  _: '-',
+  '\n': '\n',
+  '\r': '\n',
+}
+
 /** Which encoding the number of a character set in a font table means. */
 const charsets: Readonly<Record<string, string>> = {
   128: 'shift_jis',
@@ -76,7 +87,7 @@ export function textOfRtf(source: string): string {
       else group = outer.pop() ?? group
     } else if (plain) add(plain)
     else if (sign === '*') group.isHidden = true
-    else if (sign) add(sign === '~' ? ' ' : sign === '_' ? '-' : /[\\{}]/.test(sign) ? sign : '')
+    else if (sign) add(escaped[sign] ?? '')
     else if (word) {
       flush()
       if (hidden.has(word)) group.isHidden = true
