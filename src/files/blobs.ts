@@ -1,3 +1,5 @@
+import { bytesOf } from '#rules/media/base64'
+
 /** The bytes of made files, by the address that the page gave them. Both end with the page. */
 export const blobRegistry: Map<string, Blob> = new Map()
 
@@ -11,6 +13,5 @@ export function trackBlob(url: string, blob?: Blob | null): string {
 export function fileFrom(address: string, name: string, type = ''): File | null {
   const [, head, content] = /^data:([^,]*),(.*)$/s.exec(address) ?? []
   if (head === undefined || content === undefined) return null
-  const bytes = Uint8Array.from(atob(content), (sign) => sign.charCodeAt(0))
-  return new File([bytes], name, { type: type || head.split(';')[0] || 'application/octet-stream' })
+  return new File([bytesOf(content)], name, { type: type || head.split(';')[0] || 'application/octet-stream' })
 }

@@ -4,7 +4,7 @@ import { save } from '#core/storage'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
-import { base64Of } from '#rules/media/base64'
+import { base64Of, bytesOf } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
 
 declare module '#core/records' {
@@ -239,7 +239,7 @@ export function b64url159(bytes: Uint8Array): string {
 }
 
 export function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(letters.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0))
+  return bytesOf(letters.replaceAll('-', '+').replaceAll('_', '/'))
 }
 
 export async function blobToBase6476(blob: Blob): Promise<string | null> {

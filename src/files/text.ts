@@ -2,6 +2,7 @@ import { textOfMail } from '#files/mail-file'
 import { oldEncodingOf } from '#files/old-encodings'
 import { textOfRtf } from '#files/rtf'
 import { VX_BINARY_EXT20, VX_TEXT_EXT20 } from '#files/text-endings'
+import { lettersOf } from '#rules/media/base64'
 
 /** How much of a file is looked at before all of it is read. */
 export const VX_TEXT_SNIFF_LIMIT20 = 8 * 1024
@@ -33,10 +34,11 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   // The cut may have split a letter, which the stream keeps back.
   if (!decode || notInText.test(decode(start, true))) return refused('binary-content')
   if (start.length === 0 && !isKnown) return refused('empty-unknown-file')
-  const text = decode(new Uint8Array(await file.arrayBuffer()))
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const text = decode(bytes)
   if (notInText.test(text)) return refused('binary-content')
   const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
-  const said = inside ? inside.read(signsOf(new Uint8Array(await file.arrayBuffer()))) : text
+  const said = inside ? inside.read(lettersOf(bytes)) : text
   return said.trim() ? { ok: true, text: said, truncated: false, reason: null } : refused('empty-file')
 }
 
@@ -45,13 +47,6 @@ const forms: readonly { ending: RegExp; start: RegExp; read(source: string): str
   { ending: /\.rtf$/i, start: /^\{\\rtf/, read: textOfRtf },
   { ending: /\.eml$/i, start: /^[\w-]+:/, read: textOfMail },
 ]
-
-/** One sign for each byte. */
-function signsOf(bytes: Uint8Array): string {
-  let signs = ''
-  for (let at = 0; at < bytes.length; at += 0x8000) signs += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  return signs
-}
 
 function refused(reason: string): TextRead {
   return { ok: false, text: '', truncated: false, reason }

@@ -8,6 +8,7 @@ import { parseZipName, zipNameFor76 } from '#models/naming'
 import { sanitizeZipName } from '#render/text-rules'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { canonicalPath, isSafePath } from '#rules/builds/project-paths'
+import { bytesOf as fromBase64 } from '#rules/media/base64'
 import { collisionName } from '#rules/safety/paths'
 import { cut, messageOf, textOf } from '#rules/text'
 
@@ -66,7 +67,7 @@ async function pack({ files, binary = {}, at }: DeliveredFiles): Promise<Packed>
 
 /** A file as it is handed over. */
 export function bytesOf(body: string, isBinary: true | undefined): string | Uint8Array<ArrayBuffer> {
-  return isBinary ? Uint8Array.from(atob(body), (sign) => sign.charCodeAt(0)) : body
+  return isBinary ? fromBase64(body) : body
 }
 
 const failLines: Readonly<Record<PackFailure, string>> = {
