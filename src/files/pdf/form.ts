@@ -30,7 +30,9 @@ const none = 'This PDF has no form (no AcroForm dictionary).'
 function formIn(objects: Objects): { form: PdfObject; fields: Field[]; root: number } | Refusal {
   const catalog = catalogOf(objects)
   if (!catalog) return refuse('No document catalog found.')
-  const form = objects.get(refersTo(entriesOf(catalog.dict).get('AcroForm'))[0] ?? -1)
+  // One that stands in the catalog itself refers to its fields only.
+  const [, number] = /^(\d+)\s+0\s+R$/.exec(entriesOf(catalog.dict).get('AcroForm') ?? '') ?? []
+  const form = objects.get(Number(number))
   if (!form) return refuse(none)
   const fields = refersTo(entriesOf(form.dict).get('Fields')).flatMap((number) => fieldsAt(number, objects))
   return { form, fields, root: catalog.num }
@@ -63,10 +65,11 @@ function fieldsAt(number: number, objects: Objects, above = '', seen: ReadonlySe
 
 /** A box that can be ticked draws each of its states itself. */
 function statesOf(places: readonly PdfObject[]): string[] {
-  return places.flatMap(({ dict }) => {
+  const states = places.flatMap(({ dict }) => {
     const drawn = entriesOf(entriesOf(dict).get('AP') ?? '').get('N') ?? ''
     return [...entriesOf(drawn).keys()].filter((state) => state !== 'Off')
   })
+  return [...new Set(states)]
 }
 
 /** What a form asks for, and what stands there already. */
@@ -103,18 +106,20 @@ export function fillForm116(file: Uint8Array, values: Readonly<Record<string, un
 }
 
 function fill({ own, places, choices }: Field, value: string, objects: Objects): boolean {
-  const set = (object: PdfObject, more: Record<string, string>, without: string[] = []) => {
+  const set = (object: PdfObject, more: Record<string, string | null>) => {
     const entries = entriesOf(objects.get(object.num)!.dict)
-    for (const key of without) entries.delete(key)
-    for (const [key, text] of Object.entries(more)) entries.set(key, text)
+    for (const [key, text] of Object.entries(more)) {
+      if (text === null) entries.delete(key)
+      else entries.set(key, text)
+    }
     objects.set(object.num, { ...object, dict: dictionaryOf(entries) })
   }
   if (choices) {
-    const isOff = /^(?:|off|no|false|0)$/i.test(value)
-    const state = choices.find((choice) => choice.toLowerCase() === value.toLowerCase()) ?? choices[0]!
-    set(own, { V: isOff ? '/Off' : `/${state}` })
+    const state = stateFor(value, choices)
+    if (!state) return false
+    set(own, { V: `/${state}` })
     for (const place of places) {
-      const isIts = !isOff && statesOf([objects.get(place.num)!]).includes(state)
+      const isIts = statesOf([objects.get(place.num)!]).includes(state)
       set(place, { AS: isIts ? `/${state}` : '/Off' })
     }
     return true
@@ -122,10 +127,17 @@ function fill({ own, places, choices }: Field, value: string, objects: Objects):
   set(own, { V: literalOf(value) })
   for (const place of places) {
     const drawn = drawingOf(objects.get(place.num)!, value, objects)
-    set(place, drawn ? { AP: `<< /N ${drawn} 0 R >>` } : {}, ['AP'])
-    if (drawn) set(place, { AP: `<< /N ${drawn} 0 R >>` })
+    set(place, { AP: drawn ? `<< /N ${drawn} 0 R >>` : null })
   }
   return true
+}
+
+/** Whatever stands for "yes" ticks a single box. Of several, one has to be named, and that may be the one called "No". */
+function stateFor(value: string, choices: readonly string[]): string | null {
+  const named = choices.find((choice) => choice.toLowerCase() === value.toLowerCase())
+  if (named) return named
+  if (/^(?:|off|no|false|0)$/i.test(value)) return 'Off'
+  return choices.length === 1 ? choices[0]! : null
 }
 
 /** Some readers draw no value themselves. Letters beyond Western ones are left to those that do. */

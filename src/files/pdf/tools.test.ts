@@ -73,6 +73,22 @@ test('a form is filled in, in whatever letters, and says what it did not have', 
   expect(fillForm116(pdf('x'))).toEqual({ ok: false, error: 'This PDF has no form (no AcroForm dictionary).' })
 })
 
+test.each([
+  ['no', 'No', []],
+  ['YES', 'Yes', []],
+  ['off', 'Off', []],
+  ['perhaps', 'Off', ['Agree']],
+])('of several boxes “%s” ticks the one of that name, or none', (value, shown, left) => {
+  const choice = form.replace('<< /Yes 9 0 R', '<< /Yes 9 0 R /No 9 0 R')
+  const { bytes: file, missing } = made(fillForm116(bytes(choice), { Agree: value }))
+  expect([listForm(file)[1]?.value, missing]).toEqual([shown, left])
+})
+
+test('a form in the catalog itself is none that can be filled in', () => {
+  const inside = form.replace('/AcroForm 3 0 R', '/AcroForm << /Fields [5 0 R] >>')
+  expect(fillForm116(bytes(inside))).toMatchObject({ ok: false })
+})
+
 test('pages of a joined file keep what their tree gave them', () => {
   const { text } = made(parsePdfObjects116(made(mergePdfs116([bytes(form), pdf('x')])).bytes))
   expect(text.match(/\/MediaBox \[0 0 200 200\]/g)).toHaveLength(1)
