@@ -255,7 +255,7 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const changed = original && (await changePages(new Uint8Array(await original.arrayBuffer()), order))
   if (changed) {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
-    return { blob, name, line: `Here is **${name}**${changed.told}. ${tap}` }
+    return { blob, name, line: `Here is **${name}**${changed.told}${tap}` }
   }
   const read = fileEditStripPdf51(await storedText(target))
   if (!read.text.trim()) throw unreadable(name)

@@ -25,12 +25,15 @@ export async function changePages(
   if (!edited.ok || edited.edits === 'text') return null
   if ('pages' in edited.edits) {
     const kept = keepPages(file, edited.edits.pages)
-    return kept.ok ? { bytes: kept.bytes, told: ` with ${pagesIn(edited.edits.pages)} of ${count}` } : null
+    return kept.ok ? { bytes: kept.bytes, told: ` with ${pagesIn(edited.edits.pages)} of ${count}. ` } : null
   }
-  const filled = fillForm116(file, edited.edits.fields)
-  if (!filled.ok || filled.filled.length === 0) return null
-  const lines = Object.entries(edited.edits.fields).map(([name, value]) => `- ${name}: ${value || '(empty)'}`)
-  return { bytes: filled.bytes, told: `, filled in:\n\n${lines.join('\n')}\n\n` }
+  const { fields } = edited.edits
+  const made = fillForm116(file, fields)
+  if (!made.ok || made.filled.length === 0) return null
+  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || '(empty)'}`)
+  const missing = made.missing.join(', ')
+  const left = missing && `Not filled in, since it has no such choice: ${missing}.\n\n`
+  return { bytes: made.bytes, told: `, filled in:\n\n${lines.join('\n')}\n\n${left}` }
 }
 
 const pagesIn = (pages: readonly number[]) => `${pages.length === 1 ? 'page' : 'pages'} ${pages.join(', ')}`
