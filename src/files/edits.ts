@@ -252,7 +252,7 @@ const partial = (name: string) =>
 async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const { name, readPartial, hasPictures } = target
   const original = await originalOf(target)
-  const changed = original && (await changePages(new Uint8Array(await original.arrayBuffer()), order))
+  const changed = original && (await changePages(original, order))
   if (changed) {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
     return { blob, name, line: `Here is **${name}**${changed.told}${tap}` }

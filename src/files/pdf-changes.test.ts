@@ -5,13 +5,13 @@ import { changePages } from '#files/pdf-changes'
 import { adapters } from '#models/adapters'
 import { freshState } from '../../tests/support/fresh-state'
 
-function pdf(pages: number): Uint8Array {
+function pdf(pages: number): Blob {
   const doc = new jsPDF()
   for (let page = 1; page < pages; page += 1) doc.addPage()
-  return new Uint8Array(doc.output('arraybuffer'))
+  return doc.output('blob')
 }
 
-function changedBy(reply: string, file: Uint8Array) {
+function changedBy(reply: string, file: Blob) {
   freshState()
   vi.spyOn(adapters, 'relay').mockResolvedValue({ text: reply, finish: 'stop' } as never)
   return changePages(file, { chat: { messages: [] } as never, request: 'Change it', name: 'a.pdf' })
@@ -35,6 +35,6 @@ const form = `%PDF-1.4
 6 0 obj << /FT /Btn /T (Size) /AP << /N << /S 1 0 R /L 1 0 R >> >> >> endobj`
 
 test('a form tells what stands in it now, and what could not be set', async () => {
-  const changed = await changedBy('Name = Ann\nSize = huge', new TextEncoder().encode(form))
+  const changed = await changedBy('Name = Ann\nSize = huge', new Blob([form]))
   expect(changed?.told).toBe(', filled in:\n\n- Name: Ann\n\nNot filled in, since it has no such choice: Size.\n\n')
 })

@@ -1,6 +1,6 @@
+import { atDesk } from '#files/desk/call'
 import { converse, type EditOrder } from '#files/edit-model'
-import { type FormField, fillForm116, listForm } from '#files/pdf/form'
-import { countPages, keepPages } from '#files/pdf/tools'
+import type { FormField } from '#files/pdf/form'
 
 const longestForm = 12_000
 
@@ -11,11 +11,11 @@ type Change = { pages: number[] } | { fields: Record<string, string> } | 'text'
  * text that is to change.
  */
 export async function changePages(
-  file: Uint8Array,
+  file: Blob,
   order: EditOrder,
 ): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | null> {
-  const count = countPages(file)
-  const form = listForm(file)
+  const stop = { signal: order.generation?.controller.signal }
+  const { count, form } = await atDesk('partsOfPdf', [file], stop)
   if (count < 2 && form.length === 0) return null
   const edited = await converse<Change>(order, {
     rules: rulesFor(form),
@@ -24,11 +24,11 @@ export async function changePages(
   })
   if (!edited.ok || edited.edits === 'text') return null
   if ('pages' in edited.edits) {
-    const kept = keepPages(file, edited.edits.pages)
+    const kept = await atDesk('keepPages', [file, edited.edits.pages], stop)
     return kept.ok ? { bytes: kept.bytes, told: ` with ${pagesIn(edited.edits.pages)} of ${count}. ` } : null
   }
   const { fields } = edited.edits
-  const made = fillForm116(file, fields)
+  const made = await atDesk('fillForm', [file, fields], stop)
   if (!made.ok || made.filled.length === 0) return null
   const lines = made.filled.map((name) => `- ${name}: ${fields[name] || '(empty)'}`)
   const missing = made.missing.join(', ')

@@ -83,10 +83,18 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
-  joinPdfs: async (_: Tell, files: readonly Blob[]) => {
-    const { mergePdfs116 } = await import('#files/pdf/tools')
-    return mergePdfs116(await Promise.all(files.map(async (file) => new Uint8Array(await file.arrayBuffer()))))
+  joinPdfs: async (_: Tell, files: readonly Blob[]) =>
+    (await import('#files/pdf/tools')).mergePdfs116(await Promise.all(files.map(bytesIn))),
+  /** What there is to be changed in a PDF without writing it anew. */
+  partsOfPdf: async (_: Tell, file: Blob) => {
+    const bytes = await bytesIn(file)
+    const [{ countPages }, { listForm }] = await Promise.all([import('#files/pdf/tools'), import('#files/pdf/form')])
+    return { count: countPages(bytes), form: listForm(bytes) }
   },
+  keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
+    (await import('#files/pdf/tools')).keepPages(await bytesIn(file), wanted),
+  fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
+    (await import('#files/pdf/form')).fillForm116(await bytesIn(file), values),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),
@@ -96,5 +104,7 @@ export const work = {
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
   readSheets: async (tell: Tell, file: File) => (await import('#files/office/sheets')).readSheets(file, tell),
 }
+
+const bytesIn = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 export type Work = typeof work
