@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { deckFrom, documentFrom, workbookFrom } from '#files/office-writer/from-markdown'
+import { validateSpec116 } from '#files/office-writer/slides'
 
 test('an answer becomes a document as it stands there', () => {
   const text = '# Offer\n\nDear **Ann**...\n\n1. Tea\n2. Cake\n\n- one\n- two\n\n| A | B |\n|---|---|\n| 1 | x |'
@@ -33,6 +34,12 @@ test('headings begin slides, quotations are notes, and numbers a chart without t
     },
     { id: 's3', title: 'To do', bullets: ['x – y'] },
   ])
+})
+
+test('“todo” is a word like others, and code may have three full stops', () => {
+  const deck = deckFrom('# Para todo el equipo\n\n```js\ncall(...list)\n```', 'Plan')
+  expect(deck.slides).toEqual([{ id: 's1', title: 'Para todo el equipo', bullets: ['call(…list)'] }])
+  expect(validateSpec116(deck)).toEqual({ ok: true, issues: [] })
 })
 
 test('tables become sheets with numbers, formulas and a chart of what they give', () => {

@@ -6,13 +6,15 @@ import type { SheetSpec, WorkbookSpec } from '#files/office-writer/workbook'
 import { markdownBlocks, type Span } from '#files/pdf/blocks'
 import { cut } from '#rules/text'
 
-/** Text with the signs that the writers of documents know. What counts as unfinished there is none in a finished answer. */
+/** What counts as unfinished in a document is none in a finished answer. */
+const finished = (text: string) => text.replace(/\.{3,}/g, '…').replace(/\bTODO\b/g, 'To do')
+
+/** Text with the signs that the writers of documents know. */
 function marked(spans: readonly Span[]): string {
-  return spans
-    .map(({ text, bold, italic }) => (!text.trim() ? text : bold ? `**${text}**` : italic ? `*${text}*` : text))
-    .join('')
-    .replace(/\.{3,}/g, '…')
-    .replace(/\bTO-?DO\b/gi, 'To do')
+  const signed = spans.map(({ text, bold, italic }) =>
+    !text.trim() ? text : bold ? `**${text}**` : italic ? `*${text}*` : text,
+  )
+  return finished(signed.join(''))
 }
 
 const plain = (spans: readonly Span[]) => marked(spans.map(({ text }) => ({ text }))).trim()
@@ -54,7 +56,7 @@ export function deckFrom(markdown: string, title: string): DeckSpec {
       const text = marked(block.spans).trim()
       if (block.isQuote) slide.notes = [slide.notes, text].filter(Boolean).join('\n')
       else if (text) slide.bullets.push(text)
-    } else if (block.kind === 'code') slide.bullets.push(block.text)
+    } else if (block.kind === 'code') slide.bullets.push(finished(block.text))
   }
   return { title, slides }
 }
