@@ -1,7 +1,6 @@
 import type { BuildJob } from '#builder/job-record'
 import { atDesk } from '#files/desk/call'
 import type { Manifest } from '#files/office-writer/slides'
-import { guardExtension116 } from '#files/office-writer/word'
 import { messageOf, textOf } from '#rules/text'
 
 type Kind = 'workbook' | 'deck' | 'document' | 'pdf'
@@ -112,7 +111,6 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Prom
     return { content: made.base64, counts: { slides: made.slides } }
   }
   const extension = textOf('ext' in spec ? spec.ext : '').toLowerCase() || '.docx'
-  taken(guardExtension116(extension))
   const made = taken(await atDesk('makeDocument', [spec, extension], { signal }))
   return { content: made.base64, counts: { blocks: made.blocks, images: made.images } }
 }
