@@ -1,11 +1,6 @@
-/** 0 is "A", 26 is "AA". */
-export function colToLetter116(column: number): string {
-  let letters = ''
-  for (let rest = column + 1; rest > 0; rest = Math.floor((rest - 1) / 26)) {
-    letters = String.fromCharCode(65 + ((rest - 1) % 26)) + letters
-  }
-  return letters
-}
+import { lettersOf } from '#files/office/letters'
+
+export const colToLetter116: (column: number) => string = lettersOf
 
 export function letterToCol116(letters: string): number {
   return [...letters].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1
