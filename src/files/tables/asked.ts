@@ -1,3 +1,4 @@
+import { notationOf, numberIn } from '#files/tables/cells'
 import type { Table } from '#files/tables/table'
 import { withoutAccents } from '#rules/text'
 import type { Day } from '#rules/time/calendar'
@@ -165,7 +166,8 @@ function byAmount({ columns }: Table, question: string, counted: readonly number
   return limits.flatMap(([words, name, fits]) => {
     const written = words.exec(question)?.[1]?.replace(/[.,]$/, '')
     if (!written) return []
-    const limit = Number(/[.,]\d{3}$/.test(written) ? written.replace(/[.,]/g, '') : written.replace(',', '.'))
+    // "1.500" alone means a thousand and more here: nobody asks for so exact a part of one.
+    const limit = numberIn(written, notationOf([written]) ?? (/\.\d{3}$/.test(written) ? 'comma' : 'point'))
     return counted.map((column) => ({
       name: `${columns[column]!.name} is ${name} ${written}`,
       column,

@@ -58,6 +58,10 @@ test('a German bank’s table is read and told as it is written', () => {
   const figures = figuresFor(text, 'Wie viel ging für die Miete weg?', 3000, today)
   expect(figures).toContain('Where Empfänger is "Miete": 2 rows; Betrag: sum -2.500,00 €')
   expect(figures).toContain('Buchung (days from 2026-03-01 to 2026-04-04)')
+  for (const limit of ['2.000,50', '2,000.50', '2.000', '2,000', '2000.5']) {
+    const above = figuresFor(text, `Welche Beträge liegen über ${limit} €?`, 3000, today)
+    expect(above).toContain(`Where Betrag is above ${limit}: 1 row;`)
+  }
 })
 
 test('years can be the names of columns, and post codes are no numbers', () => {
