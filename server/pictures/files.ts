@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Context } from 'hono'
 import { DAY_MS } from '#rules/time/calendar'
+import { readRange } from '../range'
 
 /** In pixels: what a tile of the gallery needs on a sharp screen. */
 const smallSide = 384
@@ -78,14 +79,15 @@ export function openPictureFiles(dataDir: string): PictureFiles {
         'Content-Security-Policy': "sandbox; default-src 'none'",
       }
       // Some browsers play no video without its parts.
-      const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(context.req.header('Range') ?? '') ?? []
-      const start = from ? Number(from) : Math.max(0, size - Number(to || size))
-      const end = from && to ? Math.min(Number(to), size - 1) : size - 1
-      const isPart = (from || to) && start <= end
-      const stream = Readable.toWeb(createReadStream(file, { start: isPart ? start : 0, end })) as ReadableStream
-      if (!isPart) return context.body(stream, 200, { ...headers, 'Content-Length': String(size) })
-      const range = { 'Content-Range': `bytes ${start}-${end}/${size}`, 'Content-Length': String(end - start + 1) }
-      return context.body(stream, 206, { ...headers, ...range })
+      const range = readRange(context.req.header('Range') ?? '', size)
+      if (range === 'outside') return context.body(null, 416, { 'Content-Range': `bytes */${size}` })
+      const { first, last } = range ?? { first: 0, last: size - 1 }
+      const stream = Readable.toWeb(createReadStream(file, { start: first, end: last })) as ReadableStream
+      return context.body(stream, range ? 206 : 200, {
+        ...headers,
+        'Content-Length': String(last - first + 1),
+        ...(range && { 'Content-Range': `bytes ${first}-${last}/${size}` }),
+      })
     },
   }
 }

@@ -34,14 +34,16 @@ test('a picture is made once, kept as a file, and shown without a token', async 
   expect(asked).toHaveLength(1)
   expect(JSON.parse(asked[0]!.body)).toEqual({ model: 'sdxl-turbo', prompt: 'a red kite', n: 1, size: '1024x576' })
   const { pathname } = new URL(images[0].url)
-  const [whole, small, part] = await Promise.all([
+  const [whole, small, part, none] = await Promise.all([
     app.request(`http://localhost${pathname}`),
     app.request(`http://localhost${pathname}?small`),
     app.request(`http://localhost${pathname}`, { headers: { Range: 'bytes=0-3' } }),
+    app.request(`http://localhost${pathname}`, { headers: { Range: 'bytes=3-0' } }),
   ])
   expect(await sharp(Buffer.from(await whole.arrayBuffer())).metadata()).toMatchObject({ width: 1024, height: 576 })
   expect(await sharp(Buffer.from(await small.arrayBuffer())).metadata()).toMatchObject({ format: 'webp', width: 384 })
   expect([part.status, Buffer.from(await part.arrayBuffer()).toString('latin1')]).toEqual([206, '\x89PNG'])
+  expect([none.status, await none.text()]).toEqual([416, ''])
 })
 
 test.each<[string, PictureAnswer, object]>([

@@ -2,6 +2,7 @@ import { existsSync, type Stats } from 'node:fs'
 import { type FileHandle, open, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Hono } from 'hono'
+import { readRange } from '../range'
 
 const name = 'Vexora.apk'
 const pieceSize = 8192
@@ -86,20 +87,6 @@ function answer(request: Request, { handle, stats }: OpenFile, checksum: string 
   headers.set('Content-Length', String(last - first + 1))
   const body = last >= first && request.method !== 'HEAD' ? piecesOf(handle, first, last) : null
   return new Response(body, { status: range ? 206 : 200, headers })
-}
-
-interface Range {
-  first: number
-  last: number
-}
-
-/** Null when it asks for no part of the file, which then goes out whole. */
-function readRange(header: string, size: number): Range | 'outside' | null {
-  const [, from = '', to = ''] = /bytes=(\d*)-(\d*)/.exec(header) ?? []
-  if (from === '' && Number(to) === 0) return null
-  const first = from === '' ? Math.max(0, size - Number(to)) : Number(from)
-  const last = from === '' || to === '' ? size - 1 : Number(to)
-  return first > last || first >= size ? 'outside' : { first, last: Math.min(last, size - 1) }
 }
 
 /** Read only as fast as the other end takes it. */
