@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream, existsSync, mkdirSync, statSync } from 'node:fs'
-import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Context } from 'hono'
@@ -49,7 +49,10 @@ export function openPictureFiles(dataDir: string): PictureFiles {
     const { default: sharp } = await import('sharp')
     const size = { width: smallSide, height: smallSide, fit: 'inside', withoutEnlargement: true } as const
     const bytes = await sharp(join(folder, name)).rotate().resize(size).webp({ quality: 80 }).toBuffer()
-    await writeFile(small, bytes)
+    // Somebody else may ask for it while it is written, and browsers keep what they get for a year.
+    const unfinished = `${small}-${randomBytes(4).toString('hex')}`
+    await writeFile(unfinished, bytes)
+    await rename(unfinished, small)
     return small
   }
 
