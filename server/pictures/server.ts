@@ -174,12 +174,12 @@ export function absence(server: PictureServer | null): string {
 
 const isIndecent = /moderation|content_policy|safety|nsfw/i
 
-function refusal(server: PictureServer, model: string, { status, trouble, body }: Fetched): NoPicture {
+function refusal(server: PictureServer, model: string, answer: Fetched): NoPicture {
+  const { status, trouble } = answer
   const name = nameOf(server)
   if (trouble === 'timeout') return new NoPicture(`${name} took too long to answer.`)
   if (trouble) return new NoPicture(absence(server))
-  const answer = safely(() => JSON.parse(body.toString()) as unknown, null)
-  const error = isRecord(answer) ? answer.error : null
+  const { error } = recordOf(json(answer))
   const said = textOf(isRecord(error) ? error.message : error)
   const code = textOf(recordOf(error).code)
   if (isIndecent.test(code) || (status === 400 && isIndecent.test(said))) {

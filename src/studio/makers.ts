@@ -4,7 +4,7 @@ import { pause } from '#relay/deadline'
 import { relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
 import type { PictureMakers } from '#rules/wire/relay-routes'
 
-/** In milliseconds: the relay knows it without asking anyone. */
+/** In milliseconds: longer than the relay waits for the picture server. */
 const patience = 8000
 const freshFor = 30_000
 
