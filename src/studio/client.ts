@@ -232,12 +232,22 @@ async function uploadAll({ media = [], signal }: SubmitOptions, surface: Surface
   for (const { role, recordId } of media) {
     const known = roles.find((one) => one === role)
     if (!known) continue
-    const key = relayUrl76(`/${recordId}`)
-    if (!uploaded.has(key)) uploaded.set(key, upload(recordId, signal))
-    const url = await uploaded.get(key)!.finally(() => setTimeout(() => uploaded.delete(key), waits.upload))
+    const url = await uploadOnce(recordId, signal)
     sent[known] = [...(sent[known] ?? []), { recordId, url }]
   }
   return sent
+}
+
+function uploadOnce(recordId: string, signal?: AbortSignal): Promise<string> {
+  const key = relayUrl76(`/${recordId}`)
+  const present = uploaded.get(key)
+  if (present) return present
+  const coming = upload(recordId, signal)
+  uploaded.set(key, coming)
+  const forget = () => uploaded.delete(key)
+  // What has failed or was stopped is tried anew by the next press.
+  void coming.then(() => setTimeout(forget, waits.upload), forget)
+  return coming
 }
 
 async function upload(recordId: string, signal?: AbortSignal): Promise<string> {

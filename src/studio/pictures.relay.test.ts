@@ -1,3 +1,4 @@
+import { Blob as StoredBlob } from 'node:buffer'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#studio/offers'
 import '#documents/offers'
@@ -6,8 +7,9 @@ import { openChat, state } from '#core/state'
 import { lookForMakers } from '#studio/makers'
 import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
 import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
+import * as uploads from '#studio/uploads'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type PictureAnswer, pictureServer } from '../../tests/support/picture-server'
+import { type PictureAnswer, pictureFor, pictureServer } from '../../tests/support/picture-server'
 
 const around = wholeTurns()
 let server: Awaited<ReturnType<typeof pictureServer>>
@@ -69,6 +71,16 @@ test('a press brings all its results, and what was typed meanwhile stays', async
     'completed',
     'failed',
   ])
+})
+
+test('a file that could not be sent along is sent by the next press', async () => {
+  state.genMedia135.image = [{ id: 'm', role: 'reference', recordId: 'r', name: 'a.png', kind: 'image' }]
+  const file = vi.spyOn(uploads, 'uploadedFile').mockResolvedValue(undefined)
+  expect(await press('a boat', '1')).toMatchObject({ kind: 'error' })
+  const blob = new StoredBlob([await pictureFor({ body: 'a boat' })], { type: 'image/png' }) as Blob
+  file.mockResolvedValue({ name: 'a.png', blob })
+  expect(await press('a boat', '1')).toEqual({ kind: 'info', text: 'Image ready.' })
+  expect(server.asked[0]?.path).toBe('/v1/images/edits')
 })
 
 test('an order that an earlier page has sent is gone on with, and made once', async () => {
