@@ -4,6 +4,7 @@ import '#studio/offers'
 import '#documents/offers'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import * as wholeChats from '#core/whole-chats'
 import { lookForMakers } from '#studio/makers'
 import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
 import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
@@ -91,6 +92,10 @@ test('an order that an earlier page has sent is gone on with, and made once', as
   Object.assign(run!, { status: 'running' })
   Object.assign(run!.rows[0]!, { status: 'running', url: '' })
   Object.assign(answer(), { making: run!.id, imageUrl: undefined })
+  const chat = openChat()!
+  const { messages } = chat
+  chat.messages = []
+  vi.spyOn(wholeChats, 'wholeChat').mockImplementation(async () => Object.assign(chat, { messages }))
   expect(genResumeRuns136()).toBe(true)
   await landed()
   expect(server.asked).toHaveLength(1)

@@ -1,9 +1,10 @@
 import { appendChatMessage20, messageKey } from '#chats/message'
-import { isStop } from '#core/guard'
+import { guard, isStop } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
 import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
@@ -254,10 +255,16 @@ export function genResumeRuns136(): boolean {
   const open = state.genRuns136.list.filter(({ status }) => status === 'running')
   for (const run of open) {
     // Sent again after that, it might be made a second time.
-    if (Date.now() - run.createdAt < DAY_MS) void follow(run)
+    if (Date.now() - run.createdAt < DAY_MS) void guard('Going on with an order', () => goOn(run), undefined)
     else for (const { offset } of run.rows) settle(run.id, offset, 'failed', '', 'timed out waiting for the platform')
   }
   return open.length > 0
+}
+
+/** The message that waits for the result may stand in a chat that hasn't been read yet. */
+async function goOn(run: RunRecord): Promise<void> {
+  await wholeChat(run.chatId)
+  await follow(run)
 }
 
 const failures: Partial<Record<RowStatus, string>> = {
