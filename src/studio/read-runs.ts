@@ -63,7 +63,8 @@ function rowStatus(status: unknown, url: string): RowStatus {
   return status === 'failed' || status === 'nsfw' || status === 'canceled' ? status : 'running'
 }
 
-function statusOf(rows: RunRow[]): RunRecord['status'] {
+/** How a run stands follows from its results. */
+export function statusOf(rows: readonly RunRow[]): RunRecord['status'] {
   const has = (status: RowStatus) => rows.some((row) => row.status === status)
   if (has('running')) return 'running'
   return has('completed') ? 'completed' : 'failed'

@@ -10,6 +10,7 @@ import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
+import { statusOf } from '#studio/read-runs'
 import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
 import {
   genActiveSetBatch139,
@@ -178,9 +179,7 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
   const row = run?.rows.find((one) => one.id === genRunRowId136(id, offset, run.count))
   if (!run || row?.status !== 'running') return
   Object.assign(row, { status, url, error: genStampErr189(error) })
-  if (!run.rows.some((one) => one.status === 'running')) {
-    run.status = run.rows.some((one) => one.status === 'completed') ? 'completed' : 'failed'
-  }
+  run.status = statusOf(run.rows)
   const chat = status === 'completed' && state.chats[run.chatId]
   if (chat) post(chat, run, row)
   save()

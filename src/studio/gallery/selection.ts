@@ -13,6 +13,8 @@ import {
   saves,
   view,
 } from '#studio/gallery/view'
+import { statusOf } from '#studio/read-runs'
+import { genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import type { GalleryItem, RunRecord } from '#studio/types'
 
@@ -40,8 +42,7 @@ export function genGalleryPickedItems137(): GalleryItem[] {
   return view.picked.flatMap((id) => shown.get(id) ?? [])
 }
 
-const runOf = (id: string) => state.genRuns136.list.find((run) => run.id === id)
-const rowOf = ({ runId, id }: GalleryItem) => runOf(runId)?.rows.find((row) => row.id === id)
+const rowOf = ({ runId, id }: GalleryItem) => genRunGet136(runId)?.rows.find((row) => row.id === id)
 
 export function genGallerySetFavorite137(item: GalleryItem, keep: boolean): boolean {
   const row = rowOf(item)
@@ -65,7 +66,7 @@ export function genGalleryFavoritePicked137(): void {
 export function genGalleryDelete137(items: readonly GalleryItem[]): void {
   const held = new Map<RunRecord, Deleted>()
   for (const item of items) {
-    const [run, row] = [runOf(item.runId), rowOf(item)]
+    const [run, row] = [genRunGet136(item.runId), rowOf(item)]
     if (!run || !row) continue
     const deleted = held.get(run) ?? { run, rows: [] }
     deleted.rows.push({ offset: item.offset, row })
@@ -94,15 +95,14 @@ export function genGalleryRestoreDeleted137(): void {
   if (!deleted) return
   genGalleryDismissUndo137()
   for (const { run: gone, rows } of deleted) {
-    const run = runOf(gone.id) ?? Object.assign(gone, { rows: [] })
+    const run = genRunGet136(gone.id) ?? Object.assign(gone, { rows: [] })
     const back = [...run.rows]
     for (const { offset, row } of rows.toSorted((one, other) => one.offset - other.offset)) {
       if (!back.some(({ id }) => id === row.id)) back.splice(Math.min(offset, back.length), 0, row)
     }
     run.rows = back
-    const has = (status: string) => back.some((row) => row.status === status)
-    run.status = has('running') ? 'running' : has('completed') ? 'completed' : 'failed'
-    if (!runOf(run.id)) state.genRuns136.list.push(run)
+    run.status = statusOf(back)
+    if (!genRunGet136(run.id)) state.genRuns136.list.push(run)
   }
   state.genRuns136.list.sort((one, other) => other.createdAt - one.createdAt)
   save()
