@@ -1,7 +1,8 @@
+import { clockText } from '#rules/time/durations'
+
 /** "1:05" since then. */
 export function genElapsed136(start: number): string {
-  const seconds = Math.max(0, Math.floor((Date.now() - start) / 1000))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+  return clockText((Date.now() - start) / 1000)
 }
 
 let ticker: ReturnType<typeof setInterval> | undefined

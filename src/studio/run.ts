@@ -7,7 +7,7 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
 import { messageOf, oneLine, shorten } from '#rules/text'
-import { DAY_MS } from '#rules/time/calendar'
+import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
 import { statusOf } from '#studio/read-runs'
@@ -279,6 +279,5 @@ export function genFailureText136(status: RowStatus, reason: string): string {
 export function genStampErr189(text: string): string {
   if (!text || /\(\d\d:\d\d\)\s*$/.test(text)) return text
   const now = new Date()
-  const [hours, minutes] = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'))
-  return `${text} (${hours}:${minutes})`
+  return `${text} (${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())})`
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
+import { clockText } from '#rules/time/durations'
 import type { GenModel, SettingField, SettingValue, SettingValues, Size } from '#studio/types'
 
 export const GEN_SETTING_LABELS134: Readonly<Record<string, string>> = {
@@ -165,9 +166,7 @@ export function genGlyphFor134(key: string, value: unknown): Glyph | undefined {
 export function formatClock134(value: unknown): string {
   if (value === 'auto') return 'Auto'
   const number = Number(value)
-  if (!Number.isFinite(number)) return ''
-  const seconds = Math.max(0, Math.floor(number))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+  return Number.isFinite(number) ? clockText(number) : ''
 }
 
 export function durationBadge134(duration: unknown): string {

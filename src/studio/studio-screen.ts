@@ -18,7 +18,7 @@ import {
   genRemoveMedia135,
 } from '#studio/library'
 import { lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
-import { GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
+import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
 import { showResults } from '#studio/results'
 import { genSubmit133 } from '#studio/run'
 import {
@@ -285,9 +285,7 @@ const takeMedia = (role: MediaRole) => (_: string, element: HTMLElement) => {
 
 export const changes: NonNullable<ScreenView['changes']> = {
   ...assetChanges,
-  ...Object.fromEntries(
-    (['start', 'end', 'reference', 'video', 'audio'] as const).map((role) => [`media-${role}`, takeMedia(role)]),
-  ),
+  ...Object.fromEntries(GEN_MEDIA_ROLES139.map((role) => [`media-${role}`, takeMedia(role)])),
   range: (value, field) => genSetSetting134(genPickedModel133(), field.dataset.id ?? '', Number(value)),
 }
 

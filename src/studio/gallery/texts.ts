@@ -1,9 +1,11 @@
+import { shorten } from '#rules/text'
+import { clockText } from '#rules/time/durations'
 import { findModel } from '#studio/catalogue'
 import { metaOf134 } from '#studio/settings'
 import type { GalleryItem } from '#studio/types'
 
 export function genShortPrompt137(prompt: string): string {
-  return prompt.length > 48 ? `${prompt.slice(0, 47)}…` : prompt
+  return shorten(prompt, 48)
 }
 
 export function genGalleryModelLabel137(model: string): string {
@@ -11,8 +13,7 @@ export function genGalleryModelLabel137(model: string): string {
 }
 
 export function genFormatClock137(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+  return clockText(Math.round(seconds))
 }
 
 const spans = [
