@@ -19,7 +19,11 @@ export async function orderPicture(chat: Chat, words: string, files: readonly At
   const media = findModel(model)?.roles.reference ? await keepReferences(files) : []
   const prompt = cut(words.trim(), 4000)
   const plane: AppPlane = {
-    ...{ model, prompt, media, surface: 'image', settings: genResolvedSettings134(model) },
+    model,
+    surface: 'image',
+    prompt,
+    settings: genResolvedSettings134(model),
+    media,
     createdAt: Date.now(),
   }
   const message = await postAssistant20(chat, captionOf({ kind: 'image', prompt }))

@@ -2,19 +2,15 @@ import { lacksModel } from '#assistant/routes/config'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isAble } from '#models/abilities'
+import type { RunRecord } from '#studio/types'
 import type { Wish } from '#wishes/wish'
 
 /** What the picture shows that was made last, if the chat has ended with one. */
 function lastPrompt(chat?: Chat): string {
   const answer = chat?.messages.findLast(({ role }) => role === 'assistant')
-  const isOf = (id: string, urls: string[]) => id === answer?.making || urls.includes(answer?.imageUrl || '-')
-  const run = state.genRuns136.list.find(({ id, rows }) =>
-    isOf(
-      id,
-      rows.map(({ url }) => url),
-    ),
-  )
-  return run?.prompt ?? ''
+  const isOf = ({ id, rows }: RunRecord) =>
+    id === answer?.making || rows.some(({ url }) => url && url === answer?.imageUrl)
+  return state.genRuns136.list.find(isOf)?.prompt ?? ''
 }
 
 export const wishes: Wish[] = [

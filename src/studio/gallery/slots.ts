@@ -18,31 +18,12 @@ const surfaceOf = ({ surface, model }: RunRecord): Surface => surface || findMod
 function allSlots(): Slot[] {
   return state.genRuns136.list.flatMap((run) => {
     const surface = surfaceOf(run)
-    const { id: runId, prompt, model, createdAt } = run
-    return run.rows.map((row, offset): Slot => {
-      const { id, status } = row
-      if (status === 'running') return { id, runId, prompt, model, surface, createdAt, status }
-      return {
-        ...{
-          id,
-          runId,
-          offset,
-          url: row.url,
-          prompt,
-          model,
-          settings: run.settings,
-          surface,
-          kind: surface,
-          createdAt,
-        },
-        ...{ status: status || 'failed', error: row.error, favorite: row.favorite, index: offset },
-        ...{
-          art: run.art || genArtFor138(runId, surface),
-          meta: run.meta,
-          ratio: run.ratio,
-          modelLabel: run.modelLabel,
-        },
-      }
+    const { id: runId, prompt, model, createdAt, settings, meta, ratio, modelLabel } = run
+    const shared = { runId, prompt, model, surface, createdAt }
+    const more = { settings, kind: surface, art: run.art || genArtFor138(runId, surface), meta, ratio, modelLabel }
+    return run.rows.map(({ id, status, url, error, favorite }, offset): Slot => {
+      if (status === 'running') return { ...shared, id, status }
+      return { ...shared, ...more, id, status, url, error, favorite, offset, index: offset }
     })
   })
 }
