@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
+import * as notices from '#kit/notices'
 import { draw, presses } from '#studio/gallery/screen'
 import {
   deletedWords,
@@ -88,11 +89,12 @@ test('what was deleted comes back to its place, and says what it was', () => {
 
 test('many files are saved one after another, and what failed is told once', async () => {
   const save = vi.spyOn(saving, 'genSaveFile137').mockResolvedValueOnce(true).mockResolvedValue(false)
+  const notify = vi.spyOn(notices, 'notify20').mockReturnValue(null)
   const done = genGalleryVisible137().filter(({ url }) => url)
   for (const { id } of done.slice(0, 3)) genGalleryPick137(id, 0, false)
   await genGalleryDownloadPicked137()
   expect(save).toHaveBeenCalledTimes(3)
-  expect(document.querySelector('#notify20')?.textContent ?? '').toBeDefined()
+  expect(notify).toHaveBeenCalledExactlyOnceWith('fail', expect.stringMatching(/^2 of 3 files could not be saved/))
   genGalleryClear137()
 })
 
