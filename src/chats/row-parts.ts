@@ -46,33 +46,21 @@ export function whenRowStands(work: (row: HTMLElement, message: Message, chat: C
 export const places = {
   heads: ['by-itself', 'files', 'turn-head'],
   badges: [
-    ...[
-      'pages-read',
-      'commands-run',
-      'memory-used',
-      'page-read',
-      'direct-open',
-      'browser-task',
-      'team',
-      'cut-off',
-      'stood-in',
-    ],
+    'pages-read',
+    'commands-run',
+    'memory-used',
+    'page-read',
+    'direct-open',
+    'browser-task',
+    'team',
+    'cut-off',
+    'stood-in',
   ],
   quote: ['quote'],
   text: ['text', 'details', 'ending'],
   cards: [
-    ...[
-      'making',
-      'video',
-      'picture',
-      'found-pictures',
-      'device-picture',
-      'password',
-      'pdf',
-      'offline-vision',
-      'decision',
-    ],
-    ...['rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
+    ...['making', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision'],
+    ...['decision', 'rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     ...['build-review', 'translation'],
   ],
@@ -84,22 +72,17 @@ export const places = {
 
 export type Place = (typeof places)[keyof typeof places][number]
 
-/** What stands there is an answer by itself, without a word of text. */
-const answering: readonly Place[] = [
-  ...([
-    'browser-task',
-    'making',
-    'video',
-    'picture',
-    'found-pictures',
-    'device-picture',
-    'password',
-    'pdf',
-    'file',
-  ] as const),
-  ...(['recording', 'archive', 'sources', 'widget', 'letter', 'terminal', 'chart', 'confirm', 'decision'] as const),
-  ...(['shell', 'code', 'model-key', 'service-key'] as const),
+/** These cards only go with an answer. Any other is one by itself, without a word of text. */
+const besideAnswers: readonly Place[] = [
+  'offline-vision',
+  'rescue',
+  'link-preview',
+  'reply-options',
+  'stage',
+  'build-review',
+  'translation',
 ]
+const answering: readonly Place[] = ['browser-task', ...places.cards.filter((place) => !besideAnswers.includes(place))]
 
 export function carriesAnswer(message: Message, chat: Chat): boolean {
   return answering.some((place) => {
