@@ -36,7 +36,7 @@ export async function deleteChat(id: string): Promise<void> {
   save()
 }
 
-/** Ends all that runs for the chat and gives up what it holds. The caller saves and repaints. */
+/** Ends all that runs for the chat and gives up what it holds. The caller saves. */
 export function removeChat(id: string): void {
   const chat = state.chats[id]
   if (!chat) return

@@ -28,7 +28,7 @@ export function ensureMessageIds20(chat: Chat): Message[] {
 
 /**
  * Every message that is written while the app runs enters its chat here.
- * The caller sets `ts` and the chat's `updated`, saves and repaints.
+ * The caller sets `ts` and the chat's `updated`, and saves.
  */
 export function appendChatMessage20(chat: Chat, message: Message): Message
 export function appendChatMessage20(chat: Chat, message: Message | null | undefined): Message | null

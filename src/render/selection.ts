@@ -80,7 +80,6 @@ function remove(chat: Chat, messages: Message[]): void {
 /** Into a new chat's composer. Whether it's sent is up to the user. */
 function forward(text: string): void {
   createChat()
-  repaint()
   closeSidebar()
   noteBrought(text)
   writeInComposer(text)
