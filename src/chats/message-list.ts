@@ -71,7 +71,8 @@ function isAsPainted(): boolean {
   const messages = shownOf(chat)
   const isSameRow = (message: Message, place: number) =>
     message === now.messages[place] && (isUpToDate(message, chat) || (finishing !== undefined && !isInPage(message)))
-  return messages.length === now.messages.length && messages.every(isSameRow)
+  // From the end, where most changes are: each row is made anew to be compared.
+  return messages.length === now.messages.length && !messages.findLast((message, place) => !isSameRow(message, place))
 }
 
 /** What stands there beside the messages. */
