@@ -2,6 +2,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import { address } from '../relay/legs'
+import { watchOver } from '../relay/model-server'
 import type { Environment } from '../settings'
 import { plainWav } from './plain-wav'
 
@@ -43,7 +44,8 @@ export async function sayThere(
   language: string,
   caller: AbortSignal,
 ): Promise<Buffer | null> {
-  const signal = AbortSignal.any([caller, AbortSignal.timeout(PATIENCE.relay.speech)])
+  const watch = watchOver(caller)
+  watch.expectWithin(PATIENCE.relay.speech)
   if (!known.has(server.url)) known.set(server.url, voicesOf(server))
   const name = nameOf(voice, language, await known.get(server.url)!)
   const ask = (body: object) =>
@@ -51,12 +53,16 @@ export async function sayThere(
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...keyOf(server) },
       body: JSON.stringify({ model: server.model, input: text, response_format: 'wav', ...body }),
-      signal,
+      signal: watch.signal,
     })
-  const first = await ask({ voice: name })
-  // Some know one voice alone, and refuse every name.
-  const answer = [400, 404, 422].includes(first.status) ? await ask({}) : first
-  return answer.ok ? plainWav(Buffer.from(await answer.arrayBuffer())) : null
+  try {
+    const first = await ask({ voice: name })
+    // Some know one voice alone, and refuse every name.
+    const answer = [400, 404, 422].includes(first.status) ? await ask({}) : first
+    return answer.ok ? plainWav(Buffer.from(await answer.arrayBuffer())) : null
+  } finally {
+    watch.end()
+  }
 }
 
 async function voicesOf(server: SpeechServer): Promise<string[]> {
