@@ -223,7 +223,7 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): string {
   })
 }
 
-function keyHeader({ key }: Leg): Record<string, string> {
+export function keyHeader({ key }: Pick<Leg, 'key'>): Record<string, string> {
   return key ? { Authorization: `Bearer ${key}` } : {}
 }
 

@@ -2,7 +2,7 @@ import { isRecord, recordOf } from '#rules/record'
 import type { Sight } from '#rules/wire/relay-routes'
 import { taskFor } from './chat-request'
 import { type Leg, LOCAL } from './legs'
-import { offeredModels, watchOver } from './model-server'
+import { keyHeader, offeredModels, watchOver } from './model-server'
 import type { Capability } from './routes'
 
 const patienceMs = 3000
@@ -40,7 +40,7 @@ async function roomOf(leg: Leg, model: string, signal: AbortSignal): Promise<num
 export async function seesPictures(leg: Leg, model: string, signal: AbortSignal): Promise<boolean | null> {
   const watch = watchOver(signal)
   watch.expectWithin(patienceMs)
-  const headers = { 'Content-Type': 'application/json', ...(leg.key && { Authorization: `Bearer ${leg.key}` }) }
+  const headers = { 'Content-Type': 'application/json', ...keyHeader(leg) }
   const ask = async (address: string, body?: object): Promise<Record<string, unknown>> => {
     const order = body ? { method: 'POST', body: JSON.stringify(body) } : {}
     const answer = await fetch(address, { headers, signal: watch.signal, ...order }).catch(() => null)

@@ -7,7 +7,7 @@ import type { Environment } from '../settings'
 import { readJson } from './body'
 import { failureOf, ModelFailure, refused } from './failures'
 import { address, type Leg } from './legs'
-import { watchOver } from './model-server'
+import { keyHeader, watchOver } from './model-server'
 import type { Capability } from './routes'
 
 /** A server that turns speech into text, with the usual form at `/audio/transcriptions`. */
@@ -63,14 +63,13 @@ async function hear({ url, key, model }: Listener, sound: Blob, language: string
   form.set('response_format', 'json')
   // They know "fr", and not "fr-ca".
   if (language) form.set('language', language.split('-')[0]!)
-  const headers: Record<string, string> = key ? { Authorization: `Bearer ${key}` } : {}
   const watch = watchOver(caller)
   watch.expectWithin(PATIENCE.relay.transcript)
   try {
     for (;;) {
       const response = await fetch(`${url}/audio/transcriptions`, {
         method: 'POST',
-        headers,
+        headers: keyHeader({ key }),
         body: form,
         signal: watch.signal,
       })

@@ -2,7 +2,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import { address } from '../relay/legs'
-import { watchOver } from '../relay/model-server'
+import { keyHeader, watchOver } from '../relay/model-server'
 import type { Environment } from '../settings'
 import { plainWav } from './plain-wav'
 
@@ -51,7 +51,7 @@ export async function sayThere(
   const ask = (body: object) =>
     fetch(`${server.url}/audio/speech`, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', ...keyOf(server) },
+      headers: { 'Content-Type': 'application/json', ...keyHeader(server) },
       body: JSON.stringify({ model: server.model, input: text, response_format: 'wav', ...body }),
       signal: watch.signal,
     })
@@ -68,7 +68,7 @@ export async function sayThere(
 async function voicesOf(server: SpeechServer): Promise<string[]> {
   try {
     const signal = AbortSignal.timeout(PATIENCE.relay.list)
-    const answer = await fetch(`${server.url}/audio/voices`, { headers: keyOf(server), signal })
+    const answer = await fetch(`${server.url}/audio/voices`, { headers: keyHeader(server), signal })
     const said: unknown = answer.ok ? await answer.json() : null
     const list = Array.isArray(said) ? said : recordOf(said).voices
     if (!Array.isArray(list)) return []
@@ -78,8 +78,6 @@ async function voicesOf(server: SpeechServer): Promise<string[]> {
     return []
   }
 }
-
-const keyOf = ({ key }: SpeechServer): Record<string, string> => (key ? { Authorization: `Bearer ${key}` } : {})
 
 /** Names such as "af_heart" begin with the language and with who speaks. */
 const languageLetters: Readonly<Record<string, string>> = {
