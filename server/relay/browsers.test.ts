@@ -38,7 +38,8 @@ test('what a browser of this machine has lost is given to the next one, and to i
   expect(await chatsFor('next')).toBe(2)
   // It is its own.
   expect(await chatsFor('lost')).toBe(0)
-  expect(await chatsFor('next', { 'User-Agent': 'Mozilla/5.0 Gecko/20100101 Firefox/140.0' })).toBe(0)
+  for (const other of ['Mozilla/5.0 Gecko/20100101 Firefox/140.0', `${chrome} Edg/140.0`])
+    expect(await chatsFor('next', { 'User-Agent': other })).toBe(0)
   expect(await take('next')).toEqual({ ok: true })
   expect([await copyOf('next'), await copyOf('lost')]).toEqual([['__plans:x', 'a', 'b'], []])
   expect([await tasksOf('next'), await tasksOf('lost')]).toEqual([[['Tea', true]], []])

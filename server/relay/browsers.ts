@@ -14,6 +14,9 @@ interface Browser {
 
 const rememberedMs = 600_000
 
+/** Edge and Opera call themselves Chrome as well, and Chrome calls itself Safari. */
+const names = ['Firefox', 'Edg', 'OPR', 'Chrome', 'Safari']
+
 /**
  * A browser that has lost its data has lost its keys too, and could never find again what the server keeps for it. On the
  * machine itself the next page is offered it. To anybody else on the network it would be somebody else's.
@@ -49,7 +52,8 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
   const browserOf = (context: Context): Browser | null => {
     const { install } = askerOf(context)
     const key = context.req.header('X-Vexora-User-Key') ?? ''
-    const name = /Firefox|Edg|OPR|Chrome|Safari/.exec(context.req.header('User-Agent') ?? '')?.[0] ?? ''
+    const agent = context.req.header('User-Agent') ?? ''
+    const name = names.find((name) => agent.includes(name)) ?? ''
     return install && key && isAtHome(context, settings) ? { install, key, name } : null
   }
 
