@@ -27,6 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   ttsStop20()
   delete window.__vexoraTts
+  vi.unstubAllGlobals()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -72,5 +73,22 @@ test('where nobody can speak, the user hears why, and nothing is left behind', a
   expect([reader.current, shown()]).toEqual([null, false])
   await press(message('b', '```js\nlet a\n```'))
   expect(document.body.textContent).toContain('There is no readable text in this message.')
-  vi.unstubAllGlobals()
+})
+
+test('a pause lasts, also when whoever was to speak gives up meanwhile', async () => {
+  delete window.__vexoraTts
+  let answer: (response: Response) => void = () => {}
+  vi.stubGlobal('fetch', () => new Promise<Response>((given) => void (answer = given)))
+  const speak = vi.fn()
+  vi.stubGlobal('speechSynthesis', { speak, cancel() {}, getVoices: () => [{ name: 'Ann', lang: 'en-GB' }] })
+  vi.stubGlobal('SpeechSynthesisUtterance', class {})
+  const one = message('a', 'Hello there, my friend.')
+  await press(one)
+  await press(one)
+  answer(new Response('{"ok":false}'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(speak).not.toHaveBeenCalled()
+  await press(one)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(speak).toHaveBeenCalledOnce()
 })
