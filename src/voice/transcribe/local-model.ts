@@ -36,6 +36,9 @@ function start(): Worker {
     waiting.delete(data.number)
   }
   started.onerror = ({ message }) => {
+    // It would answer nobody any more.
+    started.terminate()
+    worker = undefined
     for (const [number, resolve] of waiting) resolve({ number, error: message || 'The worker did not start' })
     waiting.clear()
   }
