@@ -5,7 +5,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
 import { VOICE_LIBRARY76, voicePreset76 } from '#voice/library'
-import { ttsBridge20 } from '#voice/read-aloud/host'
+import { enginesFor } from '#voice/read-aloud/engine'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
 
@@ -60,7 +60,7 @@ function previewVoice76(id: string): void {
   playing?.speaking.stop()
   ttsStop20()
   openPlayer()
-  introduce(id, ttsBridge20() ? ['app', 'clip', 'device'] : ['clip', 'device'])
+  introduce(id, enginesFor('en'))
   repaint()
 }
 

@@ -77,7 +77,7 @@ export function chunksOf(content: string): Pick<Reading, 'chunks' | 'speakers105
 }
 
 /** The voice that comes along speaks English well. For any other language, the device's own is the better one. */
-function enginesFor(language: string): Engine[] {
+export function enginesFor(language: string): Engine[] {
   if (ttsBridge20()) return ['app', 'clip', 'device']
   const hasServer = Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
   const hasOwn = ttsGetVoices20().length > 0 && languageSupported105(language)
