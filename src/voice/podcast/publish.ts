@@ -1,4 +1,5 @@
 import type { PodcastSeries } from '#core/records'
+import { escapeText } from '#kit/markup'
 import { bad, checkScript117, type Episode, good, type Verdict } from '#voice/podcast/catalogue'
 
 /** What the relay keeps of one episode. */
@@ -13,8 +14,6 @@ export function audioUrl117(episodeId: string): string {
   return `/api/podcast/audio/${encodeURIComponent(episodeId)}`
 }
 
-const signs: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => signs[sign]!)
 const withoutSlash = (address: string) => address.replace(/\/$/, '')
 
 /** The feed as players read it. It names what is published, and nothing else. */
@@ -24,15 +23,15 @@ export function buildRss117(series: PodcastSeries, baseUrl: string): string {
     .filter(({ status, audioUrl }) => status === 'published' && audioUrl)
     .map(({ title, episode_id, publishedAt, createdAt, audioUrl, audioBytes }) => {
       const day = new Date(publishedAt || createdAt).toUTCString()
-      return `<item><title>${escaped(title)}</title><guid>${escaped(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escaped(base)}${audioUrl}" length="${audioBytes}" type="audio/wav" /></item>`
+      return `<item><title>${escapeText(title)}</title><guid>${escapeText(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escapeText(base)}${audioUrl}" length="${audioBytes}" type="audio/wav" /></item>`
     })
-  const link = escaped(base) + feedUrl117(series.series_id)
-  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${escaped(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
+  const link = escapeText(base) + feedUrl117(series.series_id)
+  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${escapeText(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
 }
 
 export function subscriptionCode117(series: PodcastSeries, baseUrl: string): { feedUrl: string; html: string } {
   const feedUrl = withoutSlash(baseUrl) + feedUrl117(series.series_id)
-  return { feedUrl, html: `<a href="${feedUrl}">Subscribe to ${escaped(series.title)}</a>` }
+  return { feedUrl, html: `<a href="${feedUrl}">Subscribe to ${escapeText(series.title)}</a>` }
 }
 
 export function publishCheck117(episode: Episode | null, audioBytes: number = 0): Verdict {
