@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { wavInfo } from '#rules/media/audio'
+import { wavFile } from '#rules/media/wav'
 import { localApp } from '../../tests/support/local-app'
 
 /** A clip in the one form that all clips have, which makes some sound throughout. */
@@ -33,22 +34,11 @@ test('without any speech server, text is spoken in its own language, in voices t
 
 test('a speech server that was named speaks, in any form and with the voices that it has', async () => {
   const asked: Record<string, string>[] = []
-  const stereo = Buffer.alloc(44 + 48_000 * 4, 0)
-  stereo.write('RIFF\xff\xff\xff\xffWAVEfmt ', 'latin1')
-  for (const [at, value] of [
-    [16, 16],
-    [24, 48_000],
-    [40, 0xffffffff],
-  ] as const)
-    stereo.writeUInt32LE(value, at)
-  for (const [at, value] of [
-    [20, 1],
-    [22, 2],
-    [34, 16],
-  ] as const)
-    stereo.writeUInt16LE(value, at)
-  stereo.write('data', 36)
-  for (let at = 44; at < stereo.length; at += 2) stereo.writeInt16LE(Math.round(8000 * Math.sin(at / 100)), at)
+  const wave = Int16Array.from({ length: 96_000 }, (_, at) => 8000 * Math.sin(at / 50))
+  const stereo = Buffer.from(wavFile(wave, 48_000).buffer)
+  stereo.writeUInt16LE(2, 22)
+  // It is sent while it is made, so nobody knows its length yet.
+  for (const at of [4, 40]) stereo.writeUInt32LE(0xffffffff, at)
   let isDown = false
   const server = createServer(async (request, response) => {
     if (isDown) return void response.writeHead(500).end()

@@ -1,7 +1,7 @@
 import { AUDIO_FORMAT, wavInfo } from '#rules/media/audio'
+import { wavFile } from '#rules/media/wav'
 
 const { sampleRate } = AUDIO_FORMAT.tts
-const headerBytes = 44
 
 /**
  * Clips are joined byte for byte, so each one has the same form: one channel of 16 bits, behind the shortest header.
@@ -28,23 +28,8 @@ export function samplesOf(bytes: Buffer, channels: number = 1): Float32Array {
 
 export function wavOf(samples: Float32Array, rate: number): Buffer {
   const sound = atRate(samples, rate, sampleRate)
-  const file = Buffer.alloc(headerBytes + sound.length * 2)
-  file.write('RIFF', 0)
-  file.writeUInt32LE(file.length - 8, 4)
-  file.write('WAVEfmt ', 8)
-  file.writeUInt32LE(16, 16)
-  file.writeUInt16LE(1, 20)
-  file.writeUInt16LE(1, 22)
-  file.writeUInt32LE(sampleRate, 24)
-  file.writeUInt32LE(sampleRate * 2, 28)
-  file.writeUInt16LE(2, 32)
-  file.writeUInt16LE(16, 34)
-  file.write('data', 36)
-  file.writeUInt32LE(sound.length * 2, 40)
-  for (const [at, sample] of sound.entries()) {
-    file.writeInt16LE(Math.round(Math.max(-32_768, Math.min(32_767, sample))), headerBytes + at * 2)
-  }
-  return file
+  const rounded = Int16Array.from(sound, (sample) => Math.round(Math.max(-32_768, Math.min(32_767, sample))))
+  return Buffer.from(wavFile(rounded, sampleRate).buffer)
 }
 
 /** How many waves of its curve each sample spreads to either side, and how finely that curve is kept. */

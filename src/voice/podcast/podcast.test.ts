@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { wavFile } from '#rules/media/wav'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
 import {
   castRecord117,
@@ -65,16 +66,7 @@ test('the feed names what is published, and nothing else', () => {
 })
 
 function clip(bytes: number, rate = 24_000): ArrayBuffer {
-  const view = new DataView(new ArrayBuffer(44 + bytes))
-  for (const [at, letters] of [
-    [0, 'RIFF'],
-    [8, 'WAVE'],
-  ] as const) {
-    for (const [place, letter] of [...letters].entries()) view.setUint8(at + place, letter.charCodeAt(0))
-  }
-  view.setUint32(24, rate, true)
-  view.setUint32(40, bytes, true)
-  return view.buffer
+  return wavFile(new Int16Array(bytes / 2), rate).buffer
 }
 
 test('clips of the same form become one', () => {

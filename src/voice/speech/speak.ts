@@ -1,4 +1,5 @@
 import { base64Of } from '#rules/media/base64'
+import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
 import { resolveVoiceParams76, serverVoiceFor76, voicePreset76 } from '#voice/library'
 import { type AndroidSpeechEvent, ttsBridge20, ttsPageSession20, ttsVoicesReady20 } from '#voice/read-aloud/host'
@@ -179,13 +180,8 @@ export function openPlayer(player: HTMLAudioElement = clipPlayer()): void {
   void player.play().catch(() => undefined)
 }
 
-/** A WAV file with a single sample. */
-const silence = `data:audio/wav;base64,${base64Of(
-  Uint8Array.from(
-    'RIFF&\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\xc0]\0\0\x80\xbb\0\0\x02\0\x10\0data\x02\0\0\0\0\0',
-    (letter) => letter.charCodeAt(0),
-  ),
-)}`
+/** A single sample. */
+const silence = `data:audio/wav;base64,${base64Of(wavFile(new Int16Array(1), 24_000))}`
 
 async function byClip(piece: Piece, report: Report): Promise<void> {
   const { text, preset, language, speed = 1, player = clipPlayer() } = piece

@@ -1,5 +1,6 @@
 import { newId } from '#core/ids'
-import { dataUrlOf } from '#files/data-url'
+import { base64Of } from '#rules/media/base64'
+import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
 import { type Boundary, type Chunk, chunkLength, chunkSamples117, speechRate } from '#voice/transcribe/chunks'
 import {
@@ -193,29 +194,8 @@ async function hear(
   return isSilent ? { text: '', via: 'remote' } : null
 }
 
-const headerBytes = 44
-
 /** A whole WAV file of 16 bits a sample, in Base64. */
 export function encodeChunkWav117(samples: Float32Array): string {
-  const size = samples.length * 2
-  const view = new DataView(new ArrayBuffer(headerBytes + size))
-  const name = (at: number, letters: string) => {
-    for (const [place, letter] of [...letters].entries()) view.setUint8(at + place, letter.charCodeAt(0))
-  }
-  name(0, 'RIFF')
-  view.setUint32(4, headerBytes - 8 + size, true)
-  name(8, 'WAVEfmt ')
-  view.setUint32(16, 16, true)
-  view.setUint16(20, 1, true)
-  view.setUint16(22, 1, true)
-  view.setUint32(24, speechRate, true)
-  view.setUint32(28, speechRate * 2, true)
-  view.setUint16(32, 2, true)
-  view.setUint16(34, 16, true)
-  name(36, 'data')
-  view.setUint32(40, size, true)
-  for (const [place, sample] of samples.entries()) {
-    view.setInt16(headerBytes + place * 2, Math.round(Math.max(-1, Math.min(1, sample)) * 32_767), true)
-  }
-  return dataUrlOf(new Uint8Array(view.buffer), '').replace(/^.*?,/, '')
+  const rounded = Int16Array.from(samples, (sample) => Math.round(Math.max(-1, Math.min(1, sample)) * 32_767))
+  return base64Of(wavFile(rounded, speechRate))
 }
