@@ -16,7 +16,7 @@ const refused = new Map<string, number>()
 
 /** How much of the talk a model gets. An empty name stands for the one that answers by default. */
 export function roomForTalk(model: string): number {
-  const tokens = modelMeta156(model).ctx ?? known()[model]
+  const tokens = tokensFor(model)
   const room = tokens ? Math.max(least, Math.floor(tokens * lettersPerToken)) : USUAL_ROOM
   return Math.min(room, slow.has(model) ? USUAL_ROOM : most, refused.get(model) ?? most)
 }
@@ -33,12 +33,12 @@ const mostOfFiles = 60_000
 
 /** How much of the attached files it gets. What is more is answered from the passages that matter. */
 export function roomForFiles(model: string): number {
-  const tokens = modelMeta156(model).ctx ?? known()[model]
+  const tokens = tokensFor(model)
   return tokens ? Math.min(mostOfFiles, Math.max(least, Math.floor(tokens * lettersPerToken))) : mostOfFiles
 }
 
 export function isRoomKnown(model: string): boolean {
-  return (modelMeta156(model).ctx ?? known()[model]) !== undefined
+  return tokensFor(model) !== undefined
 }
 
 /** The talk makes room for the files of a question: what a server can't take in, many cut off without a word. */
@@ -61,7 +61,7 @@ const few = 8192
 
 /** Each page of it costs the user seconds, or takes the room of the talk. */
 export function readsLittle(model: string): boolean {
-  return slow.has(model) || (modelMeta156(model).ctx ?? known()[model] ?? Number.POSITIVE_INFINITY) <= few
+  return slow.has(model) || (tokensFor(model) ?? Number.POSITIVE_INFINITY) <= few
 }
 
 const longestWait = 20_000
@@ -81,6 +81,11 @@ export function noteToolsInWords(model: string, isSo: boolean): void {
 
 export function wantsToolsInWords(model: string): boolean {
   return inWords.has(model)
+}
+
+/** How many tokens it takes at once. Undefined while nobody has told. */
+function tokensFor(model: string): number | undefined {
+  return modelMeta156(model).ctx ?? known()[model]
 }
 
 function known(): Record<string, number> {
