@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { pathToFileURL } from 'node:url'
-import { spokenLanguage } from '#rules/language/spoken'
 import { samplesOf, wavOf } from './plain-wav'
 import speaker from './speaker.js?raw'
 
@@ -43,7 +42,7 @@ export class BroughtVoice {
 
   /** A WAV file, or null where it doesn't speak the language. */
   async say(text: string, voice: string, language: string): Promise<Buffer | null> {
-    const code = language.split('-')[0] || spokenLanguage(text)
+    const code = language.split('-')[0]!
     if (unspoken.has(code)) return null
     const sound = sounds[voice] ?? sounds.Kore!
     const order =
