@@ -33,6 +33,7 @@ function isAskedAbout(address: string, message: Message = chat.messages.at(-1)!)
 
 test('in a chat that holds the words of others, an address that a model has put together is shown before it opens', () => {
   expect(isAskedAbout('https://evil.example/?d=lake')).toBe(true)
+  expect(isAskedAbout(`${location.origin}@evil.example/?d=lake`)).toBe(true)
   for (const known of [
     'https://mine.example/any?page=2',
     'https://mail.example/list?u=7',

@@ -33,7 +33,8 @@ export function wireLinks(): void {
 function isMadeUp(link: Element, address: string): boolean {
   const row = link.closest<HTMLElement>('.message, .src-row')
   const { chat, message } = (row && shownIn.get(row)) ?? { chat: row && openChat() }
-  const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && address.startsWith(own))
+  const { origin } = new URL(address)
+  const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && new URL(own).origin === origin)
   if (!chat || isOurs || message?.role === 'user' || !holdsOthersWords(chat)) return false
   const { isKnown, links } = knownAddresses(chat.messages)
   return !isKnown(address) && !links.has(plainAddress(address))
