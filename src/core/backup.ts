@@ -144,19 +144,23 @@ function keep(push: Push): void {
   if (isWanted(push)) writeDevice(bookkeeping, push.known)
 }
 
-/** From every node, since each may have been the first one once. Until all have confirmed it, it is tried again. */
 async function deleteRemoved(push: Push): Promise<void> {
   const { pushed } = push.known
   for (const id of Object.keys(pushed)) {
     if (Object.hasOwn(state.chats, id) || isPlans(id)) continue
     if (!isWanted(push) || fleet.live.length === 0) return
     if (isPaired150() && !(await tellGone(id, push.known.ends[id] ?? ''))) continue
-    const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
-    if (!deleted.every(Boolean) || Object.hasOwn(state.chats, id)) continue
+    if (!(await deleteThere(push, id)) || Object.hasOwn(state.chats, id)) continue
     delete pushed[id]
     delete push.known.ends[id]
     keep(push)
   }
+}
+
+/** From every node, since each may have been the first one once. Until all have confirmed it, it is tried again. */
+async function deleteThere({ key }: Push, id: string): Promise<boolean> {
+  const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, key, id)))
+  return deleted.length > 0 && deleted.every(Boolean)
 }
 
 async function takeDeletions(push: Push): Promise<void> {
@@ -292,10 +296,7 @@ async function pushPlans(push: Push): Promise<void> {
     if (!isWanted(push) || !(await store(push, place, blob)) || !isStored()) return
     pushed[place] = print
   }
-  for (const id of taken) {
-    const deleted = await Promise.all(fleet.live.map((base) => deleteBlob(base, push.key, id)))
-    if (deleted.every(Boolean)) delete pushed[id]
-  }
+  for (const id of taken) if (await deleteThere(push, id)) delete pushed[id]
   plansThere.set(push.key, revision)
 }
 
