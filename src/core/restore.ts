@@ -82,7 +82,7 @@ export function offerAgain(): void {
 
 /**
  * Adds chats, and to those that are here what they lack. False when they could not be saved: they are gone after a reload,
- * and then offered once more.
+ * and then offered once more, since the question is still unanswered.
  */
 export async function restoreChats76(offered: Envelopes): Promise<boolean> {
   let isNew = false
@@ -102,11 +102,9 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     restoreFacts(envelope)
   }
   if (!isNew) return true
-  const saving = stored()
-  const isSaved = await saving
-  if (!isSaved) offerAgain()
+  const isSaved = await stored()
   // Those of a paired device are its own.
-  else if (!isPaired150()) noteTakenPlans(Object.keys(offered).filter(isPlans))
+  if (isSaved && !isPaired150()) noteTakenPlans(Object.keys(offered).filter(isPlans))
   return isSaved
 }
 
