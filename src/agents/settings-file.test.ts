@@ -6,6 +6,7 @@ import {
   validateSettingsImport131,
 } from '#agents/settings-file'
 import { STORAGE } from '#core/config'
+import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
 import { downloadText } from '#files/downloads'
@@ -67,6 +68,21 @@ test('a backup holds the life log and the reminders too, and brings them to anot
     { localId: 'lr-1', text: 'Drink water', workerId: null, workerOk: null },
   ])
   expect(JSON.parse(localStorage.getItem(STORAGE)!)).not.toHaveProperty('lifeLog')
+})
+
+test('what was read from a file of a temporary chat stays out of the backup', async () => {
+  const withFile = (id: string) => {
+    const chat = savedChat(id, ['Hello'])
+    Object.assign(chat.messages[0]!, { files: [{ name: 'a.txt', attachmentId20: `att_${id}` }] })
+    return chat
+  }
+  state.chats = { a: withFile('a'), b: { ...withFile('b'), ephemeral: true } }
+  late.fileStore20 = {
+    listAll: async () => ['att_a', 'att_b'].map((id) => ({ id, name: 'a.txt', type: 'text/plain', size: 3 })),
+    get: async () => ({ text: 'All of it' }),
+  }
+  expect(await exportSettings131()).toBe(true)
+  expect(Object.keys(JSON.parse(vi.mocked(downloadText).mock.lastCall![0]).files)).toEqual(['att_a'])
 })
 
 test('the state of before the last change of the format comes back', async () => {

@@ -11,7 +11,7 @@ import { collectFiles, restoreFiles } from '#settings/transfer-files'
  * millions of characters, and is not read again.
  */
 export async function withLists(text: string): Promise<string> {
-  const { records: files } = await collectFiles(Object.values(state.chats))
+  const { records: files } = await collectFiles(Object.values(state.chats).filter(({ ephemeral }) => !ephemeral))
   const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20(), files })
   const rest = text.trimEnd().slice(0, -1)
   return `${rest}${rest.trim() === '{' ? '' : ','}${lists.slice(1)}`
