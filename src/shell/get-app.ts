@@ -1,10 +1,11 @@
 import { ANDROID_APP } from '#core/config'
 import { late } from '#core/late'
+import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { closeLayers, raise } from '#kit/layers'
 import { byId } from '#kit/page'
 import { cut } from '#rules/text'
-import { canInstall, promptInstall93, whenInstallable } from '#shell/install'
+import { canInstall, promptInstall93 } from '#shell/install'
 
 const longestGoal = 48
 
@@ -15,7 +16,8 @@ export function wireGetApp(): void {
   overlay.addEventListener('click', ({ target }) => target === overlay && close())
   byId('getAppClose175').addEventListener('click', close)
   byId('getAppBtn175').addEventListener('click', getAppAction175)
-  whenInstallable(showWay)
+  shows(showWay)
+  showWay()
 }
 
 /** No way leads to an app that nobody can have: the server may keep no package, and the browser install no pages. */

@@ -31,16 +31,7 @@ export function canInstall(): boolean {
   return held !== null
 }
 
-const listeners: (() => void)[] = []
-
-/** At once, and whenever the browser begins or ceases to offer it. */
-export function whenInstallable(look: () => void): void {
-  listeners.push(look)
-  look()
-}
-
 export function revealInstallButtons93(): void {
-  for (const look of listeners) look()
   findId(button)?.toggleAttribute('hidden', !held)
   repaint()
 }
