@@ -72,8 +72,8 @@ let askedToPersist = false
 let willLookAround = false
 
 /**
- * Stores what has changed, soon and without holding up the caller, and shows it: `stored` tells when it is stored. Whoever knows that
- * one chat alone has changed names it. False when nothing is being saved.
+ * Shows what has changed, and stores it, soon and without holding up the caller: `stored` tells when it is done. Whoever
+ * knows that one chat alone has changed names it. False when nothing is being saved.
  */
 export function save(chat?: Chat): boolean {
   repaint()
