@@ -76,7 +76,7 @@ test('the Status screen answers with the first button or a no, and says when tha
 })
 
 test('a written yes or no is the answer to the one question that waits, and nothing else is', async () => {
-  expect(answerInWords(chat.id, 'yes')).toBe(false)
+  expect(await answerInWords(chat.id, 'yes')).toBe(false)
   for (const [text, choice] of [
     ['Ja!', 'yes'],
     ['Yes, please.', 'yes'],
@@ -86,8 +86,8 @@ test('a written yes or no is the answer to the one question that waits, and noth
   ] as const) {
     const answer = askOnce74(chat, { text: 'Send this mail?', buttons })
     await vi.advanceTimersByTimeAsync(0)
-    expect([answerInWords(chat.id, 'yes, and book a table'), isAsking(chat.id)]).toEqual([false, true])
-    expect([answerInWords(chat.id, text), await answer, isAsking(chat.id)]).toEqual([true, choice, false])
+    expect([await answerInWords(chat.id, 'yes, and book a table'), isAsking(chat.id)]).toEqual([false, true])
+    expect([await answerInWords(chat.id, text), await answer, isAsking(chat.id)]).toEqual([true, choice, false])
   }
 })
 
@@ -103,9 +103,9 @@ test('“Ja, schick sie ab” sends the mail as it stands in its fields', async 
   const button = document.createElement('button')
   Object.assign(button.dataset, { confirm74: id, choice74: 'send' })
   button.onclick = () => void resolveAsk74(id, 'send', { body: 'Very late' })
-  expect(answerInWords(chat.id, 'Ja, schick sie ab')).toBe(false)
+  expect(await answerInWords(chat.id, 'Ja, schick sie ab')).toBe(false)
   document.body.append(button)
-  expect([answerInWords(chat.id, 'yes, but tell her why'), isAsking(chat.id)]).toEqual([false, true])
-  expect(answerInWords(chat.id, 'Ja, schick sie ab')).toBe(true)
+  expect([await answerInWords(chat.id, 'yes, but tell her why'), isAsking(chat.id)]).toEqual([false, true])
+  expect(await answerInWords(chat.id, 'Ja, schick sie ab')).toBe(true)
   expect(await answer).toEqual({ choice: 'send', fields: { body: 'Very late' } })
 })

@@ -6,7 +6,6 @@ import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { saysNo, saysSend, saysYes } from '#wishes/answers'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -83,7 +82,9 @@ export function isAsking(chatId: string | null): boolean {
 }
 
 /** "Yes" is as good as a press on the button. False for all that is more than an answer, and where several wait. */
-export function answerInWords(chatId: string, text: string): boolean {
+export async function answerInWords(chatId: string, text: string): Promise<boolean> {
+  // Most chats ask nothing, so the start does without them.
+  const words = await guard('Loading what reads answers', () => import('#wishes/answers'), null)
   const said = text
     .trim()
     .replace(/[.!。！]+$/, '')
@@ -94,10 +95,10 @@ export function answerInWords(chatId: string, text: string): boolean {
   const isDraft = editable.length > 0
   // Where there are more, the second may still be the one plain no.
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
-  if (!card || others.length > 0 || (isChoice && !isDraft)) return false
+  if (!words || !card || others.length > 0 || (isChoice && !isDraft)) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
-  const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
-  const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  const agrees = buttons[0]?.id === 'send' ? words.saysSend(text) : words.saysYes(text)
+  const choice = named ?? (agrees ? buttons[0] : words.saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   if (!choice) return false
   return isDraft ? isPressed(card.id, choice.id) : resolveAsk74(card.id, choice.id)
 }

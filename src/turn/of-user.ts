@@ -6,7 +6,6 @@ import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
 import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
-import { said } from '#wishes/said'
 
 /** "/canvas" and the like are carried out on the device. */
 export function isGesture(text: string): boolean {
@@ -39,8 +38,11 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 }
 
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
-export function learnFrom(chat: Chat, text: string, message: Message): void {
-  if (chat.ephemeral || !isOfUser(message) || said(text).marks.has('hush')) return
+export async function learnFrom(chat: Chat, text: string, message: Message): Promise<void> {
+  if (chat.ephemeral || !isOfUser(message)) return
+  // Its tables are a tenth of what the start would load.
+  const { said } = await import('#wishes/said')
+  if (said(text).marks.has('hush')) return
   maybeLearn(withoutPasted(message), chat)
   noteLearnt(chat, message)
   late.teachCapture87?.(text)

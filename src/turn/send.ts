@@ -1,4 +1,4 @@
-import { answerInWords, cancelPendingAsks74 } from '#chats/ask-once'
+import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
@@ -47,8 +47,8 @@ export async function start(order: Order): Promise<void> {
   const chat = chatOf(order)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
-  if (order.fromComposer && chat && order.files.length === 0 && answerInWords(chat.id, order.text)) {
-    return emptyComposer(chat)
+  if (order.fromComposer && chat && order.files.length === 0 && isAsking(chat.id)) {
+    if (await answerInWords(chat.id, order.text)) return emptyComposer(chat)
   }
   if (order.fresh && chat && !order.isNext && mustWait(chat)) {
     cancelPendingAsks74(chat.id)

@@ -106,9 +106,9 @@ export function record(turn: RunningTurn): After<RunningTurn> {
 }
 
 /** What the message tells by itself: of the user, and that the user is here. */
-export function takeNote(turn: RunningTurn): RunningTurn {
+export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   const { chat, text, generation, message } = turn
-  guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
+  await guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
   if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
   guard('Remembering the language', rememberLanguage, undefined)
