@@ -241,12 +241,14 @@ async function uploadAll({ media = [], signal }: SubmitOptions, surface: Surface
 function uploadOnce(recordId: string, signal?: AbortSignal): Promise<string> {
   const key = relayUrl76(`/${recordId}`)
   const present = uploaded.get(key)
-  if (present) return present
+  if (present !== undefined) return present
   const coming = upload(recordId, signal)
   uploaded.set(key, coming)
-  const forget = () => uploaded.delete(key)
+  const forget = (): void => {
+    uploaded.delete(key)
+  }
   // What has failed or was stopped is tried anew by the next press.
-  void coming.then(() => setTimeout(forget, waits.upload), forget)
+  void coming.then(() => void setTimeout(forget, waits.upload), forget)
   return coming
 }
 

@@ -1,9 +1,7 @@
 import { bytesOfLetters } from '#rules/media/base64'
 
 /** The shortest there is: one channel, 16 bits a sample. */
-const header = bytesOfLetters(
-  'RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\0\0\0\0\0\0\0\0\x02\0\x10\0data\0\0\0\0',
-)
+const header = bytesOfLetters('RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\0\0\0\0\0\0\0\0\x02\0\x10\0data\0\0\0\0')
 
 /** A whole WAV file. `rate`: samples a second. */
 export function wavFile(samples: Int16Array, rate: number): Uint8Array<ArrayBuffer> {

@@ -78,7 +78,13 @@ test('where nobody can speak, the user hears why, and nothing is left behind', a
 test('a pause lasts, also when whoever was to speak gives up meanwhile', async () => {
   delete window.__vexoraTts
   let answer: (response: Response) => void = () => {}
-  vi.stubGlobal('fetch', () => new Promise<Response>((given) => void (answer = given)))
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise<Response>((given) => {
+        answer = given
+      }),
+  )
   const speak = vi.fn()
   vi.stubGlobal('speechSynthesis', { speak, cancel() {}, getVoices: () => [{ name: 'Ann', lang: 'en-GB' }] })
   vi.stubGlobal('SpeechSynthesisUtterance', class {})

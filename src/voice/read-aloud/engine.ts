@@ -151,9 +151,9 @@ function tryNext(reading: Reading, failure: SpeechFailure): void {
   reading.chunkOffset += ttsPausePosition20(reading)
   const [, ...others] = reading.engines
   reading.engines = others
-  if (others.length === 0) return fail(failure, reading.chunks[reading.i])
+  if (others.length === 0) fail(failure, reading.chunks[reading.i])
   // It begins when the user goes on.
-  if (reading.paused) reading.speaking = null
+  else if (reading.paused) reading.speaking = null
   else speakNext(reading)
 }
 
