@@ -16,6 +16,8 @@ export interface Transcript {
   incomplete117?: true
   /** For the user. */
   error?: string
+  /** Of the service that was asked last, in its own word. */
+  why?: string
 }
 
 const rate = 16_000
@@ -41,14 +43,26 @@ export async function transcribeMediaAudio65(
   signal?: AbortSignal,
   tell?: (stage: string) => void,
 ): Promise<Transcript> {
+  // Unpacked, three hours take more memory than a tab has, so the length is asked for first.
+  const told = await lengthOf(file)
+  const refused = told > 0 && (await refusal(told))
+  return refused ? { ...none, error: refused } : transcribe(file, { file, tell }, signal)
+}
+
+/** The same for what was recorded here just now. Nobody brings it a second time, so nothing of it is kept. */
+export function transcribeRecording(sound: Blob, signal?: AbortSignal): Promise<Transcript> {
+  return transcribe(sound, { file: null }, signal)
+}
+
+async function transcribe(
+  sound: Blob,
+  { file, tell }: { file: File | null; tell?: ((stage: string) => void) | undefined },
+  signal?: AbortSignal,
+): Promise<Transcript> {
   const speech = late.Transcribe117
-  const relay = new OverRelay(late.__vexoraTranscribeRoute117() || 'auto', signal)
+  const relay = new OverRelay(late.__vexoraTranscribeRoute117() || 'auto', signal, file ? sameAgain : keptMeanwhile)
   try {
-    // Unpacked, three hours take more memory than a tab has, so the length is asked for first.
-    const told = await lengthOf(file)
-    const refused = told > 0 && (await refusal(told))
-    if (refused) return { ...none, error: refused }
-    const { samples, duration } = await audioFileToMono16k65(file)
+    const { samples, duration } = await audioFileToMono16k65(sound)
     const error = await refusal(duration)
     if (error) return { ...none, error }
     signal?.throwIfAborted()
@@ -68,10 +82,10 @@ export async function transcribeMediaAudio65(
     if (complete) return { text, failed: false, via }
     // Another tab goes on with it; of anything else the user has to know why.
     const isUnderWay = result.error === 'locked'
-    return { ...none, incomplete117: true, via, ...(!isUnderWay && { error: relay.sentence() }) }
+    return { ...none, incomplete117: true, via, ...(!isUnderWay && relay.failure()) }
   } catch {
     signal?.throwIfAborted()
-    return relay.signal.aborted ? { ...none, incomplete117: true, error: relay.sentence() } : none
+    return relay.signal.aborted ? { ...none, incomplete117: true, ...relay.failure() } : none
   }
 }
 
@@ -81,16 +95,15 @@ async function refusal(seconds: number): Promise<string> {
 }
 
 const sameAgain = 'Attach the file again later: it goes on where it stopped.'
+const keptMeanwhile = 'What you said is kept, and written down as soon as it does.'
 
 /** What the user can do about it. */
 const reasons: Readonly<Record<string, string>> = {
   'groq-no-key':
     "I can't listen to recordings yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env.",
-  'groq-bad-key':
-    "The speech-to-text service doesn't accept its key. Correct it in the file .env, then attach this again.",
+  'groq-bad-key': "The speech-to-text service doesn't accept its key. Correct it in the file .env, then try again.",
   'groq-error':
     'The speech-to-text service refused this. Look whether TRANSCRIBE_URL and TRANSCRIBE_MODEL in the file .env are right.',
-  'groq-rate-limited': `The speech-to-text service has too much to do. ${sameAgain}`,
 }
 /** More pieces would only cost time. */
 const isFinal = /no-key|bad-key|error|timeout/
@@ -104,7 +117,9 @@ class OverRelay {
 
   constructor(
     readonly route: string,
-    stop?: AbortSignal,
+    stop: AbortSignal | undefined,
+    /** What becomes of a recording that nobody has answered for. */
+    private readonly later: string,
   ) {
     this.signal = stop ? AbortSignal.any([stop, this.enough.signal]) : this.enough.signal
   }
@@ -121,10 +136,12 @@ class OverRelay {
     return { text, isSilent }
   }
 
-  sentence(): string {
-    if (this.route === 'local')
-      return "Recordings are to stay on this device, and it can't write them down by itself yet."
-    return reasons[this.why] ?? `The speech-to-text service doesn't answer. ${sameAgain}`
+  failure(): { why: string; error: string } {
+    const error =
+      this.route === 'local'
+        ? "Recordings are to stay on this device, and it can't write them down by itself yet."
+        : (reasons[this.why] ?? `The speech-to-text service doesn't answer. ${this.later}`)
+    return { why: this.why, error }
   }
 }
 

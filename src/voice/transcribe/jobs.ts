@@ -45,7 +45,7 @@ const stored: DeviceList<TranscriptJob> = deviceList(
 /** Those of temporary chats, and those for which the device has no room. */
 const inMemory = new Map<string, TranscriptJob>()
 
-type Named = Pick<File, 'name' | 'size' | 'lastModified'>
+export type Named = Pick<File, 'name' | 'size' | 'lastModified'>
 
 export function fileHash117({ name, size, lastModified }: Named): string {
   return `${name || 'unnamed'}|${size || 0}|${lastModified || 0}`
@@ -56,10 +56,22 @@ export function jobGet117(file: Named): TranscriptJob | null {
   return inMemory.get(id) ?? stored.get(id)
 }
 
-export function jobCreate117(file: Named, { durationSec, chunkSeconds, language, route }: JobParams): TranscriptJob {
-  const id = fileHash117(file)
-  const fresh = { chunks: [], text: '', isComplete: false, boundaries: [], lock: null }
-  return put({ id, durationSec, chunkSeconds, language, route, ...fresh, updatedAt: 0 })
+export function jobCreate117(file: Named, params: JobParams): TranscriptJob {
+  return put(freshJob(file, params))
+}
+
+/** For a recording that can't be brought again: `forgetJob` ends it. */
+export function keepInMemory(file: Named, params: JobParams): void {
+  inMemory.set(fileHash117(file), freshJob(file, params))
+}
+
+export function forgetJob(file: Named): void {
+  inMemory.delete(fileHash117(file))
+}
+
+function freshJob(file: Named, { durationSec, chunkSeconds, language, route }: JobParams): TranscriptJob {
+  const fresh = { chunks: [], text: '', isComplete: false, boundaries: [], lock: null, updatedAt: 0 }
+  return { id: fileHash117(file), durationSec, chunkSeconds, language, route, ...fresh }
 }
 
 export function jobParamsChanged117(job: TranscriptJob, params: JobParams): boolean {

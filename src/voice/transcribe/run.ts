@@ -4,6 +4,7 @@ import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
 import { type Boundary, type Chunk, chunkLength, chunkSamples117, speechRate } from '#voice/transcribe/chunks'
 import {
+  forgetJob,
   type JobParams,
   jobCommitChunk117,
   jobComplete117,
@@ -12,6 +13,8 @@ import {
   jobLockAcquire117,
   jobLockRelease117,
   jobParamsChanged117,
+  keepInMemory,
+  type Named,
 } from '#voice/transcribe/jobs'
 
 /** What somebody has heard in a piece. `isSilent`: they listened, and nobody speaks; otherwise no text is a failure. */
@@ -28,8 +31,8 @@ export interface Legs {
 }
 
 export interface TranscribeOptions {
-  /** Tells the recording apart, so that it is written down only once. */
-  file: Pick<File, 'name' | 'size' | 'lastModified'>
+  /** Tells the recording apart, so that it is written down only once. Null for one that nobody brings again. */
+  file: Named | null
   chunkSeconds: number
   language: string
   route: string
@@ -94,7 +97,7 @@ export async function transcribeChunked117(
   durationSec: number,
   options: TranscribeOptions,
 ): Promise<Transcription> {
-  const { file } = options
+  const file = options.file ?? { name: newId('now-'), size: 0, lastModified: 0 }
   const params: JobParams = {
     durationSec,
     chunkSeconds: chunkLength(options.chunkSeconds),
@@ -111,15 +114,14 @@ export async function transcribeChunked117(
   }
   const owner = newId('t117-')
   if (former && !jobLockAcquire117(file, owner)) return { ...nothing, error: 'locked' }
-  if (!job) {
-    jobCreate117(file, params)
-    jobLockAcquire117(file, owner)
-  }
-  const release = () => jobLockRelease117(file, owner)
+  if (!options.file) keepInMemory(file, params)
+  else if (!job) jobCreate117(file, params)
+  jobLockAcquire117(file, owner)
+  const release = () => (options.file ? jobLockRelease117(file, owner) : forgetJob(file))
   // Whoever loads the page anew goes on at once.
   addEventListener('pagehide', release)
   try {
-    return await listen(samples, params, owner, options)
+    return await listen(samples, params, owner, { ...options, file })
   } finally {
     removeEventListener('pagehide', release)
     release()
@@ -130,7 +132,7 @@ async function listen(
   samples: Float32Array,
   params: JobParams,
   owner: string,
-  options: TranscribeOptions,
+  options: TranscribeOptions & { file: Named },
 ): Promise<Transcription> {
   const { file, signal, tell } = options
   const { chunkSeconds } = params
