@@ -106,6 +106,14 @@ interface Planned {
   /** The language that the project is converted to, and what the conversion is to keep to. */
   convertLang?: string
   convertSpec?: string
+  /** Of a project that is too long to be converted at once. */
+  nextPart75?: {
+    totalParts: number
+    part: number
+    remaining: { convertSpec: string }[]
+    /** The files of the parts before. */
+    written?: PlannedEntry[]
+  }
   /** What is to be made of an uploaded archive. */
   zipSpec?: string
   zipSeed?: boolean

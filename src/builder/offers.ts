@@ -14,7 +14,6 @@ import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
-import type { Understanding } from '#wishes/intents'
 
 /** What runs builds, once there has been one: a Stop waits for nothing. */
 let runs: typeof import('#builder/run') | undefined
@@ -152,8 +151,6 @@ declare module '#core/late' {
     /** Orders about reminders and finished builds. */
     reminderCommand20(text: string, chat: Chat): object | null
     handleReminderCommand20(command: object, chat: Chat): Promise<void>
-    /** The language that a finished build may be meant to be converted to. */
-    convertAmbiguous75(text: string, understanding: Understanding): string | null
   }
 }
 

@@ -54,7 +54,7 @@ const instructions = (): string[] => [
 const documents =
   'Where an office file is asked for, plan its description instead: a path that ends in ".workbook.spec.json" becomes an Excel workbook, ".deck.spec.json" a PowerPoint deck, ".document.spec.json" a Word document. A folder whose name ends in ".src", with an index.html and a style.css directly in it, becomes a PDF.'
 
-async function promptOf(chat: Chat, { requirements }: BuildSpec): Promise<string> {
+async function promptOf(chat: Chat, { requirements, specText }: BuildSpec): Promise<string> {
   const guide = await guard('Reading the guide of a project', async () => late.guideTextForChat20?.(chat), '')
   return [
     ...(guide
@@ -63,6 +63,8 @@ async function promptOf(chat: Chat, { requirements }: BuildSpec): Promise<string
     'Requirements (each id is a user-stated fact):',
     ...requirements.map(({ claim_id, claim }) => `${claim_id}: ${claim}`),
     '',
+    // Of what there is already, nobody has told the planner anything yet.
+    ...(chat.buildJob?.convertLang ? [specText] : []),
     'Plan the files for exactly these requirements.',
   ].join('\n')
 }

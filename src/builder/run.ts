@@ -14,6 +14,7 @@ import { drainBuildQueue144, leaveJobList, registerWorkerBuildJob144 } from '#bu
 import { fingerprint120 } from '#builder/repair-pool'
 import { finishRun } from '#builder/run-end'
 import { planRun, writeRun } from '#builder/run-write'
+import { joinParts, takeNextPart } from '#builder/seeded'
 import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -66,8 +67,14 @@ export async function buildRunPass(chatId: string): Promise<void> {
   const listing = registerWorkerBuildJob144(chat, job)
   const record = guard('Noting a build', () => startRecord(run), null)
   try {
-    if (await planRun(run)) {
+    let isPlanned = await planRun(run)
+    while (isPlanned) {
       await writeRun(run)
+      if (!run.isWanted() || !takeNextPart(job)) break
+      isPlanned = await planRun(run)
+    }
+    if (isPlanned) {
+      joinParts(job)
       await finishRun(run)
     }
   } catch (error) {

@@ -28,6 +28,7 @@ const browser = () => import('#understand/branches/browser')
 const mail = () => import('#understand/branches/mail')
 const picture = () => import('#studio/chat-order')
 const buildIntake = () => import('#understand/branches/build-intake')
+const seeded = () => import('#understand/branches/seeded-build')
 const buildApproval = () => import('#understand/branches/build-approval')
 const questions = () => import('#understand/branches/question')
 
@@ -177,6 +178,11 @@ export const branches: Branch[] = [
     name: 'a project to be stopped',
     when: build('stop_project'),
     act: async (asked) => (await buildIntake()).stopProject(asked),
+  },
+  {
+    name: 'a build that brings its own plan along',
+    when: (asked) => asked.fromUser && canBuild() && (asked.chat.build || build('build_request', 'update_app')(asked)),
+    act: async (asked) => (await seeded()).beginSeeded(asked),
   },
   {
     name: 'something to be built',

@@ -211,11 +211,11 @@ test.each([
 
 test('a question that may be an order is asked back once', async () => {
   chat.buildJob = { status: 'done', manifest: [{ path: 'a.js' }], files: { 'a.js': '' } }
-  late.convertAmbiguous75 = () => 'python'
-  expect((await dispatch('Python?', ok({}))).said).toEqual([
+  const what_user_wants = 'Convert the app to Python'
+  expect((await dispatch('Python?', ok({ what_user_wants }))).said).toEqual([
     'Did you want me to convert this project to Python, or were you just asking about it?',
   ])
-  expect((await dispatch('Python?', ok({ intent: 'general_task' }))).handled).toBe(false)
+  expect((await dispatch('Python?', ok({ intent: 'general_task', what_user_wants }))).handled).toBe(false)
 })
 
 test('an order about a build holds without any model', async () => {

@@ -1,7 +1,6 @@
 import { evaluateWantReadiness20 } from '#builder/requirements'
 import { COULD_BUILD, canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { detectBrowserOpen } from '#rules/pages/urls'
@@ -20,7 +19,7 @@ const languages: Record<string, string> = { python: 'Python', typescript: 'TypeS
 
 /** A question that reads like an order for the builder gets one question back. */
 export async function askAboutBuild({ text, chat, understanding }: Asked): Promise<Outcome> {
-  const language = hasFinishedBuild(chat) && late.convertAmbiguous75?.(text, understanding)
+  const language = hasFinishedBuild(chat) && (await import('#builder/seeded')).convertAmbiguous75(text, understanding)
   if (language) {
     const name = languages[language] ?? 'JavaScript'
     return say(chat, `Did you want me to convert this project to ${name}, or were you just asking about it?`)
