@@ -57,7 +57,7 @@ test('a text that is asked for as a PDF is written, laid out and handed over', a
   await answer(page, 'Here is Cats.pdf.')
   const { name, bytes } = await download(page)
   expect(name).toBe('Cats.pdf')
-  expect(wordsOfPdf(await linesOfPdf(new Blob([bytes]))).join(' ')).toMatch(/^Cats • They sleep. • They hunt. Vexora ·/)
+  expect(wordsOfPdf(await linesOfPdf(new Blob([bytes]))).join(' ')).toBe('Cats • They sleep. • They hunt.')
 })
 
 test('an archive comes back with the files that the answer has mended', async ({ page, models }) => {

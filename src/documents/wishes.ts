@@ -1,3 +1,5 @@
+import { wasJustChanged } from '#files/edit-target'
+import { statesMore } from '#wishes/answers'
 import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -10,6 +12,13 @@ export const wishes: Wish[] = [
     // Nothing is lost by a file too many.
     reads: () => true,
     order: ({ kind = '' }) => ({ intent: 'office_file', office: kindOf(kind) }),
+  },
+  {
+    name: 'rework',
+    told: { change: 'what to change in the file that was made or changed last' },
+    isNear: wasJustChanged,
+    isOrdered: statesMore,
+    order: () => ({ intent: 'file_edit' }),
   },
 ]
 

@@ -16,7 +16,7 @@ export interface Original {
  * end up in what somebody owns: null for all that isn't recognised as the file or as its lines.
  */
 export function readAnswer(reply: string, original: Original): LineEdit[] | null {
-  const orders = readOrders(reply, original.lines)
+  const orders = readOrders(reply, original.lines, original.hasForm)
   if (!orders) return readWhole(reply, original)
   return orders.own && orders.everywhere.length + orders.own.length > 0 ? [...orders.everywhere, ...orders.own] : null
 }
@@ -48,14 +48,32 @@ interface Orders {
   own: LineEdit[] | null
 }
 
-/** Null for an answer that has neither. */
-function readOrders(reply: string, lines: readonly string[]): Orders | null {
+/** Null for an answer that has none. What has a place of its own can't be moved. */
+function readOrders(reply: string, lines: readonly string[], hasForm = false): Orders | null {
   const said = reply.split('\n')
   const exchanges = said.flatMap(exchangeIn)
-  const rest = exchanges.length > 0 ? said.filter((line) => exchangeIn(line).length === 0).join('\n') : reply
+  const moves = hasForm ? [] : said.flatMap((line) => moveIn(line, lines))
+  const isOther = (line: string) => exchangeIn(line).length === 0 && (hasForm || !moveSign.test(line))
+  const rest = exchanges.length + moves.length > 0 ? said.filter(isOther).join('\n') : reply
   const isNumbered = hasNumbers(rest, lines)
-  if (!isNumbered && exchanges.length === 0) return null
-  return { everywhere: exchange(lines, exchanges), own: isNumbered ? readNumbered(rest, lines) : [] }
+  if (!isNumbered && exchanges.length + moves.length === 0) return null
+  const own = isNumbered ? readNumbered(rest, lines) : []
+  return { everywhere: exchange(lines, exchanges), own: own && [...own, ...moves] }
+}
+
+const moveSign =
+  /^\W*move (?:lines? )?(\d{1,6})(?: ?(?:-|–|to) ?(\d{1,6}))? (behind|after|before) (?:line )?(\d{1,6})\W*$/i
+
+/** "move 12-15 behind 3" */
+function moveIn(line: string, lines: readonly string[]): LineEdit[] {
+  const [, start = '', end = start, way = '', beside = ''] = moveSign.exec(line) ?? []
+  const [first, last] = [Number(start), Number(end)]
+  const target = Number(beside) - Number(way.toLowerCase() === 'before')
+  const isThere = first > 0 && last >= first && last <= lines.length && target >= 0 && target <= lines.length
+  if (!isThere || (target >= first - 1 && target <= last)) return []
+  const moved = lines.slice(first - 1, last)
+  const cuts = moved.map((_, place): LineEdit => ({ line: first + place, kind: 'cut', text: [] }))
+  return [...cuts, { line: target, kind: 'add', text: target === 0 ? [...moved, ''] : ['', ...moved, ''] }]
 }
 
 export interface Exchange {
@@ -196,9 +214,12 @@ export function isPieceOf(after: readonly string[], { lines, request }: Pick<Ori
   return lengthOf(after) < lengthOf(lines) / 2 && isExcerpt(after, lines) && missingIn(after, lines).length > mayMiss
 }
 
+/** What only stands in another place now is not missing. */
 function missingIn(after: readonly string[], lines: readonly string[]): Stretch[] {
+  const there = new Set(after.map((line) => line.trim()))
   return stretchesBetween(lines, after).filter(({ old, now }) => {
-    const [gone, put] = [fullOf(lines.slice(...old)), fullOf(after.slice(...now))]
+    const gone = fullOf(lines.slice(...old)).filter((line) => !there.has(line.trim()))
+    const put = fullOf(after.slice(...now))
     return put.length < gone.length && lengthOf(put) < lengthOf(gone) / 2
   })
 }

@@ -115,6 +115,9 @@ const lineRules = `Each line has its number and a bar before it, which are no pa
 all| the old words => the new words
 The third of these takes line 12 out. The last puts other words in the place of some wherever they stand in the file. Lines that stay as they are don't belong into the answer.`
 
+const moveRules = `Whole lines go to another place so, behind 0 being the very beginning:
+move 12-15 behind 3`
+
 const partRules = `The file is long, so only some of its lines are shown: "${gapSign}" stands for others, which stay as they are. When the lines to be changed are not among those shown, answer with some words that stand in them:
 find| such words`
 
@@ -134,24 +137,27 @@ export interface ShownLines {
   text?: string
   /** They are paragraphs that have their places, as in a table. */
   hasForm?: boolean
+  /** How such a text is written. */
+  form?: string
 }
 
 /** The change of a text, line by line. */
 export async function fileEditModel51(
   order: EditOrder,
   lines: readonly string[],
-  { text: whole = numbered(lines), hasForm = false }: ShownLines = {},
+  { text: whole = numbered(lines), hasForm = false, form = '' }: ShownLines = {},
   services: Adapters = adapters,
 ): Promise<Edited<LineEdit[]>> {
   const { name, request } = order
+  const ownRules = [lineRules, !hasForm && moveRules, form].filter(Boolean).join('\n')
   let wanted = request
   for (let looks = 0; looks < 2; looks += 1) {
     const shown = await partOf(whole, wanted, order)
     if (!isPart(shown, whole)) {
       const read = (reply: string) => readAnswer(reply, { name, lines, request, hasForm })
-      return converse(order, { rules: lineRules, shown, read }, services)
+      return converse(order, { rules: ownRules, shown, read }, services)
     }
-    const rules = `${lineRules}\n${partRules}`
+    const rules = `${ownRules}\n${partRules}`
     const read = (reply: string) => readPartAnswer(reply, lines, shown)
     const edited = await converse<LineEdit[] | { lookFor: string }>(order, { rules, shown, read }, services)
     if (!edited.ok) return edited

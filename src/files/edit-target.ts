@@ -1,4 +1,4 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
 import { zipWorkspaces } from '#files/zip'
@@ -16,13 +16,16 @@ export interface Candidate {
   attachmentId: string
   readPartial: boolean
   hasPictures: boolean
+  /** Of a file that was made here: the text that it was made of. */
+  manuscript?: string
 }
 
 type Listed = Pick<
   Attachment,
   'name' | 'type' | 'size' | 'zipManifest' | 'zipKey' | 'readPartial20' | 'attachmentId20'
 > &
-  Partial<Pick<Attachment, 'text' | 'textBegins' | 'file' | 'attachmentId' | 'pdfImagePages65'>>
+  Partial<Pick<Attachment, 'text' | 'textBegins' | 'file' | 'attachmentId' | 'pdfImagePages65'>> &
+  Pick<Candidate, 'manuscript'>
 
 /**
  * Each file once: those of this turn first, then from the newest message to the oldest. One that was changed here takes
@@ -45,17 +48,36 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
       attachmentId: file.attachmentId20 || file.attachmentId || '',
       readPartial: Boolean(file.readPartial20),
       hasPictures: Boolean(file.pdfImagePages65),
+      ...(file.manuscript && { manuscript: file.manuscript }),
     })
   }
   for (const file of now) add(file)
-  for (const { role, files = [], changedFile } of chat.messages.toReversed()) {
-    if (role === 'user') for (const file of files as Listed[]) add(file)
-    if (!changedFile?.attachmentId20) continue
-    const { name, type, attachmentId20 } = changedFile
-    if (!found.some((one) => one.name === name)) add({ name, type, attachmentId20, ...archiveOf(chat, name) })
+  for (const message of chat.messages.toReversed()) {
+    if (message.role === 'user') for (const file of (message.files ?? []) as Listed[]) add(file)
+    const made = madeIn(message)
+    if (!made) continue
+    const { name } = made
+    if (!found.some((one) => one.name === name)) add({ ...made, ...archiveOf(chat, name) })
     changed.add(name)
   }
   return found
+}
+
+/** The file that a message of ours hands over, if it can be changed further. */
+export function madeIn({ changedFile, bareText, fileName, pdfName, pdfStoreId76 }: Message): Listed | null {
+  const name = fileName || pdfName || ''
+  const manuscript = bareText && /\.(?:docx|pptx|pdf)$/i.test(name) ? bareText : undefined
+  if (changedFile?.attachmentId20) {
+    const { name, type, attachmentId20 } = changedFile
+    return { name, type, attachmentId20, manuscript }
+  }
+  return manuscript ? { name, attachmentId20: pdfStoreId76, manuscript } : null
+}
+
+/** The latest answer is a file, so what is said next is likely about it. */
+export function wasJustChanged({ messages }: Chat): boolean {
+  const answer = messages.findLast(({ role }) => role === 'assistant')
+  return Boolean(answer?.changedFile || (answer && madeIn(answer)))
 }
 
 /** A changed archive goes on under the key that the first one had. */
@@ -122,8 +144,9 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
 /** The one that comes with the request, or that was changed just now, whatever else the chat holds. */
 function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment[]): Candidate | undefined {
   if (found.length === 1 || now.length === 1) return found[0]
-  const last = now.length === 0 && chat.messages.findLast(({ role }) => role === 'assistant')?.changedFile
-  return last ? found.find(({ attachmentId }) => attachmentId === last.attachmentId20) : undefined
+  const answer = now.length === 0 && chat.messages.findLast(({ role }) => role === 'assistant')
+  const last = answer && madeIn(answer)
+  return last ? found.find(({ name }) => name === last.name) : undefined
 }
 
 /** Those whose names the request holds. Of two it asks, also where one name is a part of the other. */

@@ -10,6 +10,7 @@ import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Report, reportOf, reportOfCells } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
+import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
 import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { fileStore20 } from '#files/store'
@@ -30,6 +31,8 @@ interface Made {
   blob: Blob
   name: string
   line: string
+  /** The text that it was made of. */
+  bareText?: string
 }
 
 /** "Change the second column": the file comes back whole, with everything else as it was. Every outcome is a message. */
@@ -47,7 +50,8 @@ export async function handleFileEdit51(
   const { target, kind, member } = found
   const order: EditOrder = { chat, request: text, name: member ?? target.name, generation }
   try {
-    const made = member ? await changeMember(target, member, order) : await ways[kind](target, order)
+    const way = target.manuscript ? changeManuscript : ways[kind]
+    const made = member ? await changeMember(target, member, order) : await way(target, order)
     if (!generation?.stopped) await fileEditDeliver51(chat, made)
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
@@ -79,10 +83,10 @@ declare module '#core/records' {
 }
 
 /** Shows the file as a card that can be saved, also after a reload. */
-async function fileEditDeliver51(chat: Chat, { blob, name, line }: Made): Promise<Message> {
+async function fileEditDeliver51(chat: Chat, { blob, name, line, bareText }: Made): Promise<Message> {
   const changedFile = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
-  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile })
+  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, bareText })
 }
 
 export async function keepMade(blob: Blob, name: string): Promise<FileNote | undefined> {
@@ -168,6 +172,20 @@ async function changedLines(order: EditOrder, lines: readonly string[]): Promise
   const now = applyEdits(lines, edited.edits)
   if (now.join('\n') === lines.join('\n')) throw unchanged(order.name)
   return now
+}
+
+/** What was made here is made anew of its changed text, so that sizes, charts and contents fit what is there now. */
+async function changeManuscript({ name, manuscript = '' }: Candidate, order: EditOrder): Promise<Made> {
+  const kind = paperKindOf(name)!
+  const before = manuscript.split('\n')
+  const shown = { text: shownFor(kind, before), form: paperKinds[kind].form + picturesNote(order.chat) }
+  const edited = await fileEditModel51(order, before, shown)
+  if (!edited.ok) throw new Refusal(edited.error)
+  const now = applyEdits(before, edited.edits)
+  if (now.join('\n') === manuscript) throw unchanged(name)
+  const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
+  if ('error' in made) throw new Refusal(`I couldn’t write the change into ${name} — ${made.error}`)
+  return { blob: made.blob, name, line: whole(name, reportOf(before, now)), bareText: made.text }
 }
 
 /** Word and PowerPoint keep their look: only the words that differ are written anew. */

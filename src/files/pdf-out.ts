@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { atDesk } from '#files/desk/call'
+import type { ImageEntry } from '#files/office-writer/pictures'
 import type { Manuscript } from '#files/pdf/sheet'
 import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
@@ -18,13 +19,16 @@ export async function makePdf(
   content: string,
   pictures: readonly string[] = [],
   isMarkdown: boolean = false,
+  images: readonly ImageEntry[] = [],
 ): Promise<MadeFile | null> {
   const blob = await writePdf({
     title: cut(name.replaceAll('-', ' '), 60),
     text: content || 'Vexora',
     isMarkdown,
-    footer: `Vexora · ${new Date().toLocaleString()}`,
+    // A document is sent on, and whoever reads it need not know what it was made with.
+    footer: isMarkdown ? '' : `Vexora · ${new Date().toLocaleString()}`,
     picture: pictures[0],
+    images,
   })
   return blob && { blob, filename: `${safeFilename(name || 'Vexora')}.pdf` }
 }

@@ -48,14 +48,17 @@ function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
 async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
   const { documentPlan, text, dispatch } = turn
   if (dispatch.makes) {
-    const { officeNote } = await import('#turn/office-files')
-    turn.question = `${turn.question}\n\n${officeNote(dispatch.makes)}`
+    const { paperNote } = await import('#turn/office-files')
+    turn.question = `${turn.question}\n\n${paperNote(dispatch.makes, turn.chat)}`
     return 'next'
   }
   if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'
-  const { makeAskedFile, pdfNote, wantsAnswerAsPdf } = await import('#turn/made-files')
+  const { makeAskedFile, wantsAnswerAsPdf } = await import('#turn/made-files')
   if (isResolved(documentPlan)) await makeAskedFile(turn)
-  else if (wantsAnswerAsPdf(turn)) turn.question = `${turn.question}\n\n${pdfNote}`
+  else if (wantsAnswerAsPdf(turn)) {
+    const { paperNote } = await import('#turn/office-files')
+    turn.question = `${turn.question}\n\n${paperNote('pdf', turn.chat)}`
+  }
   return 'next'
 }
 

@@ -2,6 +2,7 @@ import type { Chat, Message } from '#core/records'
 import { asDocument } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
+import { madeIn } from '#files/edit-target'
 import { fileStore20 } from '#files/store'
 import { detectIntent, intentTextOf } from '#rules/asks/turn-text'
 import { safeFilename } from '#rules/safety/paths'
@@ -139,10 +140,15 @@ const looksLikeMarkdown = (text: string) => /^#{1,4} \S|^\|.+\|\n\|[\s:|-]+\||\*
 
 /** All texts of the chat that are worth a PDF, before the message that asks. */
 export function buildDocIndex100({ messages }: Chat, exceptFor: number): Entry[] {
-  return messages.flatMap((message, msgIndex) => {
+  const found = messages.flatMap((message, msgIndex) => {
     if (msgIndex === exceptFor || message.hidden71 || message.failure) return []
     return message.role === 'user' ? ofUser(message, msgIndex) : ofAssistant(message, msgIndex, exceptFor)
   })
+  // A file that came back changed, or in another form, is one document: the latest counts.
+  const stem = ({ label }: Entry) => label.replace(/\.\w+$/, '')
+  const isFormer = (entry: Entry, later: Entry) =>
+    entry.kind === 'attachment' && later.kind === 'attachment' && stem(entry) === stem(later)
+  return found.filter((entry, place) => !found.slice(place + 1).some((later) => isFormer(entry, later)))
 }
 
 type StoredFile = { name: string; attachmentId20?: string | null; contentLength20?: number }
@@ -163,15 +169,16 @@ function ofUser(message: Message, msgIndex: number): Entry[] {
 
 /** The latest answer counts however short it is: "make a PDF of this" mostly means just that. */
 function ofAssistant(message: Message, msgIndex: number, now: number): Entry[] {
-  const { changedFile } = message
+  const { changedFile, bareText } = message
+  const { name, manuscript } = madeIn(message) ?? {}
+  if (name && manuscript) {
+    const read = async () => ({ text: manuscript, isMarkdown: true })
+    return [{ kind: 'attachment', msgIndex, label: name, length: manuscript.length, read }]
+  }
   if (changedFile) return ofFile(changedFile, msgIndex)
-  const text = (message.bareText ?? message.content ?? '').trim()
+  const text = (bareText ?? message.content ?? '').trim()
   const isLatest = msgIndex === now - 1
-  if (
-    message.buildDone ||
-    (message.pdfName && !message.bareText) ||
-    text.length < (isLatest ? least.lastAnswer : least.answer)
-  )
+  if (message.buildDone || (message.pdfName && !bareText) || text.length < (isLatest ? least.lastAnswer : least.answer))
     return []
   return [entryOf('assistant', msgIndex, text, 'Assistant report', true)]
 }

@@ -1,17 +1,21 @@
 import { guard } from '#core/guard'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
 import { atDesk } from '#files/desk/call'
 import { storePdfDurable185 } from '#files/keep-pdf'
+import { makePaper, titleOf } from '#files/manuscripts'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
 import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
 import { fileStore20 } from '#files/store'
-import type { AnsweringTurn, FileWork } from '#talk/context'
+import { manuscriptIn } from '#rules/answers/manuscript'
+import { safeFilename } from '#rules/safety/paths'
+import type { AnsweringTurn, DocumentPlan, FileWork } from '#talk/context'
 import { setStatus } from '#talk/status'
+import { handsOver } from '#turn/office-files'
 import { pdfOrder } from '#turn/pdf-orders'
 
 /** Makes the file that was asked for, of what is there already. No model takes part. */
@@ -24,15 +28,29 @@ export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
   } else if (plan?.clarifyText) answer.content = plan.clarifyText
   else if (plan?.source) {
     const { source, isMarkdown = false, filename = 'Vexora-Document.pdf' } = plan
-    const made = await makePdf(filename.replace(/\.pdf$/i, ''), source, [], isMarkdown)
+    const made = await pdfOf(plan, chat, filename)
     const check = await verifyPdf100(made, source, filename, isMarkdown)
     if (check.ok) attachPdf(turn, made!)
+    if (check.ok && isMarkdown && source.length < longestKept) answer.bareText = source
     answer.content = check.ok
       ? `Here is **${filename}**.${plan.isRemade ? ' It was made from the text: the layout is new, and pictures are not in it.' : ''}\n\n${check.note}`
       : `I could not make **${filename}** — ${check.why}.`
   } else return
   if (chat.ephemeral) delete answer.pdfStoreId76
   turn.answered = true
+}
+
+/** In characters. A shorter text is kept with its PDF, so that it can be changed by talking. */
+const longestKept = 100_000
+
+async function pdfOf(
+  { source = '', isMarkdown }: DocumentPlan,
+  chat: Chat,
+  filename: string,
+): Promise<MadeFile | null> {
+  if (!isMarkdown) return makePdf(filename.replace(/\.pdf$/i, ''), source)
+  const made = await makePaper('pdf', source, filename, chat, { isOurs: false })
+  return 'error' in made ? null : { blob: made.blob, filename }
 }
 
 function attachPdf({ answer, chat }: Pick<AnsweringTurn, 'answer' | 'chat'>, { blob, filename }: MadeFile): void {
@@ -101,22 +119,23 @@ export function wantsAnswerAsPdf({ text, documentPlan }: Pick<AnsweringTurn, 'te
   return order !== null && !order.negated
 }
 
-export const pdfNote: string =
-  '[The app turns your reply into a PDF by itself and hands it to the user. Write nothing but the document, in Markdown, beginning with its title as a heading. Say nothing of the PDF or of making it.]'
-
 /** Lays out the answer, and hangs the PDF on it. Where that fails, the answer says so. */
 export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
-  const { answer, text } = turn
+  const { answer, text, chat } = turn
   if (answer.failure || !answer.content.trim() || answer.pdfName || answer.fileName || !wantsAnswerAsPdf(turn)) return
-  const title = /^\s*#{1,3} +(.{2,60})$/m
-    .exec(answer.content)?.[1]
-    ?.replace(/[*_`#]/g, '')
-    .trim()
-  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || title || 'Vexora-Document'
-  const source = answer.content
-  const made = await makePdf(named.replace(/\.pdf$/i, ''), source, [], true)
-  const check = await verifyPdf100(made, source, '', true)
-  if (check.ok) attachPdf(turn, made!)
-  const line = check.ok ? `Here is **${made!.filename}**.` : `I could not make a PDF of this — ${check.why}.`
-  Object.assign(answer, { content: `${line}\n\n${source}`, bareText: source.trim() })
+  const source = manuscriptIn(answer.content)
+  // It asks what the file is to hold.
+  if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
+  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || titleOf(source) || 'Vexora-Document'
+  const filename = `${safeFilename(named.replace(/\.pdf$/i, ''))}.pdf`
+  const made = await makePaper('pdf', source, filename, chat)
+  const check =
+    'error' in made ? { ok: false, why: made.error } : await verifyPdf100({ ...made, filename }, made.text, '', true)
+  if ('error' in made || !check.ok) {
+    const why = 'why' in check ? check.why : ''
+    Object.assign(answer, { content: `I could not make a PDF of this — ${why}.\n\n${source}`, bareText: source })
+    return
+  }
+  attachPdf(turn, { blob: made.blob, filename })
+  Object.assign(answer, { content: `${handsOver(filename, made)}\n\n${made.text}`, bareText: made.text.trim() })
 }

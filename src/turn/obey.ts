@@ -41,7 +41,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
       turn.understanding = deeds.at(-1)!.understanding
       await lookUp(turn)
     }
-    const note = dispatch?.makes && (await import('#turn/office-files')).officeNote(dispatch.makes)
+    const note = dispatch?.makes && (await import('#turn/office-files')).paperNote(dispatch.makes, chat)
     turn.question += `\n\n${note ?? '[Answer in words now.]'}`
     await askModel(turn)
     answer.content = ordersIn(answer.content).rest

@@ -1,4 +1,8 @@
+import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { openChat } from '#core/state'
+import { listCells } from '#files/office/change'
+import { fileStore20 } from '#files/store'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Asked } from '../../tests/support/model-server'
 
@@ -24,4 +28,40 @@ test.each([
   const answer = await around.say(text)
   expect(answer).toMatchObject({ fileName: name, changedFile: { name }, bareText: written })
   expect(answer.content).toMatch(`Here is **${name}**.`)
+})
+
+/** Answers as whoever changes a file, and as a model that answers at once in all other turns. */
+function writes(made: string, change: string, order = ''): void {
+  const isChange = ({ system }: Asked) => system.startsWith('You are editing a file.')
+  const isTold = ({ messages }: Asked) => String(messages.at(-1)?.content).includes('The app turns your reply into')
+  around.models.when(isChange, change)
+  around.models.when((request) => !isChange(request) && isTold(request), made)
+  around.models.when((request) => !isChange(request) && !isTold(request), order)
+}
+
+test.each([
+  ['Make the title shorter', '1| # Mo', /^# Mo\n\n## Sales/],
+  ['Change the word grow to rise', 'all| grow => rise', /They \*\*rise/],
+  ['the second slide first, please', 'move 3-12 before 1', /^## Sales[\s\S]*\n# Monday/],
+])('“%s” changes the deck that was just made', async (text, change, now) => {
+  writes(slides, change, '```document\nslides | sales\n```')
+  await around.say('Make a presentation about our sales')
+  const chatId = openChat()!.id
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes(text), '```rework\nit\n```')
+  const answer = await around.say(text, chatId)
+  expect(answer).toMatchObject({ fileName: 'Monday.pptx', changedFile: { name: 'Monday.pptx' } })
+  expect(answer.bareText).toMatch(now)
+})
+
+test('“Add a column for tax” gives a workbook one that is worked out, and looks like the others', async () => {
+  writes(sheet, 'C1 = Tax\nC2:C3 = =B2*0.19', '```document\nsheet | budget\n```')
+  await around.say('Make an excel sheet with my budget')
+  const answer = await around.say('Add a column for tax', openChat()!.id)
+  expect(answer.content).toContain('+ C1: Tax')
+  const file = await fileStore20.fileOf(answer.changedFile!.attachmentId20!)
+  expect(await listCells(file!)).toContain('1 | What | Euros | Tax\n2 | Rent | 900 | =B2*0.19')
+  const { 'xl/worksheets/sheet1.xml': written } = unzipSync(new Uint8Array(await file!.arrayBuffer()))
+  const xml = new TextDecoder().decode(written)
+  expect(xml).toMatch(/<col min="3" max="3" width="11"/)
+  expect(/<c r="C1" s="(\d+)"/.exec(xml)?.[1]).toBe(/<c r="B1" s="(\d+)"/.exec(xml)?.[1])
 })

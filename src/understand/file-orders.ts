@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { madeIn, wasJustChanged } from '#files/edit-target'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
 import type { Situation } from '#understand/prompt'
@@ -17,6 +18,18 @@ const changes = anyOf(
 const begins = new RegExp(`${polite}(?:${changes.source})`, 'i')
 const beginsInOtherScripts = /^\s*(?:请|請|帮我|幫我)?\s*(?:把|将|將|修改|更改|替换|替換|删除|刪除|改)/
 
+/** What is done to a text that was just made, by its first word. "Make a table" wants another one. */
+const reshapes = new RegExp(
+  String.raw`${polite}(?:${
+    anyOf(
+      `move, put, shorten, lengthen, translate, highlight, verschiebe, verschieb, setze, setz, stelle, stell, kürze, kürz, übersetze,
+  mueve, pon, acorta, traduce, déplace, mets, raccourcis, traduis, sposta, metti, accorcia`,
+      'i',
+    ).source
+  }|${anyOf('make, mach, mache, haz, fais, rends, fai', 'i').source}\s+(?!(?:me|us|mir|uns|an?|another|some|eine?[nmrs]?|una?|une|des|uno)\s))`,
+  'i',
+)
+
 /** "Add a row", but neither "add up the rows" nor "add the second column". */
 const adds = new RegExp(
   String.raw`${polite}(?:add|append|füge?|ergänze|hänge?|añad[ea]|agreg[au]e?|ajoutez?|rajoute|aggiung[ia]|adicion[ae]|acrescent[ae]|voeg|dodaj|добавь)\s+(?!up\b|all\b|numbers|values|numbers\b|values\b|the (?!following)|these|those|columns|rows)(?:[^\s,.:;]+\s+){0,4}${
@@ -33,8 +46,8 @@ const addsInOtherScripts =
 /** What a file has, and an answer seldom. */
 const parts = anyOf(
   `column, columns, row, rows, cell, cells, sheet, spreadsheet, line, lines, paragraph, paragraphs, heading, headings, slide,
-  slides, document, file, files, table, page, pdf, csv, spalte, spalten, zeile, zeilen, zelle, tabelle, absatz, absätze,
-  überschrift, folie, dokument, datei, seite, columna, fila, celda, hoja, tabla, línea, párrafo, título, diapositiva, documento,
+  slides, title, titles, chapter, section, chart, bullet, bullets, document, file, files, table, page, pdf, csv, spalte, spalten, zeile, zeilen, zelle, tabelle, absatz, absätze,
+  überschrift, titel, kapitel, abschnitt, diagramm, folie, folien, dokument, datei, seite, columna, fila, celda, hoja, tabla, línea, párrafo, título, diapositiva, documento,
   archivo, página, colonne, ligne, cellule, feuille, tableau, paragraphe, titre, diapositive, fichier, colonna, riga, cella, foglio,
   tabella, paragrafo, file, coluna, linha, célula, planilha, tabela, parágrafo, arquivo, kolom, rij, cel, blad, tabel, alinea,
   bestand, kolumnę, wiersz, komórkę, tabelę, akapit, plik, sütunu, satırı, hücreyi, tabloyu, dosyayı, столбец, колонку, строку,
@@ -59,6 +72,8 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
   }
   const isAddition = adds.test(own) || addsInOtherScripts.test(own)
   const isOther = beginsInOtherScripts.test(own)
+  const isReshaped = wasJustChanged(chat) && reshapes.test(own) && (parts.test(own) || partsInOtherScripts.test(own))
+  if (isReshaped && files.length === 0) return true
   if (!isAddition && !begins.test(own) && !isOther) return false
   if (files.some(({ dataUrl, videoFrames }) => dataUrl || videoFrames)) return false
   // A line may as well be added to a poem that was written meanwhile.
@@ -80,9 +95,6 @@ function isStillToDo({ messages }: Chat): boolean {
   return before?.role === 'user' && now?.role === 'user' && Boolean(before.files?.length)
 }
 
-const wasJustChanged = ({ messages }: Chat) =>
-  Boolean(messages.findLast(({ role }) => role === 'assistant')?.changedFile)
-
 export function holdsFiles(chat: Chat): boolean {
-  return chat.messages.some(({ role, files }) => role === 'user' && files?.length)
+  return chat.messages.some((message) => (message.role === 'user' && message.files?.length) || madeIn(message))
 }

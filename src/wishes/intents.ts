@@ -58,7 +58,7 @@ export const intents = {
   photo_edit: 'wants to edit a picture by hand',
   dance: 'wants you to dance',
   amend_answer: 'corrects your previous answer, also by saying that nothing was to be built',
-  file_edit: 'wants an attached file changed and given back',
+  file_edit: 'wants a file changed that was attached, or that you have made, and given back',
   offline_vision: 'wants the picture that could not be read looked at on this device',
   gmail: 'wants mail searched, read, sent or answered',
   rename_assistant: 'gives you another name',

@@ -1,6 +1,9 @@
 import type { BuildJob } from '#builder/job-record'
 import { atDesk } from '#files/desk/call'
-import type { Manifest } from '#files/office-writer/slides'
+import { asOfficeShows } from '#files/office-pictures'
+import type { DeckSpec, Manifest } from '#files/office-writer/slides'
+import type { DocumentSpec } from '#files/office-writer/word'
+import type { WorkbookSpec } from '#files/office-writer/workbook'
 import { messageOf, textOf } from '#rules/text'
 
 type Kind = 'workbook' | 'deck' | 'document' | 'pdf'
@@ -98,7 +101,8 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Prom
     const made = taken(await atDesk('layOutPages', [text, css, { footer: 'Page {page} of {pages}' }], { signal }))
     return { content: made.base64, counts: { pages: made.pages, blocks: made.blocks } }
   }
-  const spec = parsed(text)
+  const spec: DeckSpec & DocumentSpec & WorkbookSpec & { ext?: unknown } = parsed(text)
+  if (Array.isArray(spec.images)) spec.images = await asOfficeShows(spec.images)
   if (kind === 'workbook') {
     const made = taken(await atDesk('makeWorkbook', [spec], { signal }))
     return { content: made.base64, counts: { sheets: made.sheets, charts: made.charts, spotChecks: made.spotChecks } }
@@ -110,7 +114,7 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Prom
     job.files = { ...job.files, [path]: JSON.stringify(made.manifest, null, 2) }
     return { content: made.base64, counts: { slides: made.slides } }
   }
-  const extension = textOf('ext' in spec ? spec.ext : '').toLowerCase() || '.docx'
+  const extension = textOf(spec.ext).toLowerCase() || '.docx'
   const made = taken(await atDesk('makeDocument', [spec, extension], { signal }))
   return { content: made.base64, counts: { blocks: made.blocks, images: made.images } }
 }

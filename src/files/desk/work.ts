@@ -2,7 +2,7 @@ import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit, WordEdit } from '#files/office/change'
-import type { OfficeKind } from '#files/office-writer/of-answer'
+import type { Frame, OfficeKind } from '#files/office-writer/of-answer'
 import type { DeckSpec, Manifest } from '#files/office-writer/slides'
 import type { DocumentSpec } from '#files/office-writer/word'
 import type { WorkbookSpec } from '#files/office-writer/workbook'
@@ -72,8 +72,8 @@ export const work = {
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),
-  officeOf: async (_: Tell, kind: OfficeKind, markdown: string, title: string) =>
-    (await import('#files/office-writer/of-answer')).officeOf(kind, markdown, title),
+  officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
+    (await import('#files/office-writer/of-answer')).officeOf(kind, markdown, frame),
   makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>
     (await import('#files/office-writer/word')).compileDocument116(spec, null, extension),
   makeDeck: async (_: Tell, spec: DeckSpec, previous: Manifest | null) =>

@@ -1,4 +1,4 @@
-import { type Xml, xml } from '#files/office-writer/xml'
+import { Xml, xml } from '#files/office-writer/xml'
 import { textOf } from '#rules/text'
 
 /** Of a sheet or a slide. */
@@ -6,41 +6,58 @@ export interface Chart {
   type?: unknown
   title?: unknown
   categories?: readonly unknown[]
-  series?: readonly ({ name?: unknown; values?: readonly unknown[] } | null)[]
+  series?: readonly ({ name?: unknown; values?: readonly unknown[]; at?: string } | null)[]
+  /** The cells that the categories stand in. Then it changes with them, and so does a series that says the same. */
+  at?: string
 }
 
 const scaling = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`
 
 const ticks = xml`<c:majorTickMark val="none"/><c:minorTickMark val="none"/>`
 
-const axes = xml`
+/** Below the bars, also where some of them go down. */
+const axesFor = (format: string) => xml`
   <c:catAx>
-    <c:axId val="1"/>${scaling}<c:axPos val="b"/>${ticks}<c:tickLblPos val="nextTo"/><c:crossAx val="2"/>
+    <c:axId val="1"/>${scaling}<c:axPos val="b"/>${ticks}<c:tickLblPos val="low"/><c:crossAx val="2"/>
   </c:catAx>
   <c:valAx>
     <c:axId val="2"/>${scaling}<c:axPos val="l"/>
     <c:majorGridlines><c:spPr><a:ln w="6350"><a:solidFill><a:srgbClr val="D9D9D9"/></a:solidFill></a:ln></c:spPr></c:majorGridlines>
-    <c:numFmt formatCode="General" sourceLinked="1"/>${ticks}<c:tickLblPos val="nextTo"/><c:crossAx val="1"/>
+    <c:numFmt formatCode="${format}" sourceLinked="0"/>${ticks}<c:tickLblPos val="nextTo"/><c:crossAx val="1"/>
   </c:valAx>`
 
-const plots: Readonly<Record<string, (series: readonly Xml[]) => Xml>> = {
-  bar: (series) => xml`
+const plots: Readonly<Record<string, (series: readonly Xml[], format: string) => Xml>> = {
+  bar: (series, format) => xml`
     <c:barChart>
       <c:barDir val="col"/><c:grouping val="clustered"/>${series}
       <c:gapWidth val="150"/><c:overlap val="0"/><c:axId val="1"/><c:axId val="2"/>
-    </c:barChart>${axes}`,
-  line: (series) => xml`
+    </c:barChart>${axesFor(format)}`,
+  line: (series, format) => xml`
     <c:lineChart>
       <c:grouping val="standard"/>${series}<c:marker val="1"/><c:axId val="1"/><c:axId val="2"/>
-    </c:lineChart>${axes}`,
+    </c:lineChart>${axesFor(format)}`,
   pie: (series) => xml`<c:pieChart><c:varyColors val="1"/>${series}<c:firstSliceAng val="0"/></c:pieChart>`,
 }
 
 /** A chart that holds its numbers itself, wherever it stands. Below a heading that says the same it needs no title. */
 export function chartXml(chart: Chart | null, heading: string = ''): Xml {
-  const { type, title, categories = [], series = [] } = chart ?? {}
+  const { type, title, categories = [], series = [], at } = chart ?? {}
   const isTitled = !heading || heading !== title
   const kind = Object.hasOwn(plots, String(type)) ? String(type) : 'bar'
+  const isOnSlide = heading !== ''
+  const all = series.flatMap((one) => (one?.values ?? []).map(Number))
+  const format = all.some((value) => value % 1 !== 0 && Math.abs(value) < 100) ? '#,##0.##' : '#,##0'
+  const isFew = series.length === 1 && all.length <= 12
+  const labels =
+    isFew &&
+    kind !== 'line' &&
+    xml`
+    <c:dLbls>
+      <c:numFmt formatCode="${kind === 'pie' ? '0%' : format}" sourceLinked="0"/>
+      ${kind === 'pie' && xml`<c:dLblPos val="outEnd"/>`}
+      <c:showLegendKey val="0"/><c:showVal val="${Number(kind === 'bar')}"/><c:showCatName val="0"/>
+      <c:showSerName val="0"/><c:showPercent val="${Number(kind === 'pie')}"/><c:showBubbleSize val="0"/>
+    </c:dLbls>`
   const points = (values: readonly unknown[]) => xml`
     <c:ptCount val="${values.length}"/>
     ${values.map((value, place) => xml`<c:pt idx="${place}"><c:v>${textOf(value)}</c:v></c:pt>`)}`
@@ -51,8 +68,9 @@ export function chartXml(chart: Chart | null, heading: string = ''): Xml {
         <c:idx val="${place}"/><c:order val="${place}"/>
         <c:tx><c:v>${textOf(one?.name) || `Series ${place + 1}`}</c:v></c:tx>
         ${kind === 'line' && xml`<c:marker><c:symbol val="circle"/></c:marker>`}
-        <c:cat><c:strLit>${points(categories)}</c:strLit></c:cat>
-        <c:val><c:numLit><c:formatCode>General</c:formatCode>${points(values)}</c:numLit></c:val>
+        ${labels}
+        <c:cat>${data('str', points(categories), at)}</c:cat>
+        <c:val>${data('num', xml`<c:formatCode>${format}</c:formatCode>${points(values)}`, one?.at)}</c:val>
         ${kind === 'line' && xml`<c:smooth val="0"/>`}
       </c:ser>`
   })
@@ -73,10 +91,15 @@ export function chartXml(chart: Chart | null, heading: string = ''): Xml {
         </c:title>
         <c:autoTitleDeleted val="0"/>`
         }
-        <c:plotArea><c:layout/>${plots[kind]!(written)}</c:plotArea>
-        <c:legend><c:legendPos val="b"/><c:layout/><c:overlay val="0"/></c:legend>
+        <c:plotArea><c:layout/>${plots[kind]!(written, format)}</c:plotArea>
+        ${(series.length > 1 || kind === 'pie') && xml`<c:legend><c:legendPos val="b"/><c:layout/><c:overlay val="0"/></c:legend>`}
         <c:plotVisOnly val="1"/>
       </c:chart>
-      <c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr/></a:pPr><a:endParaRPr lang="en-GB"/></a:p></c:txPr>
+      <c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr${isOnSlide && xml` sz="1400"`}/></a:pPr><a:endParaRPr lang="en-GB"/></a:p></c:txPr>
     </c:chartSpace>`
+}
+
+function data(kind: 'str' | 'num', values: Xml, at?: string): Xml {
+  const [cells, cache, own] = [`c:${kind}Ref`, `c:${kind}Cache`, `c:${kind}Lit`].map((name) => new Xml(name))
+  return at ? xml`<${cells}><c:f>${at}</c:f><${cache}>${values}</${cache}></${cells}>` : xml`<${own}>${values}</${own}>`
 }

@@ -14,6 +14,8 @@ export interface CellReader {
   (sheet: string | null, column: number, row: number): { value: Value; error?: ErrorValue | null }
   /** How far the sheet's cells go. Beyond them all is empty, so that functions needn't look there. */
   extent?(sheet: string | null): { columns: number; rows: number }
+  /** Only a sheet that is there can have a name of several words. */
+  has?(sheet: string): boolean
 }
 
 type Token = { kind: 'number'; value: number } | { kind: 'text' | 'name' | 'sign'; value: string }
@@ -48,7 +50,7 @@ export function parsed(formula: string): Part {
 }
 
 const token =
-  /[ \t]+|(\d+(?:\.\d*)?(?:e[+-]?\d+)?|\.\d+)|"((?:[^"]|"")*)"|([a-z_$][\w.$]*)|(<>|<=|>=|[-+*/^%=(),:<>&!])/giy
+  /[ \t]+|(\d+(?:\.\d*)?(?:e[+-]?\d+)?|\.\d+)|"((?:[^"]|"")*)"|((?:[\p{L}_$][\p{L}\p{N}_.$]*)|'(?:[^']|'')+'(?=!))|(<>|<=|>=|[-+*/^%=(),:<>&!])/giuy
 
 function tokensOf(formula: string): Token[] | null {
   const tokens: Token[] = []
@@ -59,8 +61,10 @@ function tokensOf(formula: string): Token[] | null {
     const [, number, text, name, sign] = found
     if (number !== undefined) tokens.push({ kind: 'number', value: Number(number) })
     else if (text !== undefined) tokens.push({ kind: 'text', value: text.replaceAll('""', '"') })
-    else if (name !== undefined) tokens.push({ kind: 'name', value: name })
-    else if (sign !== undefined) tokens.push({ kind: 'sign', value: sign })
+    else if (name !== undefined) {
+      // Only a sheet's name with blanks in it is written so.
+      tokens.push({ kind: 'name', value: name.replace(/^'|'$/g, '').replaceAll("''", "'") })
+    } else if (sign !== undefined) tokens.push({ kind: 'sign', value: sign })
   }
   return tokens
 }
@@ -268,7 +272,21 @@ const functions: Readonly<Record<string, (values: readonly Value[], numbers: rea
   MIN: (_, numbers) => (numbers.length > 0 ? numbers.reduce((least, one) => Math.min(least, one)) : 0),
   MAX: (_, numbers) => (numbers.length > 0 ? numbers.reduce((most, one) => Math.max(most, one)) : 0),
   COUNT: (_, numbers) => numbers.length,
+  ROUND: (_, [value = 0, digits = 0]) => rounded(value, Math.trunc(digits)),
+  ABS: (_, [value = 0]) => Math.abs(value),
+  PMT: (_, [rate = 0, count = 0, owed = 0, left = 0, isAtStart = 0]) => {
+    if (count === 0) return raise(faults.zero)
+    if (rate === 0) return -(owed + left) / count
+    const growth = (1 + rate) ** count
+    return (-(owed * growth + left) * rate) / ((growth - 1) * (isAtStart ? 1 + rate : 1))
+  },
   COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
+}
+
+/** Halves go away from zero, and 1.005 is one, whatever is left of it in a processor. */
+function rounded(value: number, digits: number): number {
+  const scale = 10 ** digits
+  return (Math.sign(value) * Math.round(Number((Math.abs(value) * scale).toPrecision(15)))) / scale
 }
 
 function computed(name: string, parts: readonly Part[], read: CellReader): Value {
@@ -281,6 +299,7 @@ function computed(name: string, parts: readonly Part[], read: CellReader): Value
 }
 
 function valueAt(read: CellReader, sheet: string | null, column: number, row: number): Value {
+  if (sheet?.includes(' ') && !read.has?.(sheet)) raise(faults.name)
   const { value, error } = read(sheet, column, row)
   return error ? raise(new Fault(error satisfies ErrorValue)) : value
 }

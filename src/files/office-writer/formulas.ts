@@ -72,6 +72,7 @@ export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null
           columns: widths.get(sheet ?? own) ?? 0,
           rows: grids.get(sheet ?? own)?.length ?? 0,
         }),
+        has: (sheet: string) => grids.has(sheet),
       },
     )
   const readers = new Map([...grids.keys()].map((name) => [name, readerOf(name)]))

@@ -1,28 +1,43 @@
 import { expect, test } from 'vitest'
 import { deckFrom, documentFrom, workbookFrom } from '#files/office-writer/from-markdown'
+import { papers } from '#files/office-writer/papers.fixture'
 import { validateSpec116 } from '#files/office-writer/slides'
+import { manuscriptIn } from '#rules/answers/manuscript'
 
-test('an answer becomes a document as it stands there', () => {
-  const text = '# Offer\n\nDear **Ann**...\n\n1. Tea\n2. Cake\n\n- one\n- two\n\n| A | B |\n|---|---|\n| 1 | x |'
+const paper = (name: string) => manuscriptIn(papers.find((one) => one.name === name)!.reply)
+
+test('an answer becomes a document as it stands there, below its title', () => {
+  const text =
+    '# Offer\n\nAnn\nMill Road\n\nDear **Ann**...\n\n## Tea\n\n1. Green\n   - loose\n2. Black\n\n| | |\n|---|---|\n| 1 | x |'
   expect(documentFrom(text, 'Offer').blocks).toEqual([
-    { type: 'heading', level: 1, text: 'Offer' },
+    { type: 'paragraph', look: 'title', text: 'Offer' },
+    { type: 'paragraph', text: 'Ann\nMill Road' },
     { type: 'paragraph', text: 'Dear **Ann**…' },
-    { type: 'paragraph', text: '1. Tea' },
-    { type: 'paragraph', text: '2. Cake' },
-    { type: 'list', items: ['one', 'two'] },
+    { type: 'heading', level: 1, text: 'Tea' },
     {
-      type: 'table',
-      rows: [
-        ['A', 'B'],
-        ['1', 'x'],
+      type: 'list',
+      items: [
+        { text: 'Green', level: 0, number: 1 },
+        { text: 'loose', level: 1 },
+        { text: 'Black', level: 0, number: 2 },
       ],
     },
+    { type: 'table', rows: [['1', 'x']], headerRow: false },
   ])
+})
+
+test('remarks of a contract stand in its margin, and its clauses on lines of their own', () => {
+  const { blocks = [] } = documentFrom(paper('contract'), '')
+  expect(blocks.flatMap(({ comment }) => comment?.text ?? [])).toEqual([
+    'Is the water pump included? The old contract left that open.',
+    'Three months is short for perennial crops. Consider six.',
+  ])
+  expect(blocks.find(({ text }) => String(text).startsWith('2.1'))?.text).toMatch(/\n2\.2 Either/)
 })
 
 test('headings begin slides, quotations are notes, and numbers a chart without their sum', () => {
   const text =
-    '# Talk\n\n## Sales\n\n- Up\n\n> Slowly\n\n| M | Tea |\n|-|-|\n| May | 3 |\n| Sum | 3 |\n\n## TODO\n\n| A | B |\n|-|-|\n| x | y |'
+    '# Talk\n\n## Slide 2: Sales\n\n- Up\n\n> Slowly\n\n| M | Tea |\n|-|-|\n| May | 3 |\n| Sum | 3 |\n\n## TODO\n\n| A | B |\n|-|-|\n| x | y |'
   expect(deckFrom(text, 'Talk').slides).toEqual([
     { id: 's1', title: 'Talk', bullets: [] },
     {
@@ -32,8 +47,28 @@ test('headings begin slides, quotations are notes, and numbers a chart without t
       notes: 'Slowly',
       chart: { title: 'Sales', categories: ['May'], series: [{ name: 'Tea', values: [3] }] },
     },
-    { id: 's3', title: 'To do', bullets: ['x – y'] },
+    {
+      id: 's3',
+      title: 'To do',
+      bullets: [],
+      table: [
+        ['A', 'B'],
+        ['x', 'y'],
+      ],
+    },
   ])
+})
+
+test('what a model would like to see on a slide, or says of its own work, is on none', () => {
+  const { slides = [] } = deckFrom(paper('deck'), '')
+  expect(slides).toHaveLength(10)
+  expect(slides[1]?.notes).toMatch(/^Begin with the roof/)
+  expect(slides.filter(({ image }) => image).map(({ image, said }) => [image, said])).toEqual([
+    ['picture1', 'The roof of the school with panels'],
+    ['picture2', 'Panels from above'],
+  ])
+  expect(slides.map(({ chart }) => chart?.type ?? (chart && 'bar')).filter(Boolean)).toEqual(['bar', 'pie'])
+  expect(JSON.stringify(slides)).not.toMatch(/suggestion|Slide \d/)
 })
 
 test('“todo” is a word like others, and code may have three full stops', () => {
@@ -42,7 +77,7 @@ test('“todo” is a word like others, and code may have three full stops', () 
   expect(validateSpec116(deck)).toEqual({ ok: true, issues: [] })
 })
 
-test('tables become sheets with numbers, formulas and a chart of what they give', () => {
+test('tables become sheets with numbers, formulas and a chart that follows the cells', () => {
   const text =
     '# Costs/May\n\n| What | €  |\n|-|-|\n| Rent | 1,200.50 |\n| Tea | =B2/100 |\n\nChart: pie\n\n| What |\n|-|\n| 2 x |'
   expect(workbookFrom(text, 'Costs').sheets).toEqual([
@@ -51,18 +86,38 @@ test('tables become sheets with numbers, formulas and a chart of what they give'
       headerRow: true,
       rows: [
         ['What', '€'],
-        ['Rent', 1200.5],
-        ['Tea', { f: '=B2/100' }],
+        ['Rent', { v: 1200.5, format: '#,##0.00' }],
+        ['Tea', { f: '=B2/100', format: '#,##0.00' }],
       ],
       charts: [
         {
           type: 'pie',
           title: 'Costs/May',
           categories: ['Rent', 'Tea'],
-          series: [{ name: '€', values: [1200.5, 12.005] }],
+          series: [{ name: '€', values: [1200.5, 12.005], at: "'Costs May'!$B$2:$B$3" }],
+          at: "'Costs May'!$A$2:$A$3",
         },
       ],
     },
     { name: 'Costs May 2', headerRow: true, rows: [['What'], ['2 x']], charts: [] },
   ])
+})
+
+test.each([
+  ['=B2*C2+B3*C3', '=B2*C2+B3*C3'],
+  ['**=SUMME(B2;B3)**', '=SUM(B2,B3)'],
+  ['=SUM(B2:B4)', '=SUM(B2:B3)'],
+  ['=B2*19%', '=B2*0.19'],
+  ['=Sheet1!B2', '=Shop!B2'],
+  ["='shop'!B2", '=Shop!B2'],
+])('a model writes %s, and means %s', (written, meant) => {
+  const text = `# Shop\n\n| A | B | C |\n|-|-|-|\n| x | 2 | 3 |\n| y | 4 | 5 |\n| z | ${written} | |`
+  expect(workbookFrom(text, '').sheets?.[0]?.rows?.[3]?.[1]).toMatchObject({ f: meant })
+})
+
+test('amounts keep their currency, shares are shares, and what is worked out of them too', () => {
+  const [budget, savings] = workbookFrom(paper('budget'), '').sheets!
+  const formats = (rows: typeof budget) => rows!.rows!.map((row) => (row[1] as { format?: string }).format)
+  expect(formats(budget)).toEqual([undefined, ...Array.from({ length: 6 }, () => '"€"#,##0.00')])
+  expect(formats(savings)).toEqual([undefined, '"€"#,##0', '"€"#,##0.00', '0.0%', '0.0#%', '"€"#,##0.00'])
 })

@@ -1,93 +1,246 @@
+import { lettersOf } from '#files/office/letters'
+import { letterToCol116 } from '#files/office-writer/cell-names'
+import {
+  cellOf,
+  type Formed,
+  formatOfFormula,
+  formulaAt,
+  usualFormat,
+  withSheets,
+} from '#files/office-writer/cells-of-text'
 import type { Chart } from '#files/office-writer/chart'
 import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
+import { slideLevel } from '#files/office-writer/slide-level'
 import type { DeckSpec, Slide } from '#files/office-writer/slides'
 import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/word'
+import type { ListItem } from '#files/office-writer/word-body'
 import type { SheetSpec, WorkbookSpec } from '#files/office-writer/workbook'
-import { markdownBlocks, type Span } from '#files/pdf/blocks'
+import { type Block, markdownBlocks, type Span } from '#files/pdf/blocks'
+import { notationOf, numberIn } from '#files/tables/cells'
+import { isTotal } from '#files/tables/table'
+import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
 
-/** What counts as unfinished in a document is none in a finished answer. */
-const finished = (text: string) => text.replace(/\.{3,}/g, '…').replace(/\bTODO\b/g, 'To do')
+/** What counts as unfinished in a document is none in a finished answer. Boxes to tick may be drawn in letters. */
+const finished = (text: string) =>
+  text
+    .replace(/\.{3,}/g, '…')
+    .replace(/\bTODO\b/g, 'To do')
+    .replace(/\[ ?\](?!\()/g, '☐')
+    .replace(/\[[xX]\](?!\()/g, '☒')
 
 /** Text with the signs that the writers of documents know. */
 function marked(spans: readonly Span[]): string {
-  const signed = spans.map(({ text, bold, italic }) =>
-    !text.trim() ? text : bold ? `**${text}**` : italic ? `*${text}*` : text,
-  )
+  const signed = spans.map(({ text, bold, italic, code, href }) => {
+    if (!text.trim()) return text
+    if (href) return `[${text}](${href})`
+    return code ? `\`${text}\`` : bold ? `**${text}**` : italic ? `*${text}*` : text
+  })
   return finished(signed.join(''))
 }
 
-const plain = (spans: readonly Span[]) => marked(spans.map(({ text }) => ({ text }))).trim()
-const isBullet = (marker?: string) => marker !== undefined && !/\d/.test(marker)
+const plain = (spans: readonly Span[]) => finished(spans.map(({ text }) => text).join('')).trim()
+type Text = Extract<Block, { kind: 'text' }>
+type Table = Extract<Block, { kind: 'table' }>
 
-/** A Word document of an answer. */
+/** Lists are one step in. */
+const levelOf = ({ indent }: Text) => Math.max(0, Math.round(indent / 18) - 1)
+
+/** What a quotation begins with that speaks to the author, in the margin. */
+const remark = new RegExp(
+  `^\\W*${anyOf('comment, comments, kommentar, anmerkung, comentario, commentaire, remarque, commento, comentário', 'i').source}\\W*[:：—–-]\\W*|^\\W*(?:批注|评论|註解|تعليق)\\W*[:：]\\W*`,
+  'iu',
+)
+
+/** A Word document of an answer. Its only large heading is its title, and those below move up. */
 export function documentFrom(markdown: string, title: string): DocumentSpec {
+  const all = markdownBlocks(markdown)
+  const large = all.filter((block) => block.kind === 'text' && block.level === 1)
+  const isTitled = large.length === 1 && all[0] === large[0]
   const blocks: DocumentBlock[] = []
-  for (const block of markdownBlocks(markdown)) {
-    if (block.kind === 'table') blocks.push({ type: 'table', rows: block.rows.map((row) => row.map(marked)) })
-    if (block.kind === 'code') blocks.push({ type: 'paragraph', text: block.text })
-    if (block.kind !== 'text') continue
-    const text = marked(block.spans)
-    if (!text.trim()) continue
+  for (const block of all) {
     const last = blocks.at(-1)
-    if (block.level) blocks.push({ type: 'heading', level: Math.min(block.level, 3), text })
-    else if (!isBullet(block.marker)) blocks.push({ type: 'paragraph', text: [block.marker, text].join(' ').trim() })
-    else if (last?.type === 'list') (last.items as string[]).push(text)
-    else blocks.push({ type: 'list', items: [text] })
+    if (block.kind === 'table') {
+      blocks.push({ type: 'table', rows: block.rows.map((row) => row.map(marked)), headerRow: !block.isHeadless })
+    } else if (block.kind === 'picture') blocks.push({ type: 'image', name: block.name, said: block.said })
+    else if (block.kind === 'code') blocks.push({ type: 'paragraph', look: 'code', text: finished(block.text) })
+    else if (block.kind === 'text') {
+      const text = marked(block.spans).trim()
+      const said = remark.exec(text)
+      const target = said && blocks.findLast(({ type }) => type === 'paragraph' || type === 'heading')
+      if (!text) continue
+      if (block.level) {
+        if (isTitled && block === large[0]) blocks.push({ type: 'paragraph', look: 'title', text })
+        else blocks.push({ type: 'heading', level: Math.min(Math.max(block.level - Number(isTitled), 1), 3), text })
+      } else if (block.isQuote && target) {
+        const words = plain(block.spans).replace(remark, '')
+        target.comment = { text: [target.comment?.text, words].filter(Boolean).join('\n') }
+      } else if (block.isQuote) blocks.push({ type: 'paragraph', look: 'quote', text })
+      else if (block.marker || (block.indent > 0 && last?.type === 'list')) addToList(blocks, block, text)
+      // Each line to write on needs its own room.
+      else if (/_{3,}/.test(text)) blocks.push(...text.split('\n').map((line) => ({ type: 'paragraph', text: line })))
+      else blocks.push({ type: 'paragraph', text })
+    }
   }
-  return { title, blocks }
+  return { title, blocks: blocks.filter(({ type, text }) => type !== 'paragraph' || text) }
 }
+
+function addToList(blocks: DocumentBlock[], block: Text, text: string): void {
+  let list = blocks.at(-1)
+  if (list?.type !== 'list') {
+    list = { type: 'list', items: [] }
+    blocks.push(list)
+  }
+  const items = list.items as ListItem[]
+  const { marker = '' } = block
+  const last = items.at(-1)
+  if (!marker && last) last.text += `\n${text}`
+  else if (/\d/.test(marker)) items.push({ text, level: levelOf(block), number: Number.parseInt(marker, 10) })
+  else items.push({ text: /[☐☑]/.test(marker) ? `${marker} ${text}` : text, level: levelOf(block) })
+}
+
+const slideNames = anyOf('slide, folie, diapositiva, diapositive, diapo, slajd', 'i')
+/** "Slide 3: Sales" */
+const numbered = new RegExp(`^(?:${slideNames.source}|第)\\s*\\d+\\s*(?:[页頁张張])?\\s*[:：.–—-]*\\s*`, 'iu')
+const spoken = new RegExp(
+  `^\\W*(?:${
+    anyOf(
+      `speaker notes, speaker note, notes, note, presenter notes, sprechernotizen, notizen, notas, notas del orador,
+  notes de l'orateur`,
+      'i',
+    ).source
+  }|演讲者备注|备注|讲稿)\\W*[:：]\\W*`,
+  'iu',
+)
+/** What a model would like to see on the slide, and can't show. */
+const imagined = new RegExp(
+  `^\\W*(?:${anyOf('image, image suggestion, picture, visual, visuals, visual suggestion, graphic, photo, bild, grafik, imagen, visuel', 'i').source}|图片|配图)\\W*[:：]`,
+  'iu',
+)
+const chartKind = /^\W*chart\s*[:：]\s*(bar|line|pie)\b/i
+
+type Draft = Slide & { title: string; bullets: unknown[] }
 
 /** A deck of an answer: each heading begins a slide, a quotation is what one says to it, numbers become a chart. */
 export function deckFrom(markdown: string, title: string): DeckSpec {
-  const slides: (Slide & { title: string; bullets: string[] })[] = []
-  for (const block of markdownBlocks(markdown)) {
-    if (block.kind === 'text' && block.level) {
-      slides.push({ id: `s${slides.length + 1}`, title: plain(block.spans), bullets: [] })
-      continue
-    }
+  const blocks = markdownBlocks(markdown)
+  const slides: Draft[] = []
+  const begin = (title: string): Draft => {
+    const slide = { id: `s${slides.length + 1}`, title, bullets: [] }
+    slides.push(slide)
+    return slide
+  }
+  const deepest = slideLevel(blocks.flatMap((block) => (block.kind === 'text' && block.level) || []))
+  for (const block of blocks) {
     const slide = slides.at(-1)
-    if (!slide) continue
-    if (block.kind === 'table') {
-      const chart = chartOf(block.rows.map((row) => row.map(plain)))
-      if (chart && !slide.chart) slide.chart = { ...chart, title: slide.title }
-      else slide.bullets.push(...block.rows.slice(1).map((row) => row.map(marked).join(' – ')))
-    } else if (block.kind === 'text') {
-      const text = marked(block.spans).trim()
-      if (block.isQuote) slide.notes = [slide.notes, text].filter(Boolean).join('\n')
-      else if (text) slide.bullets.push(text)
+    if (block.kind === 'text' && block.level && block.level <= deepest) {
+      begin(plain(block.spans).replace(numbered, '') || plain(block.spans))
+    } else if (!slide) continue
+    else if (block.kind === 'table') addTable(slide, block)
+    else if (block.kind === 'picture') {
+      const on = slide.image || slide.table ? begin(slide.title) : slide
+      Object.assign(on, { image: block.name, said: block.said })
     } else if (block.kind === 'code') slide.bullets.push(finished(block.text))
+    else if (block.kind === 'text') addWords(slide, block)
   }
   return { title, slides }
 }
 
+function addWords(slide: Draft, block: Text): void {
+  const text = marked(block.spans).trim()
+  const type = chartKind.exec(plain(block.spans))?.[1]
+  if (type && slide.chart) slide.chart.type = type.toLowerCase()
+  if (!text || type || imagined.test(text)) return
+  if (block.isQuote || spoken.test(text)) {
+    slide.notes = [slide.notes, plain(block.spans).replace(spoken, '')].filter(Boolean).join('\n')
+  } else if (block.level) slide.bullets.push(`**${plain(block.spans)}**`)
+  else {
+    const level = levelOf(block)
+    const number = /\d/.test(block.marker ?? '') ? Number.parseInt(block.marker!, 10) : undefined
+    slide.bullets.push(level > 0 || number ? { text, level, ...(number && { number }) } : text)
+  }
+}
+
+function addTable(slide: Draft, { rows }: Table): void {
+  const cells = rows.map((row) => row.map(plain))
+  const chart = chartOf(cells)
+  if (chart && !slide.chart) slide.chart = { ...chart, title: slide.title }
+  else if (!slide.table) slide.table = rows.map((row) => row.map(marked))
+  else slide.bullets.push(...rows.slice(1).map((row) => row.map(marked).join(' – ')))
+}
+
+interface SheetDraft extends SheetSpec {
+  name: string
+  rows: (Formed | string)[][]
+  charts: Chart[]
+}
+
 /** A workbook of an answer: each table is a sheet, named by the heading above it. */
 export function workbookFrom(markdown: string, title: string): WorkbookSpec {
-  const sheets: (SheetSpec & { name: string; rows: unknown[][]; charts: Chart[] })[] = []
+  const sheets: SheetDraft[] = []
   let heading = ''
   for (const block of markdownBlocks(markdown)) {
     if (block.kind === 'text' && block.level) heading = plain(block.spans)
-    const type = block.kind === 'text' && /^\W*chart\s*:\s*(bar|line|pie)\b/i.exec(plain(block.spans))?.[1]
+    const type = block.kind === 'text' && chartKind.exec(plain(block.spans))?.[1]
     const last = sheets.at(-1)
     if (type && last) last.charts.push({ type: type.toLowerCase(), title: heading || title })
     if (block.kind !== 'table') continue
     const name = freeName(heading || 'Table', new Set(sheets.map((sheet) => sheet.name.toLowerCase())))
-    sheets.push({
-      name,
-      headerRow: true,
-      rows: block.rows.map((row) => row.map((cell) => cellOf(plain(cell)))),
-      charts: [],
-    })
+    sheets.push({ name, headerRow: !block.isHeadless, rows: cellsOf(block), charts: [] })
+  }
+  const names = sheets.map((sheet) => sheet.name)
+  for (const cell of sheets.flatMap(({ rows }) => rows.flat())) {
+    if (typeof cell === 'object' && cell.f?.includes('!')) cell.f = withSheets(cell.f, names)
   }
   const { values } = recalcWorkbook116({ sheets })
   for (const { name, rows, charts } of sheets) {
     const shown = rows.map((row, place) =>
       row.map((cell, column) => values[name]?.[place]?.[column] ?? constantOf(cell)),
     )
-    for (const chart of charts)
-      Object.assign(chart, chartOf(shown.map((row) => row.map((value) => String(value ?? '')))))
+    const formatAt = (letters: string, row: number) => {
+      const cell = rows[row - 1]?.[letterToCol116(letters)]
+      return typeof cell === 'object' ? cell.format : undefined
+    }
+    for (const [place, cells] of rows.entries()) {
+      for (const [column, cell] of cells.entries()) {
+        if (typeof cell === 'object' && cell.f) cell.format = formatOfFormula(cell.f, shown[place]![column], formatAt)
+      }
+    }
+    for (const [column] of (rows[0] ?? []).entries()) {
+      const cells = rows.map((row) => row[column])
+      const formats = cells.map((cell) => (typeof cell === 'object' ? cell.format : undefined))
+      const usual = usualFormat(
+        formats,
+        shown.slice(1).map((row) => row[column]),
+      )
+      for (const cell of cells) if (usual && typeof cell === 'object') cell.format ??= usual
+    }
+    const texts = shown.map((row) => row.map((value) => String(value ?? '')))
+    for (const chart of charts) Object.assign(chart, chartOf(texts, name))
   }
   return { title, sheets }
+}
+
+function cellsOf({ rows, isHeadless }: Table): (Formed | string)[][] {
+  const texts = rows.map((row) => row.map(written))
+  const notation = notationOf(texts.flat()) ?? 'point'
+  return texts.map((row, place) =>
+    row.map((text, column) => {
+      if (text.startsWith('=')) return { f: formulaAt(text, lettersOf(column), place + 1) }
+      return place === 0 && !isHeadless ? text : cellOf(text, notation)
+    }),
+  )
+}
+
+/** Between two signs of multiplication, Markdown sees slanted letters. */
+function written(spans: readonly Span[]): string {
+  const text = plain(spans)
+  return text.startsWith('=')
+    ? spans
+        .map(({ text, italic }) => (italic ? `*${text}*` : text))
+        .join('')
+        .trim()
+    : text
 }
 
 function freeName(wanted: string, taken: ReadonlySet<string>): string {
@@ -99,27 +252,25 @@ function freeName(wanted: string, taken: ReadonlySet<string>): string {
   return name
 }
 
-/** Numbers as numbers, or nothing could be worked out with them. */
-function cellOf(text: string): unknown {
-  if (text.startsWith('=')) return { f: text }
-  const number = numberIn(text)
-  return Number.isNaN(number) ? text : number
-}
-
-function numberIn(text: string): number {
-  const bare = text.replace(/^[€$£¥]\s?|\s?[€$£¥]$/g, '')
-  if (/^[-+]?\d+(?:\.\d+)?$/.test(bare)) return Number(bare)
-  return /^[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.test(bare) ? Number(bare.replaceAll(',', '')) : Number.NaN
-}
-
-/** What a table shows when all but its first column are numbers. A sum below them is no further bar. */
-function chartOf([head = [], ...rows]: readonly (readonly string[])[]): Chart | null {
-  const shown = rows.filter(
-    ([label = '']) => !/^\W*(?:sum|total|summe|gesamt|suma|somme|totale|合计|总计)/i.test(label),
-  )
-  const columns = head.slice(1).flatMap((name, place) => {
-    const values = shown.map((row) => numberIn(row[place + 1] ?? ''))
-    return values.length > 0 && values.every((value) => !Number.isNaN(value)) ? [{ name, values }] : []
+/**
+ * What a table shows when all but its first column are numbers. A sum below them is no further bar. In the sheet of that name
+ * the chart follows the cells.
+ */
+function chartOf([head = [], ...rows]: readonly (readonly string[])[], sheet: string = ''): Chart | null {
+  const last = rows.findIndex((cells) => isTotal(cells))
+  const shown = rows.slice(0, last < 0 ? undefined : last)
+  const notation = notationOf(shown.flat()) ?? 'point'
+  const place = (column: number, from: number, to: number) => {
+    const letters = lettersOf(column)
+    return sheet
+      ? { at: `'${sheet.replaceAll("'", "''")}'!$${letters}$${from}${to > from ? `:$${letters}$${to}` : ''}` }
+      : {}
+  }
+  const columns = head.slice(1).flatMap((name, at) => {
+    const values = shown.map((row) => numberIn(row[at + 1] ?? '', notation))
+    const isFull = values.length > 0 && values.every((value) => !Number.isNaN(value))
+    return isFull ? [{ name, values, ...place(at + 1, 2, shown.length + 1) }] : []
   })
-  return columns.length > 0 ? { categories: shown.map(([label]) => label), series: columns } : null
+  if (columns.length === 0) return null
+  return { categories: shown.map(([label]) => label), series: columns, ...place(0, 2, shown.length + 1) }
 }

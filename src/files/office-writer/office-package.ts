@@ -98,7 +98,11 @@ export function relationships(list: readonly Relationship[]): Xml {
       : 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
   return xml`
     <Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">
-      ${list.map(([id, kind, target]) => xml`<Relationship Id="${id}" Type="${place(kind)}/${kind}" Target="${target}"/>`)}
+      ${list.map(([id, kind, target]) => {
+        // All others lie in the package itself.
+        const outside = kind === 'hyperlink' && xml` TargetMode="External"`
+        return xml`<Relationship Id="${id}" Type="${place(kind)}/${kind}" Target="${target}"${outside}/>`
+      })}
     </Relationships>`
 }
 

@@ -6,6 +6,8 @@ export interface ImageEntry {
   dataUrl?: unknown
   width?: unknown
   height?: unknown
+  /** So many of its pixels are one on the page. */
+  density?: number
 }
 
 export interface Picture {
@@ -18,11 +20,12 @@ export interface Picture {
 /** The pictures of a description by their names. One that can't be read is left out, and so is what would show it. */
 export function picturesOf(entries: readonly ImageEntry[]): Map<string, Picture> {
   const pictures = new Map<string, Picture>()
-  for (const { name, dataUrl, width, height } of entries) {
+  for (const { name, dataUrl, width, height, density = 1 } of entries) {
     const bytes = dataUrlToBytes116(textOf(dataUrl))
     if (!bytes || !textOf(name)) continue
     const size = pngDims116(bytes) ?? { width: Number(width) || 400, height: Number(height) || 300 }
-    pictures.set(textOf(name), { bytes, ending: mediaExt116(textOf(dataUrl)), ...size })
+    const shown = { width: size.width / density, height: size.height / density }
+    pictures.set(textOf(name), { bytes, ending: mediaExt116(textOf(dataUrl)), ...shown })
   }
   return pictures
 }

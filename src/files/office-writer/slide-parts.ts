@@ -5,7 +5,8 @@ const schemas = 'http://schemas.openxmlformats.org'
 /** The names that every part of a deck speaks in. */
 export const spaces: Xml = xml`xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${schemas}/officeDocument/2006/relationships" xmlns:p="${schemas}/presentationml/2006/main"`
 
-export const slideWidth = 9_144_000
+/** As wide as the screens that they are shown on. */
+export const slideWidth = 12_192_000
 export const slideHeight = 6_858_000
 
 export function presentation(count: number): Xml {
@@ -16,7 +17,7 @@ export function presentation(count: number): Xml {
       <p:notesMasterIdLst><p:notesMasterId r:id="rId${count + 2}"/></p:notesMasterIdLst>
       <p:sldIdLst>${slides}</p:sldIdLst>
       <p:sldSz cx="${slideWidth}" cy="${slideHeight}"/>
-      <p:notesSz cx="${slideHeight}" cy="${slideWidth}"/>
+      <p:notesSz cx="6858000" cy="9144000"/>
     </p:presentation>`
 }
 

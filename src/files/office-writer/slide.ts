@@ -1,8 +1,11 @@
+import { columnWidths, lettersIn } from '#files/office-writer/column-widths'
 import { emu, fitted, type Picture } from '#files/office-writer/pictures'
-import { isRightToLeft, runsOf, withoutLead } from '#files/office-writer/rich-text'
+import { isRightToLeft, plainOf, runsOf, withoutLead } from '#files/office-writer/rich-text'
 import { shapeTree, slideHeight, slideWidth, spaces } from '#files/office-writer/slide-parts'
 import type { Slide } from '#files/office-writer/slides'
 import { type Xml, xml } from '#files/office-writer/xml'
+import { isFigure, isTotal } from '#files/tables/table'
+import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 
 interface Box {
@@ -12,45 +15,109 @@ interface Box {
   height: number
 }
 
-const point = 12_700
-const margin = 548_640
-const inner = slideWidth - 2 * margin
-const titleBox: Box = { x: margin, y: 420_000, width: inner, height: 960_000 }
-const below = titleBox.y + titleBox.height + 200_000
-const bodyBox: Box = { x: margin, y: below, width: inner, height: slideHeight - below - 420_000 }
+/** What the slides of a deck have in common. */
+export interface DeckLook {
+  /** Such as "de-DE": with a wrong one, every word is underlined. */
+  language?: string
+  isTurned?: boolean
+  /** How many slides there are. */
+  count?: number
+}
 
-/** One slide: its title, its points, and a picture or a chart beside them. */
-export function slideXml116(slide: Slide, picture?: Picture): Xml {
-  const bullets = (slide.bullets ?? []).map((bullet) => withoutLead(textOf(bullet)))
-  const hasSight = Boolean(picture || slide.chart)
-  const isOpening = bullets.length === 0 && !hasSight
-  const [words, sight] = hasSight && bullets.length > 0 ? halves(bodyBox) : [bodyBox, bodyBox]
+const point = 12_700
+const margin = 640_080
+const inner = slideWidth - 2 * margin
+const titleBox: Box = { x: margin, y: 380_000, width: inner, height: 860_000 }
+const below = titleBox.y + titleBox.height + 240_000
+const bodyBox: Box = { x: margin, y: below, width: inner, height: slideHeight - below - 520_000 }
+const opening = {
+  title: { x: margin, y: 1_500_000, width: inner, height: 1_900_000 },
+  words: { x: margin, y: 3_760_000, width: inner, height: 1_700_000 },
+}
+
+interface Point {
+  text: string
+  level: number
+  /** Its number in a list that has some. */
+  number?: number
+}
+
+function pointOf(bullet: unknown): Point {
+  const { text, level, number } = isRecord(bullet) && 'text' in bullet ? bullet : { text: bullet }
+  const about = { text: withoutLead(textOf(text)), level: Math.min(Math.max(Number(level) || 0, 0), 2) }
+  return typeof number === 'number' ? { ...about, number } : about
+}
+
+/** One slide: its title, its points, and a picture, a chart or a table beside them. Its number is left out of the first. */
+export function slideXml116(slide: Slide, picture?: Picture, look: DeckLook = {}, number: number = 0): Xml {
+  const points = (slide.bullets ?? []).map(pointOf)
+  const table = slide.table?.map((cells) => cells.map(textOf)) ?? []
   const title = withoutLead(textOf(slide.title))
-  const shapes = [
-    titleShape(title, isOpening ? { ...titleBox, y: 2_400_000, height: 1_500_000 } : titleBox, isOpening),
-    line(isOpening ? 4_000_000 : titleBox.y + titleBox.height + 60_000),
-    bullets.length > 0 ? bodyShape(bullets, words) : null,
-    picture ? pictureShape(picture, title, sight) : null,
-    slide.chart
-      ? chartShape(title, picture ? { ...sight, y: sight.y + sight.height / 2, height: sight.height / 2 } : sight)
-      : null,
-  ]
+  const hasSight = Boolean(picture || slide.chart)
+  const letters = points.reduce((sum, { text }) => sum + text.length, 0)
+  const isEdge = (number === 1 && letters < 200) || (number > 1 && number === look.count && letters < 60)
+  const isBare = points.length === 0 || (isEdge && points.length <= 3)
+  if (isBare && !hasSight && table.length === 0) {
+    return sheet(
+      [
+        titleShape(title, opening.title, look, true),
+        line({ x: margin, y: 3_560_000, width: 1_200_000, height: 45_720 }, 'bg1'),
+        points.length > 0 ? bodyShape(points, opening.words, look, true) : null,
+      ],
+      true,
+    )
+  }
+  const hasBoth = points.length > 0 && (hasSight || table.length > 0)
+  const [words, rest] = !hasBoth ? [bodyBox, bodyBox] : hasSight ? halves(bodyBox, look) : above(bodyBox, points)
+  const [upper, lower] = picture && slide.chart ? stacked(rest) : [rest, rest]
+  return sheet([
+    titleShape(title, titleBox, look),
+    line({ x: margin, y: titleBox.y + titleBox.height + 70_000, width: 900_000, height: 38_100 }, 'accent1'),
+    points.length > 0 ? bodyShape(points, words, look) : null,
+    picture ? pictureShape(picture, textOf(slide.said) || title, upper) : null,
+    slide.chart ? chartShape(title, lower) : null,
+    table.length > 0 && !hasSight ? tableShape(table, rest, look) : null,
+    number > 1 ? numberShape(number) : null,
+  ])
+}
+
+function sheet(shapes: readonly (Xml | null)[], isDark = false): Xml {
+  const back =
+    isDark && xml`<p:bg><p:bgPr><a:solidFill><a:schemeClr val="tx2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>`
   return xml`
     <p:sld ${spaces}>
-      <p:cSld>${shapeTree(shapes)}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>
+      <p:cSld>${back}${shapeTree(shapes)}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>
     </p:sld>`
 }
 
-function halves({ x, y, width, height }: Box): [Box, Box] {
-  const half = (width - 300_000) / 2
-  return [
+/** Words stand where one begins to read. */
+function halves({ x, y, width, height }: Box, { isTurned }: DeckLook): [Box, Box] {
+  const half = (width - 360_000) / 2
+  const sides: [Box, Box] = [
     { x, y, width: half, height },
-    { x: x + half + 300_000, y, width: half, height },
+    { x: x + half + 360_000, y, width: half, height },
+  ]
+  return isTurned ? [sides[1], sides[0]] : sides
+}
+
+function above(box: Box, points: readonly Point[]): [Box, Box] {
+  const height = Math.min(box.height * 0.45, points.length * 420_000 + 100_000)
+  return [
+    { ...box, height },
+    { ...box, y: box.y + height, height: box.height - height },
+  ]
+}
+
+function stacked(box: Box): [Box, Box] {
+  const height = box.height / 2 - 60_000
+  return [
+    { ...box, height },
+    { ...box, y: box.y + box.height - height, height },
   ]
 }
 
 /** What one says to the slide, and where it comes from. */
-export function notesXml116({ title, notes, sources = [] }: Slide): Xml {
+export function notesXml116({ title, notes, sources = [] }: Slide, look: DeckLook = {}): Xml {
   const lines = [textOf(title), textOf(notes), ...sources.map((source) => `Source: ${textOf(source)}`)].filter(Boolean)
   const box = { x: 685_800, y: 4_400_000, width: 5_486_400, height: 3_600_000 }
   return xml`
@@ -62,7 +129,7 @@ export function notesXml116({ title, notes, sources = [] }: Slide): Xml {
             'Notes',
             xml`<p:ph type="body" idx="1"/>`,
             box,
-            lines.map((text) => para116(text)),
+            lines.map((text) => para116(text, look)),
           ),
         ])}
       </p:cSld>
@@ -70,14 +137,21 @@ export function notesXml116({ title, notes, sources = [] }: Slide): Xml {
     </p:notes>`
 }
 
-function titleShape(title: string, box: Box, isOpening: boolean): Xml {
-  const size = sizeFor([title], box, isOpening ? [4000, 3600, 3200, 2800, 2400] : [3000, 2800, 2400, 2000, 1800])
-  return shape(2, 'Title', xml`<p:ph type="title"/>`, box, [para116(title, { bold: true, size })], 'b')
+function titleShape(title: string, box: Box, look: DeckLook, isOpening = false): Xml {
+  const size = sizeFor([title], box, isOpening ? [4800, 4400, 4000, 3600, 3200, 2800] : [3200, 2800, 2400, 2000, 1800])
+  const color = isOpening ? 'bg1' : 'tx2'
+  return shape(2, 'Title', xml`<p:ph type="title"/>`, box, [para116(title, look, { bold: true, size, color })], 'b')
 }
 
-function bodyShape(bullets: readonly string[], box: Box): Xml {
-  const size = sizeFor(bullets, box, [2400, 2200, 2000, 1800, 1600, 1400, 1200, 1000])
-  const written = bullets.map((bullet) => para116(bullet, { bullet: true, size }))
+function bodyShape(points: readonly Point[], box: Box, look: DeckLook, isOpening = false): Xml {
+  const sizes = isOpening ? [2400, 2000, 1800] : [2800, 2600, 2400, 2200, 2000, 1800, 1600, 1400, 1200, 1000]
+  const texts = points.map(({ text }) => text)
+  const size = sizeFor(texts, box, sizes)
+  const written = points.map(({ text, level, number }) =>
+    isOpening
+      ? para116(text, look, { size, color: 'bg1' })
+      : para116(text, look, { level, number, size: level > 0 ? Math.max(size - 200, 1000) : size }),
+  )
   return shape(3, 'Points', xml`<p:ph type="body" idx="1"/>`, box, written)
 }
 
@@ -94,27 +168,41 @@ function sizeFor(texts: readonly string[], { width, height }: Box, sizes: readon
 }
 
 /** In letters as wide as they are high, which Chinese ones are. */
-const widthOf = (text: string) =>
-  Array.from(text).reduce((sum, letter) => sum + (/[\u1100-\u11FF\u2E80-\uFFEF]/.test(letter) ? 1 : 0.52), 0)
+const widthOf = (text: string) => lettersIn(plainOf(text)) * 0.52
 
 interface Look {
   bold?: boolean
   size?: number
-  bullet?: boolean
+  /** Of a point, from 0. */
+  level?: number
+  number?: number
+  /** By its name in the theme. */
+  color?: string
+  isEnd?: boolean
 }
 
-function para116(text: string, { bold, size, bullet }: Look = {}): Xml {
-  const direction = isRightToLeft(text) ? xml` algn="r" rtl="1"` : xml` algn="l" rtl="0"`
+function para116(text: string, deck: DeckLook, { bold, size, level, number, color, isEnd }: Look = {}): Xml {
+  const isTurned = isRightToLeft(text, deck.isTurned)
+  const side = isTurned === Boolean(isEnd) ? 'l' : 'r'
+  const direction = xml` algn="${side}" rtl="${Number(isTurned)}"`
+  const fill = color && xml`<a:solidFill><a:schemeClr val="${color}"/></a:solidFill>`
+  const language = deck.language || 'en-GB'
   const lines = text.split(/\r\n?|\n/).map((line, place) => {
     const runs = runsOf(line).map((run) => {
       const look = xml`${size && xml` sz="${size}"`}${(bold || run.isBold) && xml` b="1"`}${run.isItalic && xml` i="1"`}`
-      return xml`<a:r><a:rPr lang="en-GB"${look} dirty="0"/><a:t>${run.text}</a:t></a:r>`
+      return xml`<a:r><a:rPr lang="${language}"${look} dirty="0">${fill}</a:rPr><a:t>${run.text}</a:t></a:r>`
     })
     return place === 0 ? runs : [xml`<a:br/>`, ...runs]
   })
-  const mark = bullet
-    ? xml`<a:pPr marL="285750" indent="-285750"${direction}><a:spcAft><a:spcPts val="600"/></a:spcAft><a:buChar char="•"/></a:pPr>`
-    : xml`<a:pPr${direction}><a:buNone/></a:pPr>`
+  const sign =
+    number === undefined
+      ? xml`<a:buChar char="${level === 1 ? '–' : '•'}"/>`
+      : xml`<a:buFont typeface="+mj-lt"/><a:buAutoNum type="${level === 1 ? 'alphaLcParenR' : 'arabicPeriod'}"${number > 1 && xml` startAt="${number}"`}/>`
+  const inset = number === undefined ? 285_750 : 457_200
+  const mark =
+    level === undefined
+      ? xml`<a:pPr${direction}><a:buNone/></a:pPr>`
+      : xml`<a:pPr marL="${inset + 342_900 * level}" indent="-${inset}"${direction}><a:spcAft><a:spcPts val="900"/></a:spcAft>${sign}</a:pPr>`
   return xml`<a:p>${mark}${lines}</a:p>`
 }
 
@@ -137,16 +225,35 @@ function shape(id: number, name: string, kind: Xml, box: Box, paragraphs: readon
 }
 
 /** A thin line below the title. */
-function line(y: number): Xml {
+function line(box: Box, color: string): Xml {
   return xml`
     <p:sp>
       <p:nvSpPr><p:cNvPr id="7" name="Line"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
       <p:spPr>
-        <a:xfrm>${placeOf({ x: margin, y, width: 914_400, height: 38_100 })}</a:xfrm>
+        <a:xfrm>${placeOf(box)}</a:xfrm>
         <a:prstGeom prst="rect"><a:avLst/></a:prstGeom>
-        <a:solidFill><a:schemeClr val="accent1"/></a:solidFill>
+        <a:solidFill><a:schemeClr val="${color}"/></a:solidFill>
         <a:ln><a:noFill/></a:ln>
       </p:spPr>
+    </p:sp>`
+}
+
+/** It follows the slide when that is moved. */
+function numberShape(number: number): Xml {
+  const box = { x: slideWidth - margin - 600_000, y: slideHeight - 420_000, width: 600_000, height: 240_000 }
+  return xml`
+    <p:sp>
+      <p:nvSpPr><p:cNvPr id="8" name="Number"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr>
+      <p:spPr><a:xfrm>${placeOf(box)}</a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr>
+      <p:txBody>
+        <a:bodyPr wrap="square" lIns="0" tIns="0" rIns="0" bIns="0" anchor="ctr"/><a:lstStyle/>
+        <a:p>
+          <a:pPr algn="r"/>
+          <a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum">
+            <a:rPr lang="en-GB" sz="1100"><a:solidFill><a:srgbClr val="7F7F7F"/></a:solidFill></a:rPr><a:t>${number}</a:t>
+          </a:fld>
+        </a:p>
+      </p:txBody>
     </p:sp>`
 }
 
@@ -156,7 +263,7 @@ function pictureShape(picture: Picture, said: string, box: Box): Xml {
   const grown = Math.max(1, Math.min(room.width / picture.width, room.height / picture.height, 3))
   const size = fitted(picture, { width: picture.width * grown, height: picture.height * grown }, room)
   const [width, height] = [emu(size.width), emu(size.height)]
-  const at = { x: box.x + (box.width - width) / 2, y: box.y + (box.height - height) / 2, width, height }
+  const at = { x: box.x + (box.width - width) / 2, y: box.y, width, height }
   return xml`
     <p:pic>
       <p:nvPicPr><p:cNvPr id="4" name="Picture" descr="${said}"/><p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr>
@@ -165,13 +272,61 @@ function pictureShape(picture: Picture, said: string, box: Box): Xml {
     </p:pic>`
 }
 
-function chartShape(said: string, box: Box): Xml {
-  const { x, y, width, height } = box
-  const kind = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+function frame(id: number, name: string, said: string, box: Box, uri: string, content: Xml): Xml {
   return xml`
     <p:graphicFrame>
-      <p:nvGraphicFramePr><p:cNvPr id="5" name="Chart" descr="${said}"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>
-      <p:xfrm>${placeOf({ x, y, width, height })}</p:xfrm>
-      <a:graphic><a:graphicData uri="${kind}"><c:chart xmlns:c="${kind}" r:id="rId4"/></a:graphicData></a:graphic>
+      <p:nvGraphicFramePr><p:cNvPr id="${id}" name="${name}" descr="${said}"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>
+      <p:xfrm>${placeOf(box)}</p:xfrm>
+      <a:graphic><a:graphicData uri="${uri}">${content}</a:graphicData></a:graphic>
     </p:graphicFrame>`
+}
+
+const drawing = 'http://schemas.openxmlformats.org/drawingml/2006'
+
+const chartShape = (said: string, box: Box) =>
+  frame(5, 'Chart', said, box, `${drawing}/chart`, xml`<c:chart xmlns:c="${drawing}/chart" r:id="rId4"/>`)
+
+const padding = 91_440
+
+function tableShape(rows: readonly (readonly string[])[], box: Box, look: DeckLook): Xml {
+  const widths = columnWidths(rows, box.width)
+  const heightAt = (size: number) =>
+    rows.map((cells) => {
+      const lines = widths.map((width, column) => {
+        const inLine = (width - 2 * padding) / point / (size / 100)
+        return Math.max(1, Math.ceil(widthOf(cells[column] ?? '') / inLine))
+      })
+      return Math.round((Math.max(...lines) * 1.2 * size * point) / 100 + 2 * 60_000)
+    })
+  const total = (heights: readonly number[]) => heights.reduce((sum, height) => sum + height, 0)
+  const size = [1800, 1600, 1400, 1200, 1000].find((one) => total(heightAt(one)) <= box.height) ?? 900
+  const heights = heightAt(size)
+  const side = (name: string, width: number) =>
+    xml`<a:${name} w="${width}"><a:solidFill><a:srgbClr val="BFBFBF"/></a:solidFill></a:${name}>`
+  const isNumber = (text = '') => isFigure(plainOf(text).trim())
+  const figures = widths.map(
+    (_, column) => rows.slice(1).filter((cells) => isNumber(cells[column])).length > rows.length / 2 - 1,
+  )
+  const cell = (text: string, column: number, isHead: boolean, isBold: boolean) => {
+    const isEnd = isHead ? figures[column] : isNumber(text)
+    const fill = isHead ? xml`<a:solidFill><a:schemeClr val="tx2"/></a:solidFill>` : xml`<a:noFill/>`
+    return xml`
+      <a:tc>
+        <a:txBody>
+          <a:bodyPr/><a:lstStyle/>
+          ${para116(text, look, { size, isEnd, bold: isBold, color: isHead ? 'bg1' : 'tx1' })}
+        </a:txBody>
+        <a:tcPr marT="60000" marB="60000" anchor="ctr">${side('lnB', 9525)}${fill}</a:tcPr>
+      </a:tc>`
+  }
+  const table = xml`
+    <a:tbl>
+      <a:tblPr firstRow="1"${look.isTurned && xml` rtl="1"`}/>
+      <a:tblGrid>${widths.map((width) => xml`<a:gridCol w="${width}"/>`)}</a:tblGrid>
+      ${rows.map((cells, place) => {
+        const isBold = place === 0 || (place > 1 && isTotal(cells.map((text) => plainOf(text).trim())))
+        return xml`<a:tr h="${heights[place]}">${widths.map((_, column) => cell(cells[column] ?? '', column, place === 0, isBold))}</a:tr>`
+      })}
+    </a:tbl>`
+  return frame(6, 'Table', '', { ...box, height: total(heights) }, `${drawing}/table`, table)
 }

@@ -11,7 +11,8 @@ import {
 } from '#files/office-writer/office-package'
 import { type ImageEntry, type Picture, picturesOf } from '#files/office-writer/pictures'
 import { isPlaceholder } from '#files/office-writer/placeholder-text'
-import { notesXml116, slideXml116 } from '#files/office-writer/slide'
+import { isMostlyTurned } from '#files/office-writer/rich-text'
+import { type DeckLook, notesXml116, slideXml116 } from '#files/office-writer/slide'
 import {
   layout,
   master,
@@ -31,7 +32,11 @@ export interface Slide {
   sources?: readonly unknown[]
   /** The name of a picture of the deck. */
   image?: unknown
+  /** What it shows, for those who can't see it. */
+  said?: unknown
   chart?: Chart
+  /** Its first row names the columns. */
+  table?: readonly (readonly unknown[])[]
 }
 
 export interface DeckSpec {
@@ -39,6 +44,8 @@ export interface DeckSpec {
   slides?: readonly Slide[]
   removedSlideIds?: readonly unknown[]
   images?: readonly ImageEntry[]
+  /** Such as "de-DE". */
+  language?: unknown
 }
 
 /** What a deck remembers of itself, so that its slides keep their names through all changes. */
@@ -134,7 +141,11 @@ export async function compileDeck116(
   }
   const parts: Part[] = [
     ...fixedParts(slides.length),
-    ...slideParts(slides, picturesOf(spec.images ?? [])),
+    ...slideParts(slides, picturesOf(spec.images ?? []), {
+      count: slides.length,
+      language: textOf(spec.language),
+      isTurned: isMostlyTurned(slides.map(({ title, bullets }) => `${textOf(title)} ${textOf(bullets)}`).join(' ')),
+    }),
     { path: 'deck.json', content: new TextEncoder().encode(JSON.stringify(manifest, null, 2)) },
   ]
   const written = await writePackage(packer, 'ppt/presentation.xml', title, parts)
@@ -182,7 +193,7 @@ function fixedParts(count: number): Part[] {
   ]
 }
 
-function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Picture>): Part[] {
+function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Picture>, look: DeckLook): Part[] {
   const files = new Map([...pictures].map(([name, { ending }], place) => [name, `image${place + 1}.${ending}`]))
   const parts: Part[] = [...pictures].map(([name, { bytes }]) => ({
     path: `ppt/media/${files.get(name)}`,
@@ -208,9 +219,9 @@ function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Pict
       })
     }
     parts.push(
-      { path: `ppt/slides/${name}`, type: type('slide'), content: slideXml116(slide, picture) },
+      { path: `ppt/slides/${name}`, type: type('slide'), content: slideXml116(slide, picture, look, place + 1) },
       { path: `ppt/slides/_rels/${name}.rels`, content: relationships(links) },
-      { path: `ppt/notesSlides/${notes}`, type: type('notesSlide'), content: notesXml116(slide) },
+      { path: `ppt/notesSlides/${notes}`, type: type('notesSlide'), content: notesXml116(slide, look) },
       {
         path: `ppt/notesSlides/_rels/${notes}.rels`,
         content: relationships([

@@ -1,5 +1,7 @@
+import { CellLooks } from '#files/office-writer/cell-looks'
 import { cellRef116, colToLetter116 } from '#files/office-writer/cell-names'
 import { type Chart, chartXml } from '#files/office-writer/chart'
+import { lettersIn } from '#files/office-writer/column-widths'
 import type { Value } from '#files/office-writer/formula-parser'
 import { constantOf, formulaOf, type Recalculation, recalcWorkbook116 } from '#files/office-writer/formulas'
 import {
@@ -13,8 +15,10 @@ import {
   type Zip,
 } from '#files/office-writer/office-package'
 import { isPlaceholder } from '#files/office-writer/placeholder-text'
+import { isMostlyTurned } from '#files/office-writer/rich-text'
 import { Xml, xml, xmlEscape116 } from '#files/office-writer/xml'
 import { isWellFormed } from '#files/office-writer/xml-check'
+import { isTotal } from '#files/tables/table'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -144,7 +148,7 @@ function readmeOf({ readme }: WorkbookSpec): SheetSpec[] {
 const main = xml`xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
 const type = (name: string) => `spreadsheetml.${name}`
 
-function bookParts(sheets: readonly SheetSpec[], { strings }: Writer): Part[] {
+function bookParts(sheets: readonly SheetSpec[], { strings, looks }: Writer): Part[] {
   const links = sheets.map(
     (_, place): Relationship => [`rId${place + 1}`, 'worksheet', `worksheets/sheet${place + 1}.xml`],
   )
@@ -167,7 +171,7 @@ function bookParts(sheets: readonly SheetSpec[], { strings }: Writer): Part[] {
       ]),
     },
     { path: 'xl/sharedStrings.xml', type: type('sharedStrings'), content: stringsXml([...strings.keys()]) },
-    { path: 'xl/styles.xml', type: type('styles'), content: styles },
+    { path: 'xl/styles.xml', type: type('styles'), content: looks.xml() },
     { path: 'xl/theme/theme1.xml', type: 'theme', content: theme() },
   ]
 }
@@ -182,6 +186,7 @@ class Writer {
   readonly strings = new Map<string, number>()
   readonly charts: Part[] = []
   readonly spotChecks: SpotCheck[] = []
+  readonly looks: CellLooks = new CellLooks()
   private sheets = 0
   private drawings = 0
 
@@ -190,13 +195,24 @@ class Writer {
   sheet({ name, rows = [], headerRow, charts = [] }: SheetSpec): Part[] {
     this.sheets += 1
     const values = this.recalc.values[String(name)] ?? []
+    const hasHead = headerRow === true
     const written = rows.map((cells, row) => {
-      const style = row === 0 && headerRow === true ? ' s="1"' : ''
+      const isHead = row === 0 && hasHead
+      const isLast = hasHead && row > 1 && isTotal(cells.slice(0, 3).map((cell) => textOf(constantOf(cell))))
       const line = Array.from(cells, (cell, column) => {
         const ref = cellRef116(column, row)
         const formula = formulaOf(cell)
-        if (!formula) return `<c r="${ref}"${style}${this.constant(constantOf(cell))}`
-        const value = values[row]?.[column] ?? null
+        const value = formula ? (values[row]?.[column] ?? null) : constantOf(cell)
+        const isRight = isHead && typeof (values[1]?.[column] ?? constantOf(rows[1]?.[column])) === 'number'
+        const look = this.looks.of({
+          isHead,
+          isRight,
+          isLast,
+          isLong: textOf(value).length > widestText,
+          ...formatOf(cell),
+        })
+        const style = look > 0 ? ` s="${look}"` : ''
+        if (!formula) return `<c r="${ref}"${style}${this.constant(value)}`
         this.spotChecks.push({ sheet: String(name), ref, value, ok: true })
         return `<c r="${ref}"${style}${computed(formula, value)}`
       })
@@ -209,11 +225,16 @@ class Writer {
       <worksheet ${main}>
         <sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>
         <dimension ref="A1:${colToLetter116(widest - 1)}${Math.max(rows.length, 1)}"/>
-        <sheetViews><sheetView${isMostlyRightToLeft(rows) && xml` rightToLeft="1"`} workbookViewId="0"/></sheetViews>
+        <sheetViews>
+          <sheetView${isMostlyTurned(rows.slice(0, 20).flat().map(textOf).join(' ')) && xml` rightToLeft="1"`} workbookViewId="0">
+            ${hasHead && rows.length > 20 && xml`<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>`}
+          </sheetView>
+        </sheetViews>
         <sheetFormatPr defaultRowHeight="15"/>
         ${columnsXml(rows, values, widest)}
         <sheetData>${new Xml(written.join(''))}</sheetData>
-        <pageSetup fitToWidth="1" fitToHeight="0"/>
+        <pageMargins left="0.6" right="0.6" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
+        <pageSetup${widest > 7 && xml` orientation="landscape"`} fitToWidth="1" fitToHeight="0"/>
         ${drawing > 0 && xml`<drawing r:id="rIdD${drawing}"/>`}
       </worksheet>`
     return [{ path, type: type('worksheet'), content }, ...(drawing > 0 ? this.drawing(charts, rows.length) : [])]
@@ -263,23 +284,27 @@ function computed(formula: string, value: Value): string {
   return ` t="${isText ? 'str' : 'b'}">${kept}<v>${isText ? xmlEscape116(value) : Number(value)}</v></c>`
 }
 
+const formatOf = (cell: unknown) => (isRecord(cell) && cell.format ? { format: textOf(cell.format) } : {})
+
+/** Longer texts go on in the next line of their cell. */
+const widestText = 58
+
 /** Wide enough for what stands there, or numbers become "####" and words are cut. */
 function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Value[][], count: number): Xml {
   const looked = rows.slice(0, 200)
   const widths = Array.from({ length: Math.min(count, 200) }, (_, column) =>
     looked.reduce((most, cells, row) => {
       const shown = formulaOf(cells[column]) ? (values[row]?.[column] ?? null) : constantOf(cells[column])
-      const text = typeof shown === 'number' ? String(Math.round(shown * 100) / 100) : textOf(shown)
-      return Math.max(most, text.length)
+      const { format = '' } = formatOf(cells[column])
+      const length =
+        typeof shown === 'number'
+          ? shown.toLocaleString('en-US', { maximumFractionDigits: 2 }).length + (format ? 4 : 0)
+          : lettersIn(textOf(shown))
+      return Math.max(most, length)
     }, 8),
   )
   return xml`
-    <cols>${widths.map((width, place) => xml`<col min="${place + 1}" max="${place + 1}" width="${Math.min(width, 58) + 2}" customWidth="1"/>`)}</cols>`
-}
-
-function isMostlyRightToLeft(rows: readonly (readonly unknown[])[]): boolean {
-  const text = rows.slice(0, 20).flat().map(textOf).join(' ')
-  return (text.match(/[\p{Script=Arabic}\p{Script=Hebrew}]/gu)?.length ?? 0) > text.length / 4
+    <cols>${widths.map((width, place) => xml`<col min="${place + 1}" max="${place + 1}" width="${Math.min(width, widestText) + 3}" customWidth="1"/>`)}</cols>`
 }
 
 /** Each chart stands below the one before, and the first below the data. */
@@ -312,23 +337,6 @@ function drawingXml(count: number, first: number, rows: number): Xml {
       ${anchors}
     </xdr:wsDr>`
 }
-
-const styles = xml`
-  <styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">
-    <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>
-    <fills>
-      <fill><patternFill patternType="none"/></fill>
-      <fill><patternFill patternType="gray125"/></fill>
-      <fill><patternFill patternType="solid"><fgColor rgb="FFD9D9D9"/><bgColor rgb="FFD9D9D9"/></patternFill></fill>
-    </fills>
-    <borders><border><left/><right/><top/><bottom/><diagonal/></border></borders>
-    <cellStyleXfs><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>
-    <cellXfs>
-      <xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>
-      <xf numFmtId="0" fontId="1" fillId="2" borderId="0" xfId="0" applyFont="1" applyFill="1"/>
-    </cellXfs>
-    <cellStyles><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>
-  </styleSheet>`
 
 const needed = ['[Content_Types].xml', '_rels/.rels', 'xl/workbook.xml', 'xl/sharedStrings.xml', 'xl/styles.xml']
 

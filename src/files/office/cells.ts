@@ -59,7 +59,22 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
   const lines = [...rows].sort(([one], [other]) => one - other).map(([, row]) => writtenRow(row))
   const changed = `<sheetData>${lines.join('')}</sheetData>`
   const whole = sheet.slice(0, body.index) + changed + sheet.slice(body.index + body[0].length)
-  return whole.replace(/<dimension\b[^<>]*\/>/, '')
+  const widest = edits.reduce((most, { cell }) => Math.max(most, xlsxCellRefCol20(cell) + 1), 0)
+  return widened(whole, widest).replace(/<dimension\b[^<>]*\/>/, '')
+}
+
+/** Columns behind those that have a width get that of the last one, or amounts would show as "####". */
+function widened(sheet: string, last: number): string {
+  const [columns = '', ...widths] =
+    /<cols>.*<\/cols>/s
+      .exec(sheet)?.[0]
+      .match(/<\/cols>|<col\b[^<>]*\/>/g)
+      ?.reverse() ?? []
+  const before = widths[0] ?? ''
+  const next = Number(attributeOf(before.slice(5), 'max')) + 1
+  if (!columns || !before || next < 2 || next > last) return sheet
+  const own = before.replace(/(?<= min=")\d+/, String(next)).replace(/(?<= max=")\d+/, String(last))
+  return sheet.replace('</cols>', () => `${own}</cols>`)
 }
 
 export function cellsIn(row: string): Map<number, Cell> {
@@ -93,10 +108,14 @@ function plainNumber(value: string): string {
   return /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare) ? bare.replaceAll('.', '').replace(',', '.') : bare
 }
 
-/** A new cell looks like the one above it, as when a table is continued by hand. */
+/**
+ * A new cell looks like the one above it, as when a table is continued by hand, and a new column like the one on its left:
+ * its head too.
+ */
 function neighbour(rows: ReadonlyMap<number, Row>, row: number, column: number): Cell | undefined {
   const above = rows.get(row - 1)?.cells.get(column)
-  return above && rows.get(row - 2)?.cells.has(column) ? above : undefined
+  const isBelow = above && rows.get(row - 2)?.cells.has(column)
+  return isBelow ? above : rows.get(row)?.cells.get(column - 1)
 }
 
 function written(name: string, value: string, look: Cell | undefined, workbook: Formats): Cell {

@@ -10,7 +10,8 @@ export interface Span extends Face {
 export type Block =
   | { kind: 'text'; spans: Span[]; level?: number; indent: number; marker?: string; isQuote?: boolean }
   | { kind: 'code'; text: string; indent: number }
-  | { kind: 'table'; rows: Span[][][] }
+  | { kind: 'table'; rows: Span[][][]; isHeadless?: true }
+  | { kind: 'picture'; name: string; said: string }
   | { kind: 'rule' }
 
 /** Each line as it stands there, with the blanks before it. */
@@ -32,7 +33,9 @@ export function tidy(text: string): string {
 const markdown = new Marked({ gfm: true })
 
 export function markdownBlocks(text: string): Block[] {
-  return blocksOf(markdown.lexer(tidy(text)), { indent: 0 })
+  // A line below a paragraph is meant as one, and would else make a heading of it.
+  const parted = tidy(text).replace(/^(.*[^\s|-].*)\n(-{3,})$/gm, '$1\n\n$2')
+  return blocksOf(markdown.lexer(parted), { indent: 0 })
 }
 
 interface Where {
@@ -52,7 +55,7 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
       return [{ kind: 'text', spans: spansOf(token.tokens), level: Math.min(token.depth, 4), ...where }]
     case 'paragraph':
     case 'text':
-      return [{ kind: 'text', spans: spansOf(token.tokens ?? [token]), ...where }]
+      return paragraphOf(token, where)
     case 'code':
       return [{ kind: 'code', text: token.text, indent: where.indent }]
     case 'blockquote':
@@ -61,7 +64,11 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
       return listOf(token as Tokens.List, where)
     case 'table': {
       const { header, rows } = token as Tokens.Table
-      return [{ kind: 'table', rows: [header, ...rows].map((row) => row.map((cell) => spansOf(cell.tokens))) }]
+      // Markdown knows no table without a head, so whoever wants none leaves it empty.
+      const isHeadless = rows.length > 0 && header.every(({ text }) => !text.trim())
+      const shown = isHeadless ? rows : [header, ...rows]
+      const cells = shown.map((row) => row.map((cell) => spansOf(cell.tokens)))
+      return [{ kind: 'table', rows: cells, ...(isHeadless && { isHeadless }) }]
     }
     case 'hr':
       return [{ kind: 'rule' }]
@@ -72,6 +79,31 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
     default:
       return []
   }
+}
+
+/**
+ * Broken wherever the next word had no room, as in an e-mail: then a break means nothing. That in an address or between
+ * two clauses does.
+ */
+function isWrapped(text: string): boolean {
+  const lines = text.split('\n')
+  const widest = Math.max(...lines.map(({ length }) => length))
+  const isFull = (line: string, next: string) => line.length + 1 + next.split(' ', 1)[0]!.length > widest
+  return widest > 60 && lines.slice(1).every((next, place) => isFull(lines[place]!, next))
+}
+
+function paragraphOf(token: Tokens.Generic, where: Where): Block[] {
+  const tokens = token.tokens ?? [token]
+  const pictures = tokens.filter(({ type }) => type === 'image')
+  if (pictures.length > 0 && tokens.every(({ type, raw }) => type === 'image' || type === 'br' || !raw.trim())) {
+    return (pictures as Tokens.Image[]).map(({ href, text }) => ({ kind: 'picture', name: href, said: text }))
+  }
+  const spans = spansOf(tokens)
+  const isBreak = ({ text }: Span) => text === '\n'
+  const joined = isWrapped(token.raw.trimEnd())
+    ? spans.map((span) => (isBreak(span) ? span : { ...span, text: span.text.replaceAll('\n', ' ') }))
+    : spans
+  return [{ kind: 'text', spans: joined, ...where }]
 }
 
 function listOf({ items, ordered, start }: Tokens.List, where: Where): Block[] {
@@ -103,9 +135,10 @@ function spansOf(tokens: readonly Tokens.Generic[] = [], face: Omit<Span, 'text'
         return /^<br\b/i.test(token.text) ? [{ ...face, text: '\n' }] : []
       case 'image':
         return [{ ...face, text: token.text }]
+      case 'checkbox':
+        return []
       default:
-        // A break inside a paragraph is none.
-        return token.tokens ? inner() : [{ ...face, text: plain(token.text ?? token.raw).replaceAll('\n', ' ') }]
+        return token.tokens ? inner() : [{ ...face, text: plain(token.text ?? token.raw) }]
     }
   })
 }

@@ -1,7 +1,9 @@
 import { jsPDF } from 'jspdf'
+import { fitted, type ImageEntry, type Picture, picturesOf } from '#files/office-writer/pictures'
 import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#files/pdf/blocks'
 import { Letters, rightToLeft } from '#files/pdf/letters'
 import { linesOf, type Piece, widthOf } from '#files/pdf/lines'
+import { isFigure, isTotal } from '#files/tables/table'
 
 /** What a PDF is to hold. */
 export interface Manuscript {
@@ -13,6 +15,8 @@ export interface Manuscript {
   footer?: string
   /** A picture below the title, as a data URL. */
   picture?: string
+  /** Those that the text shows, by their names in it. */
+  images?: readonly ImageEntry[]
 }
 
 // A4 in points.
@@ -43,6 +47,7 @@ export async function writeSheet({
   title = '',
   footer = '',
   picture,
+  images = [],
 }: Manuscript): Promise<Blob | null> {
   const blocks = isMarkdown ? markdownBlocks(text) : plainBlocks(text)
   // A text that brings its own title needs no second one.
@@ -52,7 +57,7 @@ export async function writeSheet({
   const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
-  const sheet = new Sheet(doc, letters)
+  const sheet = new Sheet(doc, letters, picturesOf(images))
   if (own || title) {
     doc.setProperties({ title: heading.map((span) => span.text).join('') })
     await sheet.title(heading)
@@ -63,6 +68,7 @@ export async function writeSheet({
     if (isMarkdown) sheet.space(block, blocks[place + 1])
   }
   if (footer) await sheet.footer(footer)
+  else if (isMarkdown) sheet.numbers()
   return doc.output('blob')
 }
 
@@ -86,6 +92,7 @@ class Sheet {
   constructor(
     private readonly doc: jsPDF,
     private readonly letters: Letters,
+    private readonly pictures: ReadonlyMap<string, Picture>,
   ) {}
 
   async title(spans: readonly Span[]): Promise<void> {
@@ -121,6 +128,15 @@ class Sheet {
     }
   }
 
+  /** From the second page on. */
+  numbers(): void {
+    const count = this.doc.getNumberOfPages()
+    for (let page = 2; page <= count; page += 1) {
+      this.doc.setPage(page).setFont('helvetica', 'normal').setFontSize(9).setTextColor(grey)
+      this.doc.text(String(page), left + room / 2, 812, { align: 'center' })
+    }
+  }
+
   /** Items of a list stand close together. */
   space(block: Block, next?: Block): void {
     if (block.kind !== 'text' || block.level) return
@@ -136,7 +152,9 @@ class Sheet {
       case 'code':
         return this.code(block)
       case 'table':
-        return this.table(block.rows)
+        return this.table(block)
+      case 'picture':
+        return this.shown(this.pictures.get(block.name))
       case 'rule':
         this.doc
           .setDrawColor(lineGrey)
@@ -156,7 +174,53 @@ class Sheet {
     this.y += below
   }
 
+  /** As large as it is, as far as there is room. */
+  private shown(picture: Picture | undefined): void {
+    if (!picture) return
+    const { width, height } = fitted(picture, {}, { width: (room * 4) / 3, height: 560 })
+    const [across, down] = [width * 0.75, height * 0.75]
+    if (this.y - 11 + down > lastLine && !this.isFresh) this.turnPage()
+    const form = picture.ending === 'jpg' ? 'JPEG' : picture.ending.toUpperCase()
+    this.doc.addImage(picture.bytes, form, left, this.y - 11, across, down, undefined, 'FAST')
+    this.y += down + 12
+    this.isFresh = false
+  }
+
+  /** Lines to write on end together, at the margin. False when there is too little room for them. */
+  private async blanks(text: string, indent: number): Promise<boolean> {
+    const pieces = text.split(/_{3,}/)
+    const widths = pieces.map((piece) =>
+      this.letters.pieces(piece).reduce((sum, one) => sum + this.letters.width(one.text, one.by, usualSize, {}), 0),
+    )
+    const each = (room - indent - widths.reduce((sum, width) => sum + width, 0)) / (pieces.length - 1)
+    if (each < 40) return false
+    this.need()
+    let x = left + indent
+    for (const [place, piece] of pieces.entries()) {
+      for (const { text, by } of this.letters.pieces(piece)) {
+        await this.letters.write(text, by, { x, y: this.y }, usualSize, {}, ink)
+        x += this.letters.width(text, by, usualSize, {})
+      }
+      if (place === pieces.length - 1) continue
+      this.doc
+        .setDrawColor(grey)
+        .setLineWidth(0.6)
+        .line(x, this.y + 2, x + each, this.y + 2)
+      x += each
+    }
+    this.y += leading * 1.5
+    this.isFresh = false
+    return true
+  }
+
   private async paragraph({ spans, indent, marker, isQuote }: Extract<Block, { kind: 'text' }>): Promise<void> {
+    const text = spans.map((span) => span.text).join('')
+    if (/_{3,}/.test(text) && !rightToLeft.test(text) && !marker) {
+      const lines = text.split('\n')
+      while (lines.length > 0 && (await this.blanks(lines[0]!, indent))) lines.shift()
+      if (lines.length === 0) return
+      spans = [{ text: lines.join('\n') }]
+    }
     if (marker) {
       this.need()
       let x = left + indent - 14
@@ -212,19 +276,33 @@ class Sheet {
     this.y += 10
   }
 
-  private async table(rows: readonly Span[][][]): Promise<void> {
+  private async table({ rows, isHeadless }: Extract<Block, { kind: 'table' }>): Promise<void> {
     const size = 9.5
     const step = 13
     const widths = columnWidths(rows, (text) => this.letters.width(text, 'own', size, {}))
-    const draw = async (row: readonly Span[][], isHead: boolean) => {
+    const texts = rows.map((row) =>
+      row.map((spans) =>
+        spans
+          .map(({ text }) => text)
+          .join('')
+          .trim(),
+      ),
+    )
+    const figures = widths.map((_, column) => {
+      const filled = texts.slice(isHeadless ? 0 : 1).flatMap((cells) => cells[column] || [])
+      return filled.length > 0 && filled.filter(isFigure).length > filled.length / 2
+    })
+    const draw = async (row: readonly Span[][], place: number) => {
+      const isHead = place === 0 && !isHeadless
+      const isBold = isHead || (place > 1 && isTotal(texts[place]!))
       const cells = row.map((spans, column) => {
-        const set = isHead ? spans.map((span) => ({ ...span, bold: true })) : spans
+        const set = isBold ? spans.map((span) => ({ ...span, bold: true })) : spans
         return linesOf(set, size, widths[column]! - 12, this.letters)
       })
       const height = Math.max(...cells.map(({ length }) => length)) * step + 8
       if (this.y - 11 + height > lastLine + 8 && !this.isFresh) {
         this.turnPage()
-        if (!isHead && height < 500) await draw(rows[0]!, true)
+        if (place > 0 && !isHeadless && height < 500) await draw(rows[0]!, 0)
       }
       const top = this.y - 11
       if (isHead) this.doc.setFillColor(wash).rect(left, top, room, height, 'F')
@@ -237,7 +315,8 @@ class Sheet {
         for (const [number, line] of lines.entries()) {
           const back = this.y
           this.y = top + 14 + number * step
-          await this.line(line, { x: x + 6, room: widths[column]! - 12 }, size, ink)
+          const free = figures[column] ? widths[column]! - 12 - widthOf(line) : 0
+          await this.line(line, { x: x + 6 + free, room: widths[column]! - 12 - free }, size, ink)
           this.y = back
         }
         x += widths[column]!
@@ -245,7 +324,7 @@ class Sheet {
       this.y += height
       this.isFresh = false
     }
-    for (const [place, row] of rows.entries()) await draw(row, place === 0)
+    for (const [place, row] of rows.entries()) await draw(row, place)
     this.y += 12
   }
 

@@ -64,6 +64,11 @@ export function isTotal(
   return total.test(first) && (first.replace(total, '').replace(/[\s:]/g, '') === '' || !isFull(cells))
 }
 
+/** Amounts stand below each other by their last digit, and days by their first. */
+export const isFigure = (text: string): boolean =>
+  /^[-+−–(]?\s*(?:[A-Z]{3}\s?|\p{Sc})?\s*\d[\d\s.,’']*\)?\s*(?:%|\p{Sc}|[A-Z]{3}|[a-z]{1,3}[²³]?)?$/u.test(text) &&
+  !isDated(text)
+
 /** So many cells of a column tell what it holds. */
 const sample = 2000
 

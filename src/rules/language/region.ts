@@ -33,3 +33,8 @@ export function currencyOf(region: string): string {
 export function usesFahrenheit(region: string): boolean {
   return listed('US, BS, BZ, KY, PW, FM, MH, LR').includes(region)
 }
+
+/** Where paper is 8.5 by 11 inches, and not A4. */
+export function usesLetterPaper(region: string): boolean {
+  return listed('US, CA, MX, PH, PR, CL, CO, VE, CR, GT, NI, PA, SV, BZ').includes(region)
+}

@@ -1,0 +1,126 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { userZone } from '#core/zone'
+import { atDesk } from '#files/desk/call'
+import { numbered } from '#files/line-edits'
+import { picturesFor, picturesIn } from '#files/office-pictures'
+import type { OfficeKind } from '#files/office-writer/of-answer'
+import { slideLevel } from '#files/office-writer/slide-level'
+import { makePdf } from '#files/pdf-out'
+import { isAble } from '#models/abilities'
+import { regionOf, usesLetterPaper } from '#rules/language/region'
+
+const office = 'application/vnd.openxmlformats-officedocument'
+
+interface Kind {
+  what: string
+  ending: string
+  type: string
+  /** How its text is written. */
+  form: string
+}
+
+/** The files that are made of Markdown. */
+export const paperKinds: Readonly<Record<OfficeKind | 'pdf', Kind>> = {
+  word: {
+    what: 'a Word document',
+    ending: 'docx',
+    type: `${office}.wordprocessingml.document`,
+    form: 'Use headings, paragraphs, lists and tables as a careful person would. A line to write on is ____, a box to tick is [ ]. A comment in the margin stands below its paragraph as a line "> Comment: …".',
+  },
+  slides: {
+    what: 'a PowerPoint presentation',
+    ending: 'pptx',
+    type: `${office}.presentationml.presentation`,
+    form: 'Each slide begins with a heading (##), followed by three to six short points as a list. What the speaker says stands below as a quotation (>). A table of numbers becomes a chart.',
+  },
+  sheet: {
+    what: 'an Excel workbook',
+    ending: 'xlsx',
+    type: `${office}.spreadsheetml.sheet`,
+    form: 'Each table becomes a sheet, named by the heading above it. What can be worked out is a formula, such as =SUM(B2:B5) or =B2*C2: the head of the table is row 1, its first column A, and only SUM, AVERAGE, MIN, MAX, COUNT, COUNTA, IF, ROUND, ABS, PMT and the signs + - * / are known. For a chart, write a line "Chart: bar", "Chart: line" or "Chart: pie" below the table.',
+  },
+  pdf: {
+    what: 'a PDF',
+    ending: 'pdf',
+    type: 'application/pdf',
+    form: 'Use headings, paragraphs, lists and tables as a careful person would.',
+  },
+}
+
+/** What a model is told of pictures, where there are any to be had. */
+export function picturesNote(chat: Chat): string {
+  const { length } = picturesIn(chat)
+  const own =
+    length > 0 &&
+    `those of this conversation are ![what it shows](picture1)${length > 1 ? ` to (picture${length})` : ''}`
+  const fresh = isAble('pictures') && 'a new one is made by ![what it shows, in ten words](new)'
+  const ways = [own, fresh].filter(Boolean)
+  return ways.length > 0
+    ? ` Where the user wants pictures, each stands on a line of its own: ${ways.join(', and ')}.`
+    : ''
+}
+
+export interface Paper {
+  blob: Blob
+  /** With the addresses of the pictures that were made for it. */
+  text: string
+  /** So many pictures could not be had. */
+  missing: number
+}
+
+/** Makes a file of its text, or says what is wrong with that. */
+export async function makePaper(
+  kind: OfficeKind | 'pdf',
+  markdown: string,
+  name: string,
+  chat: Chat,
+  { signal, isOurs = true }: { signal?: AbortSignal; isOurs?: boolean } = {},
+): Promise<Paper | { error: string }> {
+  const { text, images, missing } = await picturesFor(markdown, chat, isOurs)
+  if (kind === 'pdf') {
+    const made = await makePdf(name.replace(/\.pdf$/i, ''), text, [], true, images)
+    return made ? { blob: made.blob, text, missing } : { error: 'nothing on this device can set all of its letters.' }
+  }
+  const frame = {
+    title: titleOf(text) || 'Document',
+    images,
+    author: state.displayName176,
+    paper: usesLetterPaper(regionOf(userZone(), navigator.languages)) ? 'letter' : 'a4',
+  } as const
+  const made = await atDesk('officeOf', [kind, text, frame], { signal })
+  if ('error' in made) return made
+  return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), text, missing }
+}
+
+export function titleOf(markdown: string): string {
+  const [, title = ''] = /^\s*#{1,3} +(.{2,60}?)\s*#*$/m.exec(markdown) ?? []
+  return title.replace(/[*_`]/g, '').trim()
+}
+
+/** What somebody has still to write into a document, such as "[Your Name]". */
+export function gapsIn(markdown: string): string[] {
+  const gaps = markdown.matchAll(/\[((?=[\p{Lu}\p{Lo}])[^[\]\d\n]{2,40})\](?!\()/gu)
+  return [...new Set(Array.from(gaps, ([, gap]) => gap!.trim()))]
+}
+
+export function paperKindOf(name: string): OfficeKind | 'pdf' | null {
+  const kinds = Object.keys(paperKinds) as (OfficeKind | 'pdf')[]
+  return kinds.find((kind) => name.toLowerCase().endsWith(`.${paperKinds[kind].ending}`)) ?? null
+}
+
+/** The numbered lines of a text, in a deck with the numbers of its slides: "the second one" is hard to count. */
+export function shownFor(kind: OfficeKind | 'pdf', lines: readonly string[]): string {
+  const levels = lines.map((line) => /^#{1,4}(?= )/.exec(line)?.[0].length ?? 0)
+  const deepest = slideLevel(levels)
+  let slide = 0
+  return numbered(lines)
+    .split('\n')
+    .map((line, place) => {
+      const level = levels[place]!
+      if (kind !== 'slides' || level === 0 || level > deepest) return line
+      slide += 1
+      return `[Slide ${slide}]\n${line}`
+    })
+    .join('\n')
+}
