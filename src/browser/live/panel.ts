@@ -88,10 +88,9 @@ export function lvNotePage(
   heading: Heading | null = null,
 ): void {
   const wantsFile = wanted ?? null
-  const before = lv102.url
   // A task goes on in the tab behind.
   const behind = sessionId === lv102.sessionId ? null : slotOf(sessionId)
-  if (behind && behind.url !== url && lvIsRealUrl102(url)) {
+  if (behind && (behind.url !== url || behind.title !== title) && lvIsRealUrl102(url)) {
     Object.assign(behind, { url, title })
     bwPublish27()
   }
@@ -99,5 +98,5 @@ export function lvNotePage(
   const isSame = lv102.title === title && lv102.downloaded === downloaded
   if (isSame && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
   Object.assign(lv102, { title, wantsFile, downloaded })
-  if (before === url) bwPublish27()
+  bwPublish27()
 }

@@ -205,6 +205,12 @@ test('a page that the server has ended comes back with the way that led there, o
   expect(lv102.gone).toBeNull()
 })
 
+test('a page that has led on is called by its own title at once', async () => {
+  await lvOpen102('shop.example')
+  lvNotePage({ url: 'https://shop.example/hello', title: 'Hello' }, 's1')
+  expect(shown).toMatchObject({ currentUrl: 'https://shop.example/hello', pageTitle: 'Hello' })
+})
+
 test("the tab beside that of a task is the user's, and comes forward when the other is closed", async () => {
   await lvOpen102('shop.example')
   const message = { role: 'assistant', content: '', id: 'm1', lvTask: { status: 'working' } } as Message
