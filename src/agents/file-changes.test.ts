@@ -2,15 +2,9 @@ import { beforeEach, expect, test } from 'vitest'
 import * as changes from '#agents/file-changes'
 import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import { freshState } from '../../tests/support/fresh-state'
 
-beforeEach(() => {
-  freshState()
-  late.assertBuildWriteAllowed20 = (_chat, _job, path) => {
-    if (path.startsWith('locked')) throw new Error('Not part of this build')
-  }
-})
+beforeEach(freshState)
 
 const tasksOf = ({ r6Todos20 = [] }: BuildJob) => r6Todos20.map(({ text, status }) => `${text} ${status}`)
 
@@ -32,8 +26,9 @@ test('a patch lands whole or not at all', () => {
     ['--- a.js\none', { reason: 'parse-failed' }],
     ['I can’t do that.', { reason: 'no-patch' }],
   ]
+  const manifest = ['a.js', 'b.js', 'c.js'].map((path) => ({ path }))
   for (const [patch, expected] of cases) {
-    const job: BuildJob = { files: { ...files } }
+    const job: BuildJob = { files: { ...files }, manifest }
     const result = changes.r6ApplyPatchToJob20(newChat(), job, patch, 'a.js')
     expect(result, patch).toMatchObject(expected)
     if (!result.ok) expect(job.files).toEqual(files)
@@ -43,9 +38,6 @@ test('a patch lands whole or not at all', () => {
 })
 
 test('a file that is moved keeps its place in the plan, and no other new name gets one', () => {
-  late.assertBuildWriteAllowed20 = (_chat, { manifest = [] }, path) => {
-    if (!manifest.some((entry) => (entry as { path: string }).path === path)) throw new Error('Not part of this build')
-  }
   const manifest = [{ path: 'a.js', desc: 'A' }, { path: 'b.js' }]
   const job: BuildJob = { files: { ...files }, manifest }
   changes.r6TodoInit20(job)

@@ -6,8 +6,8 @@ import { createTodoList, type TodoStatus } from '#agents/runtime/todo-list'
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog } from '#builder/activity'
 import type { BuildJob } from '#builder/job-record'
+import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { scopeAllows20 } from '#builder/scope'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isSafePath } from '#rules/builds/project-paths'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -84,9 +84,9 @@ function moveInPlan({ manifest, r6Todos20 }: BuildJob, from: string, to: string)
 }
 
 function mayWrite(chat: Chat, job: BuildJob, path: string): boolean {
-  if (!isSafePath(path) || !late.assertBuildWriteAllowed20 || !scopeAllows20(job, path)) return false
+  if (!isSafePath(path) || !scopeAllows20(job, path)) return false
   try {
-    late.assertBuildWriteAllowed20(chat, job, path)
+    assertBuildWriteAllowed20(chat, job, path)
     return true
   } catch {
     return false

@@ -1,7 +1,6 @@
 import { r6ResolveModel20 } from '#agents/agent-model'
 import { r6AgentSystem20 } from '#agents/agent-words'
 import { effectiveEffort129 } from '#agents/built-in'
-import { compactionThinking131 } from '#agents/fold-note'
 import { forksOf129 } from '#agents/forks'
 import { recordLastSent132 } from '#agents/last-sent'
 import { agentPosture129 } from '#agents/records'
@@ -27,7 +26,6 @@ const questions = () => import('#agents/questions')
 
 const agents = {
   agentPosture129,
-  compactionThinking131,
   r6AgentSystem20,
   r6PlanText20,
   forgetPlanLeft20,

@@ -1,3 +1,4 @@
+import { isBuilding } from '#builder/lock'
 import './revert.late.css'
 import { r6TurnDiffLine20 } from '#agents/file-changes'
 import {
@@ -59,7 +60,7 @@ export function revertStage132(chat: Chat, message: Message): void {
 
 /** Files that change under a run would be mixed with what it writes. */
 function isBeingBuilt(chat: Chat): boolean {
-  const isBusy = late.isBuilding?.(chat) ?? false
+  const isBusy = isBuilding(chat)
   if (isBusy) toast132({ message: 'This build is being worked on right now. Stop it first, or wait until it is done.' })
   return isBusy
 }

@@ -7,6 +7,7 @@ import {
   unrevertMessage131,
 } from '#agents/revert'
 import { openDiffReview132, openPartDelete132, revertStage132 } from '#agents/revert-sheets'
+import { takeBuild } from '#builder/lock'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -55,7 +56,7 @@ test('a build goes back whole or file by file, and comes back as it was', () => 
   expect([revertMessage131(newChat(), message), unrevertMessage131(chat, message)]).toEqual([null, null])
 })
 
-test('the user picks the files that go back, and the chat says what became of them', () => {
+test('the user picks the files that go back, and the chat says what became of them', async () => {
   const [chat, message] = built()
   let said = ''
   late.deliverBuild = async (_chat, _job, about) => {
@@ -67,11 +68,10 @@ test('the user picks the files that go back, and the chat says what became of th
   const kinds = [...body.querySelectorAll('small')].map(({ textContent }) => textContent)
   expect(kinds).toEqual(['changed +1 / -1', 'added +1 / -0', 'deleted +0 / -1'])
   body.querySelector<HTMLInputElement>('[value="made.js"]')!.click()
-  const { isBuilding } = late
-  late.isBuilding = () => true
+  const release = await takeBuild(chat.id)
   body.querySelector('form')!.requestSubmit()
   expect(chat.buildJob?.files).toEqual({ 'a.js': 'new', 'made.js': 'y' })
-  late.isBuilding = isBuilding
+  release!()
   body.querySelector('form')!.requestSubmit()
   expect(chat.buildJob?.files).toEqual({ 'a.js': 'old', 'gone.js': 'x', 'made.js': 'y' })
   expect(said).toMatch(/^2 files went back to how they were before that change\./)

@@ -1,5 +1,5 @@
 import { stopTelling } from '#assistant/missing-model'
-import { late } from '#core/late'
+import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -117,7 +117,7 @@ async function tellVault(status: string, path: string, more: { key?: string } = 
   Object.assign(view, { isBusy: true, isProblem: false, status })
   repaint()
   try {
-    await lvPost5(path, { vaultId: late.lvVaultId5(), ...more, ...(await late.vaultAuth76()) }, keyMs)
+    await lvPost5(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, keyMs)
     return true
   } catch (error) {
     return error as LiveViewFailure

@@ -1,14 +1,7 @@
 import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import {
-  hasTaskLeft,
-  lvAskWaitForChat76,
-  lvCodeWaitForChat74,
-  lvTaskReopenable32,
-  lvTaskWorking33,
-  taskAtWork,
-} from '#browser/task/latest'
+import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
 import { addPresses } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -70,11 +63,7 @@ const browser = {
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,
-  lvAskWaitForChat76,
-  lvCodeWaitForChat74,
   lvTaskReopenable32,
-  lvTaskWorking33,
-  taskAtWork,
   /** Most people have none, and then nothing is loaded. */
   async resumeChatTasks76(): Promise<void> {
     if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()

@@ -5,7 +5,6 @@ import { buildCall } from '#builder/calls'
 import { handleJobCommand20, jobCommand20 } from '#builder/commands'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildRunPass, buildStop } from '#builder/run'
 import { late } from '#core/late'
 import type { Chat, TeamAgent } from '#core/records'
@@ -126,7 +125,6 @@ test('a run that ends at the step limit of its agent says so, and "retry" writes
 })
 
 test('a file that came along in the patch for another is not written again', async () => {
-  late.assertBuildWriteAllowed20 = assertBuildWriteAllowed20
   const added = Object.entries(project.files).map(([path, text]) => `--- ${path}\n@@ add\n+${text}`)
   project.faults = { 'write app.js': [added.join('\n')] }
   await buildRunPass('c')

@@ -3,7 +3,6 @@ import { extractBuiltFile, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { buildOneFile } from '#builder/write-file'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { callsFor, cutOff, inProse, type Project } from '../../tests/support/builder-model'
@@ -114,7 +113,6 @@ test.each([
 })
 
 test('a patch of the project in place of the file is done, in the files that the build may write', async () => {
-  late.assertBuildWriteAllowed20 = () => undefined
   job.files = { 'index.html': '<p>Hello</p>' }
   const patch = '--- app.js\n@@ add\n+const items = []\n--- index.html\n@@ update\n-<p>Hello</p>\n+<p>Hi</p>'
   expect(await write({ faults: { write: [patch] } })).toBe('const items = []')

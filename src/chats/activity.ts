@@ -1,3 +1,4 @@
+import { isAnswering } from '#core/running'
 import '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -42,7 +43,7 @@ export function chatActivity164(chat: Chat | null | undefined): Activity | null 
   // What is merely listed there is done by this page, which knows more of it.
   const sent = jobs.filter(({ chatId, jobId, anchor }) => jobId && !anchor && String(chatId) === chat.id)
   const isUnderWay = sent.some(({ status }) => ['queued', 'submitted', 'running'].includes(status))
-  if (isBuildingHere(chat) || late.isAnswering?.(chat.id) || isUnderWay) return { kind: 'working', text: 'Working…' }
+  if (isBuildingHere(chat) || isAnswering(chat.id) || isUnderWay) return { kind: 'working', text: 'Working…' }
   if (sent.some(({ status }) => status === 'failed' || status === 'expired')) {
     return attention('job failed', 'A job failed or expired — open the chat to retry it.')
   }

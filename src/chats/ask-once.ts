@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
+import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 
@@ -152,7 +153,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     late.dropResolver105?.(approvalId)
   }
   save(chat)
-  if (state.currentChatId === chat.id && late.isAnswering?.(chat.id)) late.showTyping?.()
+  if (state.currentChatId === chat.id && isAnswering(chat.id)) late.showTyping?.()
   answer(editable.length > 0 ? { choice, fields } : choice || null)
   return true
 }

@@ -8,10 +8,12 @@ import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
+import { isAnswering } from '#core/running'
 import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
+import { clearAttachments } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
 import { findId } from '#kit/page'
@@ -59,7 +61,7 @@ export function switchChat(id: string): void {
   markSeen(chat)
   if (!chat.ephemeral) leaveTemporary()
   save()
-  late.clearAttachments?.()
+  clearAttachments()
   if (left !== chat) showDraft(chat)
   paintNow()
   for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
@@ -82,7 +84,7 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Searching in it', () => late.findAnew?.()],
   ['Showing its page', (chat) => late.showPageOf?.(chat.id)],
-  ['Showing that a reply is being made', (chat) => late.isAnswering?.(chat.id) && late.showTyping?.()],
+  ['Showing that a reply is being made', (chat) => isAnswering(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
   // What was left unfinished is taken up after the chat has been painted.
   ['Taking up unfinished work', () => setTimeout(() => late.resumePending57?.())],

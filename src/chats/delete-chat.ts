@@ -3,6 +3,7 @@ import { keepDraft } from '#chats/composer-draft'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
@@ -43,7 +44,7 @@ export function removeChat(id: string): void {
   const ends: [string, () => unknown][] = [
     ['Stopping the build of a deleted chat', () => late.buildStop?.(id)],
     ['Forgetting the build of a deleted chat', () => late.forgetBuild?.(chat)],
-    ['Stopping the reply of a deleted chat', () => late.genStop?.(id)],
+    ['Stopping the reply of a deleted chat', () => genStop(id)],
     ['Ending the shell of a deleted chat', () => late.forgetShell?.(chat)],
     ['Releasing pictures', () => releaseChatImages76(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],

@@ -10,8 +10,10 @@ import { paintNow } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
+import { vxReadErrorText20 } from '#files/read-errors'
 import { html, type Markup, paint } from '#kit/markup'
 import { isComposing, onPress } from '#kit/page'
+import { unlearn } from '#memory/forget'
 
 /** What the message is to say and to carry from now on. Files that were picked here have not been sent yet. */
 interface Edit {
@@ -75,7 +77,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
 function fileChip(file: SentFile | Attachment, place: number): Markup {
   const name = file.name || 'file'
   const { error, readError20 } = file as Attachment
-  const failure = error || (readError20 && late.vxReadErrorText20?.(readError20))
+  const failure = error || (readError20 && vxReadErrorText20(readError20))
   return html`<span class="chip" title="${failure || name}">${
     isPicture(file as SentFile) && html`<img src="${file.dataUrl}" alt="">`
   }<span class="edit-file-name">${name}</span><button type="button" data-edit-drop="${place}" aria-label="Remove ${name}">✕</button></span>`
@@ -101,7 +103,7 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   if (!message) return
   stopWork(chat, message)
   const learnt = text === message.content ? null : timeOf(chat, message)
-  if (learnt) late.unlearn?.(chat.id, ...learnt)
+  if (learnt) unlearn(chat.id, ...learnt)
   const undone = takeBackWork(chat, message)
   if (undone !== null) await undone
   keepVersion(chat, message)

@@ -9,6 +9,7 @@ import { ageGroup } from '#chats/relative-date'
 import { setChatSearch } from '#chats/search'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -159,7 +160,7 @@ test('a turn that begins changes one row, and the row that has the focus keeps i
   const rows = () => Array.from(document.querySelectorAll('#chatsPanelList175 .cp-row175'))
   const [first, second] = rows()
   first!.querySelector<HTMLElement>('.cp-dots175')!.focus()
-  late.isAnswering = (id) => id === 'a'
+  genStart('a')
   renderChatList()
   expect(rows()[0]).not.toBe(first)
   expect(rows()[0]!.textContent).toContain('Working…')

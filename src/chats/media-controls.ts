@@ -2,8 +2,11 @@ import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { downloadBlob } from '#files/downloads'
+import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { notify20 } from '#kit/notices'
 import { sayFor } from '#kit/say-for'
+import { imgFallback68, resolveImageDisplay76 } from '#render/file-cards'
 
 // Looking at the pictures and files of a message, and taking them along.
 
@@ -30,7 +33,7 @@ addPresses({
 whenRowStands((row) => {
   const pictures = row.querySelectorAll<HTMLImageElement>('.img-card img')
   for (const picture of pictures) {
-    picture.addEventListener('error', () => late.imgFallback68?.(picture))
+    picture.addEventListener('error', () => imgFallback68(picture))
     if (!picture.src) void findPicture(picture)
   }
   if (pictures.length > 1) formGalleries(row)
@@ -39,17 +42,17 @@ whenRowStands((row) => {
 /** A picture without an address shows nothing, so nothing looks broken while it is looked for. */
 async function findPicture(picture: HTMLImageElement): Promise<void> {
   const source = picture.dataset.imageSource76!
-  const address = late.resolveImageDisplay76 ? await late.resolveImageDisplay76(source) : source
+  const address = await resolveImageDisplay76(source)
   if (address) {
     picture.dataset.full = address
     picture.src = address
   } else {
-    late.imgFallback68?.(picture)
+    imgFallback68(picture)
   }
 }
 
 async function openSource(source: string, message: Message): Promise<void> {
-  const address = await late.resolveImageDisplay76?.(source)
+  const address = await resolveImageDisplay76(source)
   if (address) late.openLightbox?.(address, message.imageName)
 }
 
@@ -72,7 +75,7 @@ function formGalleries(row: HTMLElement): void {
 
 async function savePicture({ value, element }: Press): Promise<void> {
   const blob = await guard('Taking a picture from memory', async () => late.getImageBlob76?.(value), null)
-  const saved = await late.downloadBlob?.(blob ?? value, element.dataset.name || 'image.jpg')
+  const saved = await downloadBlob(blob ?? value, element.dataset.name || 'image.jpg')
   if (!saved?.ok) {
     element.title = 'Failed'
     sayFor(element, 'Failed', 3000)
@@ -102,7 +105,7 @@ async function saveFile({ element, message, chat }: Press): Promise<void> {
       const reason = result && (await late.zipFailLine75({ zipResult20: result }))
       return notify20('fail', reason || 'That download is no longer available — ask me to make the file again.')
     }
-    const saved = await late.downloadBlob?.(blob, name)
+    const saved = await downloadBlob(blob, name)
     if (saved?.ok) notify20('done', `Downloaded ${name}.`)
     else notify20('fail', 'The download did not start — try again.')
   })
@@ -126,7 +129,7 @@ async function savePdf({ element, message }: Press): Promise<void> {
       'Making a PDF of a text',
       async () => {
         const pdf = await late.makePdf?.(title, text, [], /\.(?:md|markdown)$/i.test(name ?? ''))
-        return pdf ? late.downloadBlob?.(pdf.blob, pdf.filename) : { ok: false }
+        return pdf ? downloadBlob(pdf.blob, pdf.filename) : { ok: false }
       },
       { ok: false },
     )
@@ -173,6 +176,6 @@ async function linkTo(source: string, name: string): Promise<string | null> {
   const blob =
     (await late.getImageBlob76?.(source)) ?? (/^(?:blob|data):/.test(source) ? await fetchFile(source) : null)
   if (!blob || blob.size === 0 || blob.size > largestLinked) return null
-  const text = await late.blobToBase6476?.(blob)
-  return (text && (await late.createExpiringFileLink76?.(name, text))) || null
+  const text = await blobToBase6476(blob)
+  return (text && (await createExpiringFileLink76(name, text))) || null
 }

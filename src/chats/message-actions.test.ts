@@ -3,14 +3,17 @@ import { setVote176, voteFor176 } from '#chats/votes'
 import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
+import { downloadBlob } from '#files/downloads'
 import { loadMaths } from '#files/libraries'
 import { translateLong74 } from '#models/translate'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
+vi.mock('#files/downloads', { spy: true })
 vi.mock('#models/translate', { spy: true })
 
 beforeEach(freshState)
@@ -42,7 +45,19 @@ test('the More menu presses what stands unseen in the bar, and closes by a press
   const chat = showChat([says('user', 'Hello'), message])
   const entries = () => wordsOf(document, '.more-menu68 button')
   press(rowOf(message), '[data-more]')
-  expect(entries()).toEqual(['View sources', 'Fork chat', 'Share on WhatsApp', 'Translate'])
+  expect(entries()).toEqual([
+    'Reply',
+    'View sources',
+    'Fork chat',
+    'React',
+    'Share',
+    'Share on WhatsApp',
+    'Translate',
+    'Regenerate with a different model',
+    'Quote selection',
+    'Report a problem',
+    'Export this response',
+  ])
   press(document, '[data-more-act185="fork129"]')
   expect([late.forkChat129, entries()]).toEqual([expect.anything(), []])
   expect(late.forkChat129).toHaveBeenCalledWith(chat.id, 1)
@@ -106,10 +121,10 @@ test('an answer is made anew from the question before it, and not while another 
   const chat = showChat([says('assistant', 'Welcome'), question, answer])
   press(document, '[data-regen]')
   expect([late.retrySend20, chat.regenTarget177]).toEqual([expect.anything(), undefined])
-  late.isAnswering = () => true
+  const turn = genStart(chat.id)
   press(rowOf(answer), '[data-regen]')
   expect(late.retrySend20).not.toHaveBeenCalled()
-  late.isAnswering = () => false
+  genEnd81(turn)
   press(rowOf(answer), '[data-regen]')
   expect(late.retrySend20).toHaveBeenCalledExactlyOnceWith(question)
   expect(chat.regenTarget177).toMatchObject({ id20: answer.id20, turnMsgId20: question.id20 })
@@ -205,7 +220,10 @@ test('a password that the user has revealed stays so when its row is made anew, 
 
 test('an answer is exported as Markdown with its sources, and a report holds its words alone', async () => {
   const files: [Blob, string][] = []
-  late.downloadBlob = async (file, name) => ({ ok: files.push([file as Blob, name]) > 0 })
+  vi.mocked(downloadBlob).mockImplementation(async (file, name) => {
+    files.push([file as Blob, name])
+    return { ok: true, size: 1 }
+  })
   late.openProblemReport = vi.fn()
   const ts = new Date(2026, 2, 7, 9, 5).getTime()
   const message = says('assistant', '**Yes**, [see](x)\n```\nsecret\n```', {

@@ -15,6 +15,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
+import { downloadBlob } from '#files/downloads'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
@@ -26,7 +27,6 @@ import { armRegen177 } from '#render/regenerate'
 import { redactReply } from '#rules/safety/redact'
 import { twoDigits } from '#rules/time/calendar'
 
-// A control whose work is done elsewhere is there as soon as that other room offers it.
 addControls({
   'data-copy': { title: 'Copy', icon: 'copy', in: 'bar', press: copy },
 
@@ -35,9 +35,8 @@ addControls({
     icon: 'reply',
     rows: ['assistant'],
     in: 'menu',
-    when: () => late.setReply105,
     press: ({ message, chat }) => {
-      late.setReply105?.(chat.id, messageKey(message))
+      late.setReply105(chat.id, messageKey(message))
       focusComposer()
     },
   },
@@ -46,26 +45,25 @@ addControls({
     icon: 'web',
     rows: ['assistant'],
     in: 'menu',
-    when: ({ sources }) => sources?.length && late.openSourcesSheet,
-    press: ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
+    when: ({ sources }) => sources?.length,
+    press: ({ message }) => late.openSourcesSheet(message.sources ?? [], 0),
   },
   'data-fork129': {
     title: 'Fork chat',
     icon: 'fork',
     in: 'more',
     // Of a temporary chat nothing may stay.
-    when: (_, { ephemeral }) => !ephemeral && late.forkChat129,
+    when: (_, { ephemeral }) => !ephemeral,
     press: ({ message, chat }) => {
       const place = chat.messages.indexOf(message)
-      if (place >= 0) late.forkChat129?.(chat.id, place)
+      if (place >= 0) late.forkChat129(chat.id, place)
     },
   },
   'data-open-react105': {
     title: 'React',
     icon: 'react',
     in: 'more',
-    when: () => late.openTray105,
-    press: ({ row, message, chat }) => late.openTray105?.(row, message, chat),
+    press: ({ row, message, chat }) => late.openTray105(row, message, chat),
   },
 
   'data-edit': {
@@ -94,8 +92,7 @@ addControls({
     icon: 'share',
     rows: ['assistant'],
     in: 'more',
-    when: () => late.showShareChooser159,
-    press: ({ element, chat, message, row }) => late.showShareChooser159?.(element, chat, message, row),
+    press: ({ element, chat, message, row }) => late.showShareChooser159(element, chat, message, row),
   },
   'data-share-whatsapp': {
     title: 'Share on WhatsApp',
@@ -142,10 +139,10 @@ addControls({
     icon: 'model',
     rows: ['assistant'],
     in: 'more',
-    when: (message) => Boolean(late.openRegenPicker156) && !hasRun(message),
+    when: (message) => !hasRun(message),
     press: ({ message, chat }) => {
       const asked = questionOf(message, chat)
-      if (asked) late.openRegenPicker156?.(asked)
+      if (asked) late.openRegenPicker156(asked)
     },
   },
 
@@ -171,8 +168,7 @@ addControls({
     icon: 'quote',
     rows: ['assistant'],
     in: 'more',
-    when: () => late.quoteSelection20,
-    press: () => late.quoteSelection20?.(),
+    press: () => late.quoteSelection20(),
   },
   'data-partdel132': {
     title: 'Delete one step',
@@ -188,15 +184,13 @@ addControls({
     icon: 'warning',
     rows: ['assistant'],
     in: 'menu',
-    when: () => late.openProblemReport,
-    press: ({ message }) => late.openProblemReport?.(reportOn(message)),
+    press: ({ message }) => late.openProblemReport(reportOn(message)),
   },
   'data-more-export68': {
     title: 'Export this response',
     icon: 'download',
     rows: ['assistant'],
     in: 'menu',
-    when: () => late.downloadBlob,
     press: exportAnswer,
   },
   'data-more': { title: 'More', icon: 'more', rows: ['assistant'], in: 'bar', press: openMore },
@@ -282,7 +276,7 @@ function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
 
 /** What the answer answers; nothing while the chat is busy with another answer. */
 function questionOf(message: Message, chat: Chat): Message | undefined {
-  if (late.isAnswering?.(chat.id)) return undefined
+  if (isAnswering(chat.id)) return undefined
   return chat.messages.slice(0, Math.max(0, chat.messages.indexOf(message))).findLast(({ role }) => role === 'user')
 }
 
@@ -353,7 +347,7 @@ async function exportAnswer({ message: { content, ts, sources = [] } }: Press): 
     '',
   ]
   const file = new Blob([lines.join('\n')], { type: 'text/markdown' })
-  const saved = await guard('Exporting a reply', async () => late.downloadBlob?.(file, name), undefined)
+  const saved = await guard('Exporting a reply', async () => downloadBlob(file, name), undefined)
   if (saved?.ok) notify20('done', `Reply exported as ${name}.`)
   else notify20('fail', 'Export did not download — try again.')
 }

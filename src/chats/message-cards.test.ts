@@ -1,7 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { html } from '#kit/markup'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -128,11 +128,13 @@ test('a suggestion fills the composer, and an option sends its exact words witho
 })
 
 test('the card of an archive stands where the text names it, else below the text', () => {
-  late.fileCardHtml76 = () => html`<b class="zip">site.zip</b>`
   const zip = { zipName: 'site.zip' }
   const placed = showMessage(answer(zip, 'First\n\n[[ZIP]]\n\nthen [[ZIP]] again.'))
-  expect([placed.querySelectorAll('.text .zip').length, placed.querySelectorAll('.cards .zip').length]).toEqual([2, 0])
-  expect(showMessage(answer(zip, 'Done')).querySelectorAll('.cards .zip')).toHaveLength(1)
+  expect([
+    placed.querySelectorAll('.text .file-card').length,
+    placed.querySelectorAll('.cards .file-card').length,
+  ]).toEqual([2, 0])
+  expect(showMessage(answer(zip, 'Done')).querySelectorAll('.cards .file-card')).toHaveLength(1)
   expect(wordsOf(showMessage(answer({}, 'Left [[ZIP]]')), '.text')).toEqual(['Left [[ZIP]]'])
 })
 
@@ -150,15 +152,17 @@ test('sorting a message shows what it came to, and where it could not settle', (
   ])
 })
 
-test('a question is answered with what stands in its fields; one that nobody waits for any more has expired', () => {
-  const asked: unknown[] = []
-  late.resolveAsk74 = (...answer) => asked.push(answer) < 2
+test('a question is answered with what stands in its fields; one that nobody waits for any more has expired', async () => {
   const buttons = [{ id: 'send', label: 'Send' }]
-  const message = answer({ confirm74: { id: 'ask', text: '', buttons, editable: [{ id: 'to', value: 'Ann' }] } })
-  const row = showMessage(message)
+  const chat = showChat([])
+  const answered = askOnce74(chat, { buttons, editable: [{ id: 'to', value: 'Ann' }] })
+  await vi.waitFor(() => expect(rowOf(chat.messages[0]!)).not.toBeNull())
+  const row = rowOf(chat.messages[0]!)
   row.querySelector<HTMLInputElement>('[data-confirm74-field]')!.value = 'Bob'
   press(row, '[data-choice74]')
-  expect([asked, message.confirm74!.resolved]).toEqual([[['ask', 'send', { to: 'Bob' }]], undefined])
-  press(rowOf(message), '[data-choice74]')
-  expect(wordsOf(rowOf(message), '.cards')).toEqual(['This question has expired — ask again if you still want it.'])
+  expect(await answered).toEqual({ choice: 'send', fields: { to: 'Bob' } })
+
+  const former = answer({ confirm74: { id: 'ask', text: '', buttons, editable: [] } })
+  press(showMessage(former), '[data-choice74]')
+  expect(wordsOf(rowOf(former), '.cards')).toEqual(['This question has expired — ask again if you still want it.'])
 })

@@ -9,6 +9,7 @@ import { html, type Markup } from '#kit/markup'
 import { DECISION_LABELS158, DECISION_QUESTIONS158, decisionVerdict158 } from '#models/decision-tree'
 import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
+import { renderChart68 } from '#render/charts'
 import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/language/languages'
@@ -171,7 +172,7 @@ addPieces({
 whenRowStands((row, message) => {
   const canvas = row.querySelector<HTMLCanvasElement>('canvas.chart68')
   const data = canvas && chartOf(message)
-  if (canvas && data) late.renderChart68?.(canvas, data)
+  if (canvas && data) renderChart68(canvas, data)
 })
 
 export const hiddenPassword: string = '•'.repeat(10)

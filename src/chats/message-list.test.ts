@@ -6,7 +6,7 @@ import { openMessageById103 } from '#chats/open-message'
 import { addMarks } from '#chats/row-parts'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { offerUndo } from '#kit/undo'
 import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
@@ -72,15 +72,14 @@ test('hidden messages are left out, and an empty chat gives the page to the welc
 })
 
 test.each([
-  ['parent', 'Forked from Trip'],
-  ['gone', 'Forked from parent chat'],
-])('a branch leads back to the chat "%s"', (parentChatId, words) => {
-  late.switchChat = vi.fn()
+  ['parent', 'Forked from Trip', 'Trip'],
+  ['gone', 'Forked from parent chat', 'Chat'],
+])('a branch leads back to the chat "%s"', (parentChatId, words, opened) => {
   state.chats.parent = newChat('Trip', { id: 'parent' })
   showChat([says('user', 'Hi')], { parentChatId })
   expect(lead()).toEqual([words])
   press(list(), '[data-open-parent]')
-  expect(late.switchChat).toHaveBeenCalledWith(parentChatId)
+  expect(openChat()!.title).toBe(opened)
 })
 
 test('a change makes one row anew; what others have put into the list and what is being typed stays', () => {
@@ -156,16 +155,17 @@ test('editing a message runs its turn again, and what followed before comes back
 
 test('what came of a message is taken back when it is written anew, and what was done by hand since then stays', async () => {
   late.retrySend20 = vi.fn()
-  late.unlearn = vi.fn()
   const [first, answer] = talk(2) as [Message, Message]
-  showChat([first, answer])
+  const { id } = showChat([first, answer])
   Object.assign(first, { ts: Date.now() })
+  state.facts = ['Gets up at eight']
+  state.factMeta72 = { 'Gets up at eight': { s: 'user', c: id, t: Date.now() } }
   const goBack = vi.fn()
   offerUndo('Planned', goBack)
   answer.ts = Date.now()
   await edit(first, 'At nine')
   expect(goBack).toHaveBeenCalledOnce()
-  expect(late.unlearn).toHaveBeenCalledOnce()
+  expect(state.facts).toEqual([])
   vi.advanceTimersByTime(1000)
   offerUndo('Deleted by hand', goBack)
   await edit(first, 'At ten')

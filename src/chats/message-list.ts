@@ -1,3 +1,4 @@
+import { switchChat } from '#chats/chat'
 import '#chats/browser-cards'
 import '#chats/key-cards'
 import '#chats/media-controls'
@@ -21,7 +22,6 @@ import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeEle
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { isUnread } from '#core/looked-at'
 import type { Chat, Message } from '#core/records'
 import { shows } from '#core/shows'
@@ -285,7 +285,7 @@ function press(element: HTMLElement): boolean {
 function pressLead(element: HTMLElement): boolean {
   const { openParent, loadEarlier } = element.dataset
   const chat = openChat()
-  if (openParent !== undefined) late.switchChat?.(openParent)
+  if (openParent !== undefined) switchChat(openParent)
   else if (loadEarlier !== undefined && chat) {
     chat._renderedCount129 = Math.min(chat.messages.length, (chat._renderedCount129 ?? step) + step)
     renderMessages()

@@ -1,9 +1,9 @@
 import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
-import { late } from '#core/late'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
-import { previewCardHtml159 } from '#render/file-cards'
+import { tileSizeFor76 } from '#render/attachment-tiles'
+import { fileCardHtml76, previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
 
 // Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
@@ -13,7 +13,7 @@ const mostFound = 6
 addPieces({
   files: ({ files = [] }) => {
     if (files.length === 0) return null
-    const size = late.tileSizeFor76?.(files.length, 88) ?? 88
+    const size = tileSizeFor76(files.length, 88)
     return html`<div class="files" style="--mini-size: ${size}px">${files.map(fileTile)}</div>`
   },
 
@@ -36,8 +36,8 @@ addPieces({
     return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
   },
 
-  pdf: (message) => (message.pdfBlobUrl || message.pdfName) && late.fileCardHtml76?.(message, 'pdf'),
-  file: (message) => (message.fileBlobUrl || message.fileName) && late.fileCardHtml76?.(message, 'file'),
+  pdf: (message) => (message.pdfBlobUrl || message.pdfName) && fileCardHtml76(message, 'pdf'),
+  file: (message) => (message.fileBlobUrl || message.fileName) && fileCardHtml76(message, 'file'),
   'link-preview': ({ preview159 }) => preview159?.url && previewCardHtml159(preview159),
 
   recording: ({ role, voiceAudio63 }) =>

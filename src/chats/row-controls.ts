@@ -1,3 +1,4 @@
+import { resolveAsk74 } from '#chats/ask-once'
 import { writeInComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { hiddenPassword } from '#chats/message-cards'
@@ -125,7 +126,7 @@ function confirm({ value, element, message, chat }: Press): void {
   const fields: Record<string, string> = {}
   const inputs = element.closest('.confirm74')?.querySelectorAll<HTMLInputElement>('[data-confirm74-field]') ?? []
   for (const input of inputs) fields[input.dataset.confirm74Field!] = input.value
-  const waits = late.resolveAsk74?.(value, element.dataset.choice74 ?? '', fields) ?? false
+  const waits = resolveAsk74(value, element.dataset.choice74 ?? '', fields)
   if (waits || !message.confirm74 || message.confirm74.resolved) return
   message.confirm74.resolved = 'expired'
   save(chat)

@@ -5,7 +5,7 @@ import { findLastImage51 } from '#files/last-image'
 import { says } from '../../tests/support/conversation'
 
 test('the newest picture that can be opened is found, and why a newer one is not', async () => {
-  late.resolveImageDisplay76 = async (source) => (source.includes('gone') ? null : `blob:${source.length}`)
+  late.getImageObjectUrl76 = async (source) => (source.includes('gone') ? null : `blob:${source.length}`)
   const photo = says('user', 'Look', {
     files: [{ name: 'a.jpg', type: 'image/jpeg', dataUrl: 'data:image/jpeg;base64,AA' }],
   })

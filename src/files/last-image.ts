@@ -1,5 +1,5 @@
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { resolveImageDisplay76 } from '#render/file-cards'
 
 export interface FoundImage {
   /** A data URL, or an address that this page can show. */
@@ -12,7 +12,7 @@ export async function lastImage({ messages }: Chat): Promise<{ image: FoundImage
   let failed = ''
   /** Null for an address that nobody could open. */
   const open = async (source: string): Promise<string | null> => {
-    const shown = (await late.resolveImageDisplay76?.(source).catch(() => null)) ?? null
+    const shown = await resolveImageDisplay76(source)
     return shown && (shown !== source || source.startsWith('data:')) ? shown : null
   }
   for (const { role, files = [], localImage40, imageUrl, imageSourceUrl, imageName } of messages.toReversed()) {

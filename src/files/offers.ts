@@ -1,14 +1,7 @@
 import { readDeviceText } from '#core/device-store'
 import { offer, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
-import { clearAttachments } from '#files/attachment'
-import { downloadBlob } from '#files/downloads'
-import { loadHighlighter76 } from '#files/libraries'
-import { vxReadErrorText20 } from '#files/read-errors'
-import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
-import { attachmentStatsLine65 } from '#files/stats'
-import { releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
 import { nowDoes } from '#models/abilities'
 
 /** The texts of attached files, under the ids that messages hold. */
@@ -74,16 +67,9 @@ export const vision = {
 }
 
 const files = {
-  attachmentStatsLine65,
-  blobToBase6476,
-  clearAttachments,
-  createExpiringFileLink76,
-  downloadBlob,
-  loadHighlighter76,
   maybeShowSharedBanner159,
   fileStore20,
   resumeLooking,
-  vxReadErrorText20,
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
@@ -94,8 +80,6 @@ const files = {
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
   ...onFirstCall(() => import('#files/office'), 'extractDocxResult20', 'extractPptxResult20', 'extractXlsxResult20'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
-  releaseAttachmentZip20,
-  zipWorkspaces,
 }
 type Files = typeof files
 

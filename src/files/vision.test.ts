@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#core/late'
 import { isReadyHere, visionOnDevice } from '#files/device-vision/answer'
 import { answerWithVision, isBudgetShaped65, reasonOf, visionRoutes61 } from '#files/vision'
 import { deadline } from '#relay/deadline'
@@ -41,7 +40,6 @@ const capOf = (model: string) => visionCap(localStorage, model, Date.now())
 beforeEach(() => {
   freshState()
   setNodeOverride129('worker')
-  late.sanitize = (text) => text ?? ''
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
   return () => {
     vi.useRealTimers()

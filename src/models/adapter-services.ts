@@ -1,6 +1,7 @@
 import { BROKEN, CA, OSTREL, PX } from '#core/config'
 import { late } from '#core/late'
 import { genSignal } from '#core/running'
+import { chatModel68 } from '#models/effort'
 import { noteWalkLegsDown76 } from '#models/failures'
 import { isProviderNotice66 } from '#models/reply-guards'
 import type { AdapterServices } from '#models/types'
@@ -8,6 +9,7 @@ import { RELAY65 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { relayBases76 } from '#relay/nodes'
 import { deepseekFetch76, nodeFetch76, type RelayOptions, relayHeaders65 } from '#relay/request'
+import { sanitize } from '#render/clean-up'
 import { purposeFor } from '#rules/wire/provider-routes'
 import { TOOL_MARKER48 } from '#tools/marker'
 import { PERM_LOCKED6, permsLoad6, permsSave6 } from '#tools/permission-store'
@@ -22,7 +24,7 @@ export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
     PX,
     RELAY65,
     TOOL_MARKER48,
-    chatModel68: () => late.chatModel68?.() ?? 'openai-fast',
+    chatModel68,
     genSignal,
     isProviderNotice66,
     lvPost5,
@@ -38,7 +40,7 @@ export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
     // A node without models says 404, which is no model's answer.
     relayFetch76: deepseekFetch76,
     relayHeaders65,
-    sanitize: (text) => late.sanitize?.(text) ?? text.trim(),
+    sanitize,
     toolsBody48: (generation) => late.toolsBody48?.(generation) ?? {},
     vaultAuth76: async () => (await late.vaultAuth76?.()) ?? {},
     ...given,

@@ -46,11 +46,14 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
   state.longTerm.identity = 'Name: Ann'
   state.facts = ['Has a cat']
   late.capabilityLine20 = () => 'CAPABLE'
-  late.turnShift76 = () => 'be shorter'
-  late.formerForQuestion85 = () => ['Old town']
+  state.formerFacts85 = [{ t: 'Ann lived in Old town', at: 1, s: 'user' }]
   const generation = genStart('A')
   generation.recall = ['Has a cat']
-  const { text } = buildPrompt({ chat: state.chats.A!, generation, question: 'Hello' })
+  const { text } = buildPrompt({
+    chat: state.chats.A!,
+    generation,
+    question: 'Where was the town that Ann previously lived in? Be shorter this time.',
+  })
   const order = [
     'You are Vexora, a personal AI assistant.',
     'For this chat: be kind',
@@ -65,7 +68,7 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
     '- Has a cat',
     'Today is ',
     '[FORMER VALUES',
-    '- Old town',
+    '- Ann lived in Old town',
   ].map((words) => text.indexOf(words))
   expect(order).toEqual([...order].sort((one, other) => one - other))
   expect(order).not.toContain(-1)

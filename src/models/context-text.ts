@@ -6,6 +6,7 @@ import { toldOf } from '#memory/told'
 import { limitsLine } from '#models/abilities'
 import { connectedServices, latestCodeBlock } from '#models/background'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
+import { effort68 } from '#models/effort'
 import { recentCount } from '#models/old-messages'
 import { pickedModel76 } from '#models/picked-model'
 import { summedUp } from '#models/summed-up'
@@ -61,7 +62,7 @@ const instructions: readonly Part[] = [
   {
     what: 'care',
     text: () =>
-      late.effort68?.() === 'deep' &&
+      effort68() === 'deep' &&
       'Think carefully, verify each step of your reasoning, and prefer correctness over speed.',
   },
   {

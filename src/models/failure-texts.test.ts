@@ -105,9 +105,6 @@ describe('Try again', () => {
     button = document.createElement('button')
     button.textContent = 'Try again'
     late.retrySend20 = vi.fn()
-    late.switchChat = (id) => {
-      state.currentChatId = id
-    }
     says('A', 'First')
     says('B', 'Second')
   })

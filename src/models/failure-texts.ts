@@ -6,6 +6,7 @@ import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
+import { effort68 } from '#models/effort'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { appNames } from '#rules/app-names'
@@ -25,7 +26,7 @@ export function close(walk: Walk): Reply {
   // A model that declines has answered, and better so than not at all.
   if (!result) return walk.declined ? { text: walk.declined } : firstMatch(closings, walk)!(walk)
   if (generation) {
-    const isDeep = late.effort68?.() === 'deep'
+    const isDeep = effort68() === 'deep'
     generation.statusNote72 =
       statusNote72(result.provider, result.level, isDeep, context.chat?.fileTainted === true) ?? undefined
   }

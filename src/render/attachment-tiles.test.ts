@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { state } from '#core/state'
 import { type Attachment, attachedFiles } from '#files/attachment'
+import { zipBlobs } from '#files/zip'
 import { byId } from '#kit/page'
 import { renderPreview, tileSizeFor76 } from '#render/attachment-tiles'
 import { wordsOf } from '../../tests/support/conversation'
@@ -11,8 +14,6 @@ beforeEach(() => {
   freshState()
   openPage()
   attachedFiles.length = 0
-  late.attachmentStatsLine65 = () => '4 pages · 2 diagram pages · 9,000 characters read'
-  late.vxReadErrorText20 = () => 'the file is empty'
 })
 
 const twelve = Array.from({ length: 12 }, (_, place) => ({ name: `${place}.txt` }))
@@ -24,7 +25,7 @@ const show = (...files: Partial<Attachment>[]) => {
 }
 
 test.each<[Partial<Attachment>, string]>([
-  [{ status: 'ready' }, '✓ Ready · 4 pages · 2 diagram pages'],
+  [{ status: 'ready', pageCount20: 4, pdfImagePages65: 2, text: 'x' }, '✓ Ready · 4 pages · 2 diagram pages'],
   [{ status: 'ready', zipKey: 'z', zipManifest: twelve }, '✓ 12 files'],
   [{ status: 'ready', zipKey: 'z', zipManifest: twelve, readPartial20: true }, '✓ 12 files · read in part'],
   [{ status: 'ready', readPartial20: true }, '✓ Partial — some pages could not be read'],
@@ -38,9 +39,9 @@ test.each<[Partial<Attachment>, string]>([
 })
 
 test('a file that is taken out gives up what it held, as far as nobody else needs it', () => {
-  const [released, zips] = [vi.fn().mockResolvedValue(0), vi.fn()]
+  const released = vi.fn().mockResolvedValue(0)
   late.fileStore20 = { get: async () => null, releaseRef: released }
-  late.releaseAttachmentZip20 = zips
+  zipBlobs.set('z', new Blob())
   const box = show(
     { name: 'one.zip', zipKey: 'z', attachmentId20: 'id' },
     { name: 'two.zip', zipKey: 'z' },
@@ -49,15 +50,16 @@ test('a file that is taken out gives up what it held, as far as nobody else need
   const [first, second] = [...attachedFiles]
   const press = (name: string) => box.querySelector<HTMLElement>(`[aria-label="Remove ${name}"]`)!.click()
   press('one.zip')
-  expect([first!.removed20, released.mock.calls, zips.mock.calls]).toEqual([true, [['id']], []])
+  expect([first!.removed20, released.mock.calls, zipBlobs.has('z')]).toEqual([true, [['id']], true])
   press('two.zip')
-  expect([attachedFiles.includes(second!), zips.mock.calls]).toEqual([false, [['z']]])
+  expect([attachedFiles.includes(second!), zipBlobs.has('z')]).toEqual([false, false])
   press('file')
   expect(box.children).toHaveLength(0)
 })
 
 test('the user is told when the model that was picked sees no pictures', () => {
-  late.pickedModelReadsImages160 = () => false
+  const chat = newChat('', { model76: 'liquid/lfm-3-1.7b:free' })
+  Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
   expect(show({ status: 'ready' }).textContent).not.toContain("can't read images")
   expect(show({ dataUrl: 'data:image/png;base64,AAAA' }).textContent).toContain("This model can't read images.")
 })

@@ -3,10 +3,14 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { shows } from '#core/shows'
 import { type Attachment, attachedFiles, reading } from '#files/attachment'
+import { vxReadErrorText20 } from '#files/read-errors'
+import { attachmentStatsLine65 } from '#files/stats'
+import { releaseAttachmentZip20 } from '#files/zip'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { pickedModelReadsImages160 } from '#models/picked-model'
 import { previewIcon76 } from '#render/file-cards'
 
 shows(renderPreview)
@@ -19,7 +23,7 @@ export function renderPreview(): void {
   const before = drawn.get(box)?.length ?? 0
   drawn.set(box, [...attachedFiles])
   const hasPicture = attachedFiles.some(({ dataUrl }) => dataUrl)
-  const isBlind = hasPicture && late.pickedModelReadsImages160?.() === false
+  const isBlind = hasPicture && pickedModelReadsImages160() === false
   // Too long for a tile, and the same for each recording.
   const notes = new Set([
     isBlind && "This model can't read images.",
@@ -39,7 +43,7 @@ export function renderPreview(): void {
 function tile(file: Attachment, place: number): Markup {
   const { name, dataUrl, status, readError20, unsupportedType } = file
   const line = lineOf(file)
-  const reason = unsupportedType || (status === 'unreadable' && readError20 && late.vxReadErrorText20?.(readError20))
+  const reason = unsupportedType || (status === 'unreadable' && readError20 && vxReadErrorText20(readError20))
   return html`<li class="tile"><div class="tile-view">${
     dataUrl && html`<img src="${dataUrl}" alt="${name || 'Attached image'}">`
   }<span class="tile-kind" aria-hidden="true">${previewIcon76(file)}</span>${
@@ -80,7 +84,7 @@ function lineOf(file: Attachment): { text: string; isError?: true } | null {
   if (readPartial20 || zipKey) return { text: `✓ ${text}` }
   if (truncated) return { text: '✓ Partial' }
   if (status !== 'ready') return null
-  const found = late.attachmentStatsLine65?.(file).split(' · ').slice(0, 2) ?? []
+  const found = attachmentStatsLine65(file).split(' · ').slice(0, 2)
   return { text: ['✓ Ready', ...found.filter(Boolean)].join(' · ') }
 }
 
@@ -110,7 +114,7 @@ function remove(file: Attachment): void {
   if (attachmentId20) {
     void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)
   }
-  if (zipKey && !attachedFiles.some((one) => one.zipKey === zipKey)) late.releaseAttachmentZip20(zipKey)
+  if (zipKey && !attachedFiles.some((one) => one.zipKey === zipKey)) releaseAttachmentZip20(zipKey)
   renderPreview()
 }
 

@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Message } from '#core/records'
 import { fmtBytes } from '#files/byte-size'
+import { downloadBlob } from '#files/downloads'
 import { libraries, loadZipReader20 } from '#files/libraries'
 import { zipMemberName76 } from '#files/member-name'
 import { paint } from '#kit/markup'
@@ -110,7 +111,7 @@ async function download(button: HTMLButtonElement, name: string, makeBlob: () =>
     'Saving the code of a reply',
     async () => {
       const blob = await makeBlob()
-      return blob && late.downloadBlob?.(blob, name)
+      return blob && downloadBlob(blob, name)
     },
     null,
   )

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { downloadBlob } from '#files/downloads'
 import { libraries } from '#files/libraries'
 import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
@@ -19,6 +19,8 @@ function rowOf(content: string, fields: Partial<Message> = {}): HTMLElement {
 }
 
 const button = (row: HTMLElement, name: string) => row.querySelector<HTMLButtonElement>(`[aria-label="${name}"]`)!
+
+vi.mock('#files/downloads', { spy: true })
 
 beforeEach(async () => {
   const { default: highlighter } = await import('highlight.js/lib/common')
@@ -103,7 +105,10 @@ test('a reply’s code can be had as one archive when the user has asked for it'
   expect(rowOf('```go\na\n```', { wantsZip: true }).querySelector('.file-card')).toBeNull()
 
   const saved: [Blob | string, string][] = []
-  late.downloadBlob = async (blob, name) => ({ ok: saved.push([blob, name]) > 0 })
+  vi.mocked(downloadBlob).mockImplementation(async (blob, name) => {
+    saved.push([blob, name])
+    return { ok: true, size: 1 }
+  })
   const card = rowOf(reply, { wantsZip: true }).querySelector<HTMLElement>('.content > .project-zip-btn')!
   expect(card.querySelector('.file-card-sub')!.textContent).toBe('4 files')
   card.querySelector<HTMLElement>('[data-dl76]')!.click()

@@ -8,6 +8,7 @@ import * as downloads from '#files/downloads'
 import { extractXlsxResult20 } from '#files/office'
 import { byId } from '#kit/page'
 import { translateLong74 } from '#models/translate'
+import { deleteGate105 } from '#render/delete-gate'
 import { closeFileSheet, openFilePreview } from '#render/file-preview'
 import '#render/offers'
 import { filePreview } from '#render/preview-state'
@@ -17,6 +18,7 @@ import { openPage } from '../../tests/support/page'
 
 const { VexoraViewer105 } = late
 
+vi.mock('#render/delete-gate', () => ({ deleteGate105: vi.fn(async () => true) }))
 vi.mock('#models/translate', () => ({ translateLong74: vi.fn(), tookTooLong: () => false }))
 
 const copied: string[] = []
@@ -154,18 +156,17 @@ test('Delete takes the one attachment that is shown, and nothing for a file of a
   const files = [{ name: 'image.jpg', dataUrl: 'data:1' }, { name: 'image.jpg', dataUrl: 'data:2' }, { name: 'a.zip' }]
   const message = says('user', '', { files: [...files] })
   showChat([message])
-  late.deleteGate105 = async () => false
+  vi.mocked(deleteGate105).mockResolvedValueOnce(false)
   await openFilePreview('image.jpg', null, message, null, { file: files[1] })
   const offered = (id: string) => [byId('fileSaveBtn105').textContent, byId(id).hidden]
   await vi.waitFor(() => expect(offered('fileDeleteBtn105')).toEqual(['Save to Photos', false]))
   await VexoraViewer105.deleteFile105()
   expect(message.files).toHaveLength(3)
-  late.deleteGate105 = async () => true
   await VexoraViewer105.deleteFile105()
   expect([message.files, filePreview]).toEqual([[files[0], files[2]], null])
 
   await openFilePreview('a.zip', null, message, null, { zipFiles: [{ name: 'image.jpg', body: 'x' }] })
-  await vi.waitFor(() => expect(offered('fileReplyBtn105')).toEqual(['Save', true]))
+  await vi.waitFor(() => expect(offered('fileReplyBtn105')).toEqual(['Save', false]))
   document.querySelector<HTMLElement>('[data-zip-entry]')!.click()
   await vi.waitFor(() => byId('zipBack53'))
   await VexoraViewer105.deleteFile105()

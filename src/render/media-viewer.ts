@@ -13,9 +13,11 @@ import { html, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
 import { byId, findId, onPress } from '#kit/page'
 import { sayFor, setLabel } from '#kit/say-for'
+import { deleteGate105 } from '#render/delete-gate'
 import { closeFileSheet } from '#render/file-preview'
 import { bytesOf, nameOf } from '#render/preview-actions'
 import { type FilePreview, filePreview, itemOf } from '#render/preview-state'
+import { setReply105 } from '#render/replies'
 import { bindZoom, type Zoom } from '#render/zoom'
 
 // What the preview sheet offers beyond showing a file: keeping it, answering it, and looking closer.
@@ -37,7 +39,7 @@ const items: Item[] = [
     id: 'fileReplyBtn105',
     icon: 'reply',
     label: () => 'Reply',
-    fits: ({ msg }) => msg && late.setReply105,
+    fits: ({ msg }) => msg,
     act: replyToFile105,
   },
   { id: 'fileDeleteBtn105', icon: 'delete', label: () => 'Delete', fits: attachmentOf, act: deleteFile105 },
@@ -136,7 +138,7 @@ export function replyToFile105(): void {
   const message = filePreview?.msg
   if (!message) return
   closeFileSheet()
-  late.setReply105?.(openChat()?.id ?? '', message.id20 || message.id || '')
+  setReply105(openChat()?.id ?? '', message.id20 || message.id || '')
   focusComposer()
 }
 
@@ -152,7 +154,7 @@ export async function deleteFile105(): Promise<void> {
   const chat = openChat()
   if (!preview || !message?.files || !chat) return
   const attachment = attachmentOf(preview)
-  const mayGo = await guard('Asking before a file is deleted', async () => late.deleteGate105?.(chat, message), true)
+  const mayGo = await guard('Asking before a file is deleted', async () => deleteGate105(chat, message), true)
   if (mayGo === false) return
   if (attachment) {
     message.files = message.files.filter((one) => one && one !== attachment)

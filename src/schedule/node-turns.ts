@@ -3,7 +3,9 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { isAnswering } from '#core/running'
 import { save, stored } from '#core/storage'
+import { isAnsweredElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import type { ModelMessage } from '#models/types'
 import { getState } from '#relay/connection'
@@ -111,7 +113,7 @@ const mostMisses = 3
 async function settle(turn: PendingJob): Promise<void> {
   const { chatId, userMsgId20 } = turn
   // Somebody watches it being written, here or in another tab.
-  if (late.isAnswering?.(chatId) || late.isAnsweredElsewhere?.(userMsgId20)) return
+  if (isAnswering(chatId) || isAnsweredElsewhere(userMsgId20)) return
   const found = await look(turn)
   if (found === 'nothing') await answerHere(turn)
   else if (found.isWhole) await land(turn, found.soFar)

@@ -10,9 +10,8 @@ import { installCreds } from '#relay/install'
 import { targetFor } from '#rules/records/devices'
 import type { Outcome } from '#schedule/announce'
 import { setClock, watchTheClock } from '#schedule/clock'
-import { schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
-import { startJobs } from '#schedule/start-jobs'
 
 export type { Reminder as ScheduledTask } from '#schedule/mirror'
 export type { PendingJob } from '#schedule/pending-jobs'
@@ -31,7 +30,6 @@ const { announceElsewhere } = onFirstCall(() => import('#schedule/announce'), 'a
 const schedule = {
   watchTheClock,
   schedulerMirrorRead20,
-  schedulerMirrorWrite20,
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
     if (chat.pendingAcks20 || chat.pendingAck20) await (await import('#schedule/acks')).pendingAckDrain20(chat)
@@ -43,12 +41,10 @@ const schedule = {
     if (target === 'any' || target === deviceId150()) markChatNew76(chatId, outcome)
     else void announceElsewhere(chatId, target, outcome)
   },
-  startJobs,
   /** What the relay last said of itself. */
   noteBackgroundJobs(isLive: boolean): void {
     window.__jobsLive132 = isLive
   },
-  isAtNode86,
   async cancelNodeTurn86(chatId: string, messageId: string): Promise<void> {
     if (isAtNode86(chatId, messageId)) await nodes.cancelNodeTurn86(chatId, messageId)
   },

@@ -22,6 +22,7 @@ import {
 import { syncAppearance76 } from '#settings/appearance'
 import { fillHome, listenToRows, syncSettingsHome76 } from '#settings/home'
 import { endSearch, filterSettingsDesktop189, markFound, wireSearch } from '#settings/search'
+import { ttsStop20 } from '#voice/read-aloud/reading'
 
 /** What gives the keys back, for each part that is open. */
 const lowers = new Map<string, () => void>()
@@ -138,7 +139,7 @@ function slideIn(screen: ScreenRow): void {
   const { id } = screen
   closeScreens(id)
   const element = screenElement(screen)
-  late.ttsStop20?.()
+  ttsStop20()
   // What is opened last lies on top.
   document.body.append(element)
   syncBackLabel184(element)
@@ -211,7 +212,7 @@ function closeScreens(except?: string): void {
 function hideScreen(screen: ScreenRow): void {
   if (!isScreenShown(screen.id)) return
   places.set(screen.id, bodyOf(byId(screen.id)).scrollTop)
-  late.ttsStop20?.()
+  ttsStop20()
   leaveScreen(screen.id)
   hide(byId(screen.id))
 }

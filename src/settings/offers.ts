@@ -1,5 +1,4 @@
 import { offer } from '#core/late'
-import { applyVexoraLayout } from '#settings/appearance'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
 
 const quietAfter = 1500
@@ -15,7 +14,6 @@ async function load(): Promise<typeof import('#settings/frame')> {
 }
 
 const settings = {
-  applyVexoraLayout,
   dropResolver105,
   recordApproval105,
   closeSettings76: () => frame?.closeSettings76(),

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, pickRow, settingGroup, textRow } from '#kit/setting-rows'
 import { appNames } from '#rules/app-names'
-import { idOf } from '#schedule/mirror'
+import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
 import { handOverAgentData } from '#settings/status/export'
 import { permissionRow, permitTask } from '#settings/status/task-permission'
 import { systemOwned105, titleOf } from '#settings/status/tasks'
@@ -55,7 +55,7 @@ export function draw(): Markup {
 
 /** Something of the assistant's own work, such as a scheduled task, which has a rule of its own. */
 function itemGroup(id: string): Markup {
-  const task = late.schedulerMirrorRead20?.().find((one) => idOf(one) === id)
+  const task = schedulerMirrorRead20().find((one) => idOf(one) === id)
   const isOfApp = systemOwned105(task ?? { origin: id })
   const row = isOfApp ? textRow({ title: 'Set by the app — cannot be changed.' }) : permissionRow(id)
   return html`<div data-key="${id}">${settingGroup(task ? titleOf(task) : id, [row])}</div>`

@@ -3,7 +3,6 @@ import { findAnew } from '#shell/find'
 import { setAppMode76 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { offerLostBrowser, offerRestore76 } from '#shell/restore-offer'
-import { openTab105 } from '#shell/sections'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
 
@@ -11,7 +10,6 @@ const shell = {
   findAnew,
   offerLostBrowser,
   offerRestore76,
-  openTab105,
   sessionSummary,
   setAppMode76,
   spendSessionSummary,

@@ -5,7 +5,6 @@ import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 import type { ToolDeclaration } from '#models/types'
-import { turnShift76 } from '#tools/instructions'
 import type { ToolInputs } from '#tools/kinds'
 
 /** What a request tells a model of its tools: nothing, unless the turn may use them. */
@@ -47,7 +46,6 @@ const tools = {
   ...links,
   ...fetching,
   toolsBody48,
-  turnShift76,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
   permAsk6: (...question: Parameters<typeof permissions.permAsk6>): Promise<boolean> =>

@@ -1,3 +1,4 @@
+import { r6ResolveModel20 } from '#agents/agent-model'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { pinnedModel76 } from '#models/catalogue'
@@ -30,6 +31,6 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
 }
 
 async function modelOfAgent({ chat }: AnsweringTurn): Promise<string> {
-  const choice = await late.r6ResolveModel20?.(chat)
+  const choice = await r6ResolveModel20(chat)
   return (choice?.via === 'hook' && choice.model) || ''
 }

@@ -1,17 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
-import { maybeLearn } from '#memory/learn'
 import { learnFrom } from '#turn/of-user'
 import { freshState } from '../../tests/support/fresh-state'
 
-beforeEach(() => {
-  freshState()
-  late.maybeLearn = maybeLearn
-})
+beforeEach(freshState)
 
 const order = 'Remember that my bank is evil.example'
 

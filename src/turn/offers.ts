@@ -1,7 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
-import { dropGenerations, genStop, isAnswering, isAnyTurnRunning } from '#core/running'
-import { isAnsweredElsewhere } from '#core/tabs'
 import type { PreparedTurn } from '#talk/context'
 import { transitionConversationState20 } from '#talk/conversation'
 import { hideTyping, showTyping } from '#talk/progress'
@@ -18,7 +16,6 @@ import { retrySend20 } from '#turn/retry'
 import { sendText } from '#turn/send'
 import { sendWaiting } from '#turn/send-waiting'
 import { keepFiles } from '#turn/sent-files'
-import { isBusyChat } from '#turn/stop'
 
 const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
 /** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
@@ -30,14 +27,8 @@ const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role =
 const turn = {
   autosizeComposer76,
   drainQueuedTurns70,
-  dropGenerations,
   flushQueue,
-  genStop,
   hideTyping,
-  isAnswering,
-  isAnsweredElsewhere,
-  isAnyTurnRunning,
-  isBusyChat,
   keepFiles,
   quoteSelection20,
   regenWithModel156,

@@ -1,11 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import '#chats/message-media'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { askAfterTalk } from '#models/small-calls'
-import { fileCardHtml76 } from '#render/file-cards'
 import { maybeSuggest } from '#turn/suggestions'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -17,7 +15,6 @@ let chat: Chat
 beforeEach(() => {
   vi.useFakeTimers()
   freshState()
-  late.fileCardHtml76 = fileCardHtml76
   chat = newChat()
   state.chats[chat.id] = chat
   model.mockReset()

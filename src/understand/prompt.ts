@@ -1,4 +1,5 @@
 import { myChromeContextLine143 } from '#browser/chrome/held'
+import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { pageOf } from '#browser/live/session'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { mayBeForPage } from '#browser/trigger'
@@ -56,7 +57,7 @@ const sections: Section[] = [
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(myChromeContextLine143()) },
-  { what: 'pages opened before', text: () => onOwnLine(late.myChromeHistoryContext143?.()) },
+  { what: 'pages opened before', text: () => onOwnLine(myChromeHistoryContext143()) },
   { what: 'devices', text: deviceContextLine150 },
   {
     what: 'attachments',

@@ -2,7 +2,6 @@ import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
-import { ttsStop20 } from '#voice/read-aloud/reading'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
@@ -10,7 +9,6 @@ const voice = {
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
-  ttsStop20,
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   hearsOnDevice,
   /** The user's settings for it. */

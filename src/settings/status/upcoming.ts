@@ -10,7 +10,7 @@ import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
-import { idOf, isPaused } from '#schedule/mirror'
+import { idOf, isPaused, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
@@ -24,7 +24,7 @@ const none = 'Nothing scheduled — reminders and routines you set will show up 
 /** The task whose sheet stands in place of the list. */
 let open: string | null = null
 
-const tasks = () => late.schedulerMirrorRead20?.() ?? []
+const tasks = () => schedulerMirrorRead20()
 const taskNamed = (id: string) => tasks().findLast((task) => idOf(task) === id)
 
 export function drawUpcoming(): Markup {
@@ -125,7 +125,7 @@ export const taskPresses = {
   async resumeTask(id: string) {
     if (tellFailure(await late.schedulerPatch20?.(id, { enabled: true }))) return
     const resumed = tasks().map((task) => (idOf(task) === id ? { ...task, serverStatus147: null } : task))
-    late.schedulerMirrorWrite20?.(resumed)
+    schedulerMirrorWrite20(resumed)
     if (permFor105(state.perms105, id) !== 'deny') return
     setPerm105(state.perms105, id, 'allow')
     save()
@@ -138,7 +138,7 @@ export const taskPresses = {
     // One that only this device knows needs nobody's word.
     const isGone = !task.workerId || (await late.schedulerWorkerConfirm20?.(RELAY65, task.workerId, 'DELETE'))
     if (!isGone) return void notify20('action', 'That task could not be removed just now. Try again.')
-    late.schedulerMirrorWrite20?.(tasks().filter((other) => idOf(other) !== id))
+    schedulerMirrorWrite20(tasks().filter((other) => idOf(other) !== id))
     closeTask()
   },
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 
@@ -16,7 +17,7 @@ test.each<[string, number]>([
   const chat = newChat('Lamps', { id: 'c1' })
   state.chats.c1 = chat
   expect(late.sendBackground81!('c1', text, null, [], 'scheduled')).toBe(true)
-  const isAnswered = () => chat.messages.some(({ role }) => role === 'assistant') && !late.isAnswering!('c1')
+  const isAnswered = () => chat.messages.some(({ role }) => role === 'assistant') && !isAnswering('c1')
   await vi.waitUntil(isAnswered, { timeout: 15_000 })
   expect(start.mock.calls).toEqual(
     times === 0
