@@ -1,19 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#assistant/screens'
 import { closed } from '#assistant/custom-model'
-import { lvVaultId5 } from '#browser/logins/identity'
+import { askVault } from '#browser/logins/identity'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
-import { lvPost5 } from '#relay/live-view'
 import { openSettingsScreen76, wireSettings } from '#settings/frame'
 import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
-vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn() }))
+vi.mock('#browser/logins/identity', () => ({ askVault: vi.fn() }))
 
 const field = (id: string) => byId<HTMLInputElement>(id)
 const status = () => byId('customStatus85').textContent?.trim()
@@ -28,11 +26,10 @@ async function save(endpoint: string, key: string, name = ''): Promise<void> {
 }
 
 beforeEach(async () => {
-  vi.mocked(lvPost5).mockReset().mockResolvedValue({ ok: true })
+  vi.mocked(askVault).mockReset().mockResolvedValue({ ok: true })
   freshState()
   openPage()
   deviceWith()
-  Object.assign(late, { lvVaultId5, vaultAuth76: async () => ({ vaultSession: 's' }) })
   wireSettings()
   openSettingsScreen76('settings-custom-model')
   await vi.waitFor(() => byId('customSave85'))
@@ -49,15 +46,14 @@ test.each([
 ])('the endpoint "%s" with the key "%s" is refused before anything is sent', async (endpoint, key, words) => {
   await save(endpoint, key)
   await vi.waitFor(() => expect(status()).toBe(words))
-  expect(lvPost5).not.toHaveBeenCalled()
+  expect(askVault).not.toHaveBeenCalled()
 })
 
 test('the key goes to the server as it was typed, and nowhere else', async () => {
   expect(status()).toBe('No custom model saved yet.')
   await save('https://me:pw@host.example:8443/v1/chat/completions/?x=1', ' abc ')
   await vi.waitFor(() => expect(status()).toBe('Saved — your custom model is ready to pick.'))
-  const request = { vaultId: lvVaultId5(), key: ' abc ', vaultSession: 's' }
-  expect(lvPost5).toHaveBeenCalledExactlyOnceWith('/custom/key/save', request, 20_000)
+  expect(askVault).toHaveBeenCalledExactlyOnceWith('/custom/key/save', { key: ' abc ' })
   expect(state).toMatchObject({
     customEndpoint85: 'https://host.example:8443/v1',
     customModelName85: 'host.example',
@@ -71,7 +67,7 @@ test('a failure keeps the typed key and the model of before, and a removal takes
   await save('https://one.example/v1', 'k', 'One')
   state.chats = { a: newChat('A', { id: 'a', model76: 'custom' }) }
   Object.assign(state, { currentChatId: 'a', preferredModel76: 'custom' })
-  vi.mocked(lvPost5).mockRejectedValueOnce(Object.assign(new Error('no'), { code: 'CUSTOM_KEY_NO_ENCRYPTION' }))
+  vi.mocked(askVault).mockRejectedValueOnce(Object.assign(new Error('no'), { code: 'CUSTOM_KEY_NO_ENCRYPTION' }))
   await save('https://two.example/v1', 'second')
   const problem = 'Key storage is not set up on the server yet — the key was not saved.'
   await vi.waitFor(() => expect(status()).toBe(problem))

@@ -1,5 +1,5 @@
 import { stopTelling } from '#assistant/missing-model'
-import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
+import { askVault } from '#browser/logins/identity'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -7,11 +7,10 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/custom'
-import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
+import type { LiveViewFailure } from '#relay/live-view'
 
 const longestAddress = 200
 const longestName = 120
-const keyMs = 20_000
 
 const view = { status: '', isProblem: false, isBusy: false }
 
@@ -117,7 +116,7 @@ async function tellVault(status: string, path: string, more: { key?: string } = 
   Object.assign(view, { isBusy: true, isProblem: false, status })
   repaint()
   try {
-    await lvPost5(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, keyMs)
+    await askVault(path, more)
     return true
   } catch (error) {
     return error as LiveViewFailure

@@ -5,6 +5,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'
+import { genStart } from '#core/running'
 import { paintNow, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -113,11 +114,11 @@ test('an opened chat is seen, painted, and only then taken up again where it was
     sessionsActivePost132: () => {
       throw new Error('no relay')
     },
-    isAnswering: (id: string) => id === 'B',
     showTyping: note('typing'),
     resumePending57: note('resumed'),
     flushQueue: note('sent'),
   })
+  genStart('B')
   shows(note('painted'))
   switchChat('B')
   expect(state.chats.B).toMatchObject({ attentionSeen172: true })

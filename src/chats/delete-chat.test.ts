@@ -3,6 +3,7 @@ import { draftOf, keepDraft } from '#chats/composer-draft'
 import { deleteChat } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { isQueued, queueMessage } from '#relay/offline-queue'
@@ -24,7 +25,6 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   const held = vi.fn()
   Object.assign(late, {
     buildStop: (id: string) => held('build', id),
-    genStop: (id: string) => held('reply', id),
     releaseImageObjectUrl76: (source: string) => held('picture', source),
     releaseChatFiles76: (chat: { id: string }) => held('files', chat.id, chat.id in state.chats),
   })
@@ -32,13 +32,13 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   a.messages = [{ role: 'assistant', content: '', ts: 1, imageUrl: 'new', imageSourceUrl: 'source' }]
   keepDraft(a, 'typed for A')
   keepDraft(state.chats.C!, 'typed for C')
+  const reply = genStart('A')
   const queued = ['A', 'B'].map((id) => queueMessage('hello', id)!.id)
   await deleteChat('A')
-  expect(queued.map(isQueued)).toEqual([false, true])
+  expect([queued.map(isQueued), reply.stopped]).toEqual([[false, true], true])
   expect(confirm).toHaveBeenLastCalledWith('Delete chat?', "Delete 'A'?", 'Delete')
   expect(held.mock.calls).toEqual([
     ['build', 'A'],
-    ['reply', 'A'],
     ['picture', 'source'],
     ['files', 'A', true],
   ])

@@ -1,6 +1,6 @@
 import * as streams from 'node:stream/web'
 import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, expect } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
 import { paintNow } from '#core/shows'
@@ -11,6 +11,21 @@ for (const [name, stream] of Object.entries(streams))
 
 // What happens in a test happens by the clock of that test.
 Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() })
+
+const timers = new Set<NodeJS.Timeout>()
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const begin = globalThis[name] as (...given: unknown[]) => NodeJS.Timeout
+  const noted = (...given: unknown[]) => {
+    const timer = begin(...given)
+    timers.add(timer)
+    return timer
+  }
+  globalThis[name] = Object.assign(noted, begin) as never
+}
+/** A page that is closed does nothing more. Here it would go on, and miss its window. */
+afterAll(() => {
+  for (const timer of timers) clearTimeout(timer)
+})
 
 beforeEach(() => {
   // A frame that the last test has asked for never comes when its timers were no real ones.

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import { paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import type { ScheduledTask } from '#schedule/offers'
+import { schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
 import { closed } from '#settings/status/status-screen'
 import { closeTask, drawUpcoming, taskChanges, taskPresses } from '#settings/status/upcoming'
@@ -13,24 +13,17 @@ import { freshState } from '../../../tests/support/fresh-state'
 vi.mock('#kit/dialogs', async (original) => ({ ...(await original<object>()), confirmDlg132: vi.fn() }))
 vi.mock('#kit/notices', async (original) => ({ ...(await original<object>()), notify20: vi.fn() }))
 
-let tasks: ScheduledTask[]
 const paused = { status: 'paused', lastResult: 'paused: the site was gone', failCount: 3 }
 
 beforeEach(() => {
   freshState()
   document.body.innerHTML = '<main></main><textarea id="promptInput"></textarea>'
   closed()
-  tasks = [
+  schedulerMirrorWrite20([
     { localId: 'lr-1', text: 'Water the plants', rule: { kind: 'weekly', time: '08:00' } },
     { localId: 'lr-2', workerId: 'w2', name: 'News', serverStatus147: paused },
     { localId: 'lr-3', workerId: 'w3', text: 'Tidy up', rule: { kind: 'idle' } },
-  ]
-  Object.assign(late, {
-    schedulerMirrorRead20: () => tasks,
-    schedulerMirrorWrite20(next: ScheduledTask[]) {
-      tasks = next
-    },
-  })
+  ])
   vi.mocked(confirmDlg132).mockResolvedValue(true)
 })
 
@@ -53,13 +46,13 @@ test('the list tells when each task runs next, or what keeps it from running', (
 
 test('what comes next stands first, and what is over only when it was missed', () => {
   const rule = { kind: 'once' as const }
-  tasks = [
+  schedulerMirrorWrite20([
     { localId: 'a', text: 'Told', rule, nextTs: null, delivered: true },
     { localId: 'b', text: 'Kept', rule, nextTs: 2, done: true },
     { localId: 'c', text: 'Missed', rule, nextTs: null, done: true, serverStatus147: { status: 'missed' } },
     { localId: 'd', text: 'Later', rule, nextTs: 5 },
     { localId: 'e', text: 'Soon', rule, nextTs: 3 },
-  ]
+  ])
   expect(rows().map((row) => row.split(' ')[0])).toEqual(['Soon', 'Later', 'Missed'])
 })
 
@@ -80,7 +73,7 @@ test('a task runs again only when the relay says so', async () => {
   taskPresses.openTask('w2')
   late.schedulerPatch20 = vi.fn(async () => ({ ok: false, error: 'The relay is away.' }))
   await taskPresses.resumeTask('w2')
-  expect(tasks[1]!.serverStatus147).toEqual(paused)
+  expect(schedulerMirrorRead20()[1]!.serverStatus147).toEqual(paused)
   expect(notify20).toHaveBeenLastCalledWith('action', 'The relay is away.')
   late.schedulerPatch20 = async () => ({ ok: true })
   await taskPresses.resumeTask('w2')
@@ -89,15 +82,15 @@ test('a task runs again only when the relay says so', async () => {
 
 test('what the user has paused says so and can go on, and a routine of their own can be removed', async () => {
   const enabled = false
-  tasks = [
+  schedulerMirrorWrite20([
     { localId: 'lr-4', text: 'Stretch', rule: { kind: 'idle', after_minutes: 30 }, serverStatus147: { enabled } },
-  ]
+  ])
   expect(rows()).toEqual(['Stretch Paused No runs yet'])
   taskPresses.openTask('lr-4')
   expect(rows()).toContain('Statuspaused')
   expect(names()).toContain('Resume')
   await taskPresses.removeTask('lr-4')
-  expect(tasks).toEqual([])
+  expect(schedulerMirrorRead20()).toEqual([])
 })
 
 test('a task goes once nobody holds it any more, and the app keeps its own', async () => {
@@ -105,9 +98,9 @@ test('a task goes once nobody holds it any more, and the app keeps its own', asy
   await taskPresses.removeTask('w3')
   expect(notify20).toHaveBeenLastCalledWith('action', expect.stringMatching(/^This is the idle-time pass/))
   await taskPresses.removeTask('w2')
-  expect(tasks).toHaveLength(3)
+  expect(schedulerMirrorRead20()).toHaveLength(3)
   await taskPresses.removeTask('lr-1')
-  expect([tasks.length, vi.mocked(late.schedulerWorkerConfirm20).mock.calls.length]).toEqual([2, 1])
+  expect([schedulerMirrorRead20().length, vi.mocked(late.schedulerWorkerConfirm20).mock.calls.length]).toEqual([2, 1])
   taskPresses.openTask('lr-1')
   expect(rows()).toEqual(['That task is no longer there.'])
   closeTask()
