@@ -5,9 +5,16 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { promptSheet176 } from '#kit/dialogs'
-import { cut } from '#rules/text'
+import { cut, withoutMarks } from '#rules/text'
 
 const longest = 60
+
+/** A new chat is called by its first words. */
+export function nameByMessage(chat: Chat, text: string): void {
+  if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
+  const line = withoutMarks(text).replace(/\s+/g, ' ').trim()
+  chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
+}
 
 export async function renameChat(id: string): Promise<void> {
   const asked = state.chats[id]

@@ -1,6 +1,7 @@
 import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
+import { nameByMessage } from '#chats/titles'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -15,7 +16,6 @@ import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
 import { recallFacts } from '#memory/recall'
 import { clearStaleHold, createRequest } from '#rules/asks/requests'
-import { cut, withoutMarks } from '#rules/text'
 import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#talk/context'
 import { ensureConversationState20, releaseExpiredHold } from '#talk/conversation'
 import { stampPending } from '#talk/pending-mark'
@@ -58,7 +58,7 @@ export function begin(turn: Turn): After<RunningTurn> {
   const isByHand = fresh || (messageId && !background && !fromQueue)
   const gesture = isByHand ? runGesture(chat, turn.text, answered(turn, chat)) : null
   if (!gesture) return register(turn, chat)
-  title(chat, turn.text)
+  nameByMessage(chat, turn.text)
   if (turn.order.fromComposer) emptyText(chat)
   return gesture.then((done) => (done ? 'ended' : register(turn, chat)))
 }
@@ -86,7 +86,7 @@ export function record(turn: RunningTurn): After<RunningTurn> {
   holdTurn(turn)
   // What a gesture does is not to be done again by itself.
   if (!isGesture(text)) stampPending(turn)
-  title(chat, text)
+  nameByMessage(chat, text)
   chat.updated = Date.now()
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()
@@ -134,12 +134,6 @@ function write({ chat, text, files }: RunningTurn): Message {
     ...(named.length > 0 && { files: named }),
     ...(pasted.length > 0 && { pasted }),
   })
-}
-
-function title(chat: Chat, text: string): void {
-  if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
-  const line = withoutMarks(text).replace(/\s+/g, ' ').trim()
-  chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
 }
 
 /** Waits for files that are still being read, and puts on the message what stays of them. */
