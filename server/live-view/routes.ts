@@ -3,6 +3,7 @@ import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
 import { browserRoutes } from './browser-routes'
 import { customModel } from './custom-model'
+import { ownModels } from './own-models'
 import { openVault } from './vault'
 import type { Worker } from './worker'
 
@@ -19,6 +20,7 @@ export function createLiveView(
   browserRoutes(liveView, forThePage, { ...ground, vault })
   vault.routes(forThePage)
   customModel(forThePage, { ...ground, vault })
+  ownModels(forThePage, { ...ground, vault })
   forThePage.all('*', (context) =>
     context.json({ ok: false, error: 'The live-view worker has nothing here.', code: 'NOT_FOUND' }, 404),
   )

@@ -78,9 +78,11 @@ function keyCard(message: Message, { field, hook, word, placeholder, unnamed }: 
   if (message.role !== 'assistant' || !card) return null
   const { held, error, done, removed, serviceName } = card
   const name = card.displayName || ('modelId' in card && card.modelId) || unnamed
+  // The message above may have said the same.
+  const isTold = message.content.startsWith('Paste your ')
   if (removed) return html`<p class="card-note">The ${word} for ${name} is removed.</p>`
   if (done) return null
-  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span>Paste your ${serviceName || 'service'} ${word === 'key' ? 'API key' : word} for ${name} here. It goes straight to the vault — it is never shown in the chat.</span><input class="input" type="password" placeholder="${placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
+  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span class="${isTold && 'visually-hidden'}">Paste your ${serviceName || 'service'} ${word === 'key' ? 'API key' : word} for ${name} here. It goes straight to the vault — it is never shown in the chat.</span><input class="input" type="password" placeholder="${placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
     error && html`<p class="field-error codewait74-error138" role="alert">${error}</p>`
   }<div class="card-buttons"><button type="submit" class="button primary" ${attribute(`${hook}-save`)}>${held ? 'Replace' : 'Save'} ${word}</button>${
     held && html`<button type="button" class="button" ${attribute(`${hook}-remove`)}>Remove</button>`

@@ -33,8 +33,8 @@ export const adapters: Adapters = {
   gemini: askGemini,
   custom: askCustom,
   vault: async (...call) => {
-    if (!late.askVault) throw providerFailure('vault not available', { code72: 'VAULT_NOT_VERIFIED' })
-    return late.askVault(...call)
+    if (!late.askOwnModel) throw providerFailure('vault not available', { code72: 'VAULT_NOT_VERIFIED' })
+    return late.askOwnModel(...call)
   },
   keyless: askKeyless,
 }

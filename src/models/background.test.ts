@@ -57,7 +57,8 @@ describe('connected services and keys', () => {
   })
 
   test('a long list of models ends with a number', () => {
-    late.vaultModels87List = () => Array.from({ length: 11 }, (_, at) => ({ modelId: `m${at}`, serviceName: 'Groq' }))
+    late.vaultModels87List = () =>
+      Array.from({ length: 11 }, (_, at) => ({ ref: `r${at}`, modelId: `m${at}`, serviceName: 'Groq' }))
     const models = lines().filter((line) => line.startsWith('Vaulted'))
     expect(models).toHaveLength(11)
     expect(models[0]).toBe('Vaulted model: m0 (m0) via Groq, not verified yet')

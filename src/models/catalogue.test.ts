@@ -7,8 +7,8 @@ beforeEach(() => {
   late.vaultRefOfModel87 = (model) => (model.startsWith('vault87:') ? model.slice(8) : '')
   late.vaultModelGet87 = (ref) =>
     ({
-      long: { displayName: 'A model with a name of its own' },
-      plain: { modelId: 'maker/model:free' },
+      long: { ref: 'long', displayName: 'A model with a name of its own' },
+      plain: { ref: 'plain', modelId: 'maker/model:free' },
     })[ref] ?? null
 })
 

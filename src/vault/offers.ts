@@ -1,7 +1,35 @@
-import type { Chat, Message, VaultApiService, VaultModel } from '#core/records'
-import type { Adapter } from '#models/types'
-import type { Dispatch } from '#talk/context'
+import { offer, onFirstCall } from '#core/late'
+import type { Chat, Message, VaultApiService } from '#core/records'
+import { vaultRefusalFix176 } from '#vault/offer'
+import {
+  vaultErrorText87,
+  vaultModelGet87,
+  vaultModels87List,
+  vaultModelVerified87,
+  vaultProvider87,
+  vaultRefOfModel87,
+} from '#vault/own-models'
+import { vaultModelWaitForChat87 } from '#vault/pending'
 import type { Understanding } from '#wishes/intents'
+
+const vault = {
+  vaultErrorText87,
+  vaultModelGet87,
+  vaultModels87List,
+  vaultModelVerified87,
+  vaultModelWaitForChat87,
+  vaultProvider87,
+  vaultRefOfModel87,
+  vaultRefusalFix176,
+  ...onFirstCall(() => import('#vault/model-leg'), 'askOwnModel', 'deleteVaultModel87'),
+  ...onFirstCall(
+    () => import('#vault/add-model'),
+    'handleVaultModelAsk87',
+    'saveVaultModelKey87',
+    'vaultModelRemoveLocal87',
+  ),
+}
+type Vault = typeof vault
 
 /** A model or a service that the user has added with a key of their own. The key itself lies in the vault alone. */
 interface Vaulted {
@@ -16,6 +44,7 @@ declare module '#core/records' {
     /** Chats choose it as "vault87:" and this. */
     ref?: string
     modelId?: string
+    addedAt?: number
   }
   interface VaultApiService extends Vaulted {
     service?: string
@@ -23,32 +52,18 @@ declare module '#core/records' {
 }
 
 declare module '#core/late' {
+  interface Offers extends Vault {}
+
   interface Wishes {
     /** Something has changed in what a service allows: what it refused before may be tried again. */
     forgetRefusedWrites(service: string): void
-    /** Offers to add the key that a reply says is missing. */
-    vaultRefusalFix176(reply: string, understanding: Understanding, dispatch: Dispatch): string
-    /** The part after "vault87:", or nothing for any other model. */
-    vaultRefOfModel87(model: string): string
-    vaultModelVerified87(ref: string): boolean
-    vaultModelGet87(ref: string): VaultModel | null
-    vaultModels87List(): VaultModel[]
     apiServices88List(): VaultApiService[]
-    /** Asks a model that the user has vaulted with a key of their own. */
-    askVault: Adapter<{ vaultRef: string }>
-    vaultErrorText87(code: string): string
-    /** The key goes to the vault and nowhere else. False when it didn't get there. */
-    saveVaultModelKey87(ref: string, key: string, message: Message): Promise<boolean>
-    deleteVaultModel87(ref: string): Promise<{ ok?: boolean }>
-    vaultModelRemoveLocal87(ref: string): void
     saveVaultApiKey88(ref: string, key: string, message: Message): Promise<boolean>
     deleteVaultApiService88(ref: string): Promise<{ ok?: boolean }>
     apiServiceRemoveLocal88(ref: string): void
-    /** The reviewed service, or maker of models, that a name stands for. */
+    /** The reviewed service that a name stands for. */
     apiService88(name: string): object | null
-    vaultProvider87(name: string): object | null
-    /** What the chat has offered and waits to hear of: a model to add, a service to use. */
-    vaultModelWaitForChat87(chatId: string): { question?: string; model?: string; service?: string } | null
+    /** What the chat has offered and waits to hear of. */
     apiVaultWaitForChat88(
       chatId: string,
     ): { question?: string; service?: string; kind?: string; pendingOp?: { op: string } } | null
@@ -59,6 +74,7 @@ declare module '#core/late' {
       understanding: Understanding,
       options: { background: boolean; userText: string },
     ): Promise<{ handled: boolean }>
-    handleVaultModelAsk87(chat: Chat, understanding: Understanding): Promise<{ handled: boolean }>
   }
 }
+
+offer(vault)

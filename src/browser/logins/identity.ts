@@ -42,8 +42,13 @@ export function vaultProof76(): boolean | null {
 }
 
 /** One request to the vault of this device. */
-export async function askVault<T extends object>(path: string, more: object = {}): Promise<T> {
-  const ask = async () => lvPost5<T>(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, vaultMs)
+export async function askVault<T extends object>(
+  path: string,
+  more: object = {},
+  ms: number = vaultMs,
+  signal?: AbortSignal,
+): Promise<T> {
+  const ask = async () => lvPost5<T>(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, ms, signal)
   try {
     return await ask()
   } catch (error) {

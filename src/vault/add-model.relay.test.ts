@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test } from 'vitest'
+import '#browser/offers'
+import '#vault/offers'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { saveVaultModelKey87 } from '#vault/add-model'
+import { standsFor } from '../../tests/support/at-their-place'
+import { type ScriptedModels, startModels } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+/** The service at which the user has a key. */
+async function groq(): Promise<ScriptedModels> {
+  const service = await startModels()
+  onTestFinished(service.close)
+  standsFor('https://api.groq.com/openai/v1', service.url)
+  service.when(() => true, 'Said by my own model.')
+  return service
+}
+
+const wish = '```model\nuse | GPT-OSS 120B | Groq\n```'
+const key = 'gsk_0123456789abcdef'
+
+test('a model is added with a key of one’s own, answers with the whole talk, and is removed with its key', async () => {
+  const service = await groq()
+  around.models.when(({ question }) => /use my model/.test(question), wish)
+  const offer = await around.say('use my model GPT-OSS 120B from Groq')
+  expect(offer.content).toMatch(/^I can add GPT-OSS 120B from Groq for you\..*Shall I go ahead\?$/)
+  const { id } = openChat()!
+  const asking = await around.say('ja, mach das', id)
+  expect(asking.vaultKeyCard87).toMatchObject({ serviceName: 'Groq', held: false })
+
+  expect(await saveVaultModelKey87(asking.vaultKeyCard87!.ref, key, asking)).toBe(true)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Done — GPT-OSS 120B \/ via Groq is in your picker now/)
+  const answer = await around.say('use my model GPT-OSS 120B', id)
+  expect(answer.content).toBe('Said by my own model.')
+  await around.say('And what did I say first?', id)
+  expect(JSON.stringify(service.asked.at(-1)!.messages)).toContain('from Groq')
+  expect(JSON.stringify([state.chats, around.models.asked])).not.toContain(key)
+
+  around.models.when(({ question }) => /remove/.test(question), '```model\nremove | GPT-OSS 120B\n```')
+  service.when(({ question }) => /remove/.test(question), '```model\nremove | GPT-OSS 120B\n```')
+  expect((await around.say('remove the model GPT-OSS 120B', id)).content).toMatch(/is removed, key and all\.$/)
+  expect([state.vaultModels87, openChat()!.model76]).toEqual([[], null])
+})
+
+test('a key that is refused is said so, and can be replaced on the spot', async () => {
+  const service = await groq()
+  around.models.when(({ question }) => /use my model/.test(question), wish)
+  await around.say('use my model GPT-OSS 120B from Groq')
+  const asking = await around.say('Yes', openChat()!.id)
+  service.when(() => true, { status: 401 })
+  expect(await saveVaultModelKey87(asking.vaultKeyCard87!.ref, key, asking)).toBe(true)
+  const error = 'The service did not accept your key.'
+  expect(openChat()!.messages.at(-1)!.vaultKeyCard87).toMatchObject({ held: true, error })
+  const again = await around.say('use my model GPT-OSS 120B from Groq', openChat()!.id)
+  expect(again.content).toContain("its check didn't pass yet")
+})

@@ -1,0 +1,273 @@
+import { relayHealthProviders76 } from '#assistant/routes/config'
+import { vexoChatOfMsg70 } from '#chats/message'
+import type { KeyCard } from '#chats/message-fields'
+import { postAssistant20 } from '#chats/post'
+import { isStop } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { save } from '#core/storage'
+import type { ReplyOption } from '#render/options'
+import type { ModelService } from '#rules/wire/model-services'
+import { deleteVaultModel87, saveVaultModel87, verifyVaultModel87 } from '#vault/model-leg'
+import * as own from '#vault/own-models'
+import { namesMeet, type OwnModel, vaultNormName87 as vaultModelNorm87, vaultModels87List } from '#vault/own-models'
+import { met, type Pending, vaultModelClearOffer87, vaultModelWaitForChat87, waitFor } from '#vault/pending'
+import type { Understanding } from '#wishes/intents'
+
+export { vaultModelNorm87 }
+
+/** Whether the message was about models of the user and has been dealt with. Otherwise the chat's model answers it. */
+export async function handleVaultModelAsk87(chat: Chat, understanding: Understanding): Promise<{ handled: boolean }> {
+  const { vaultModelAnswer87: answer, modelAsk87: ask } = understanding
+  const [model, service] = [ask?.model?.trim() ?? '', ask?.service?.trim() ?? '']
+  let line: Line | null = null
+  if (answer) line = answered(chat, answer)
+  else if (ask?.action === 'remove') line = await removed(chat, model, service)
+  else if (ask?.action === 'use') line = use(chat, model, service)
+  if (!line) {
+    if (ask?.action === 'use') met.add(understanding)
+    return { handled: false }
+  }
+  const [text, fields] = typeof line === 'string' ? [line] : line
+  await postAssistant20(chat, text, fields)
+  return { handled: true }
+}
+
+/** What is said, and the card below it. */
+type Line = string | [text: string, fields: Partial<Message>]
+
+function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
+  const pending = vaultModelWaitForChat87(chat.id)
+  if (!pending)
+    return "That question about adding a model isn't open any more — ask me for the model again and I will walk you through it."
+  const { kind, yesMeans, service, baseUrl = '' } = pending
+  if (answer === 'yes' && kind === 'clarify' && !yesMeans) return null
+  vaultModelClearOffer87(chat.id)
+  if (answer === 'no') return "No problem — I won't add it. Ask me again any time you want it."
+  if (yesMeans) return offer(chat, definition(service, baseUrl, yesMeans))
+  const model = definition(service, baseUrl, { modelId: pending.modelId!, displayName: pending.displayName! })
+  vaultModelUpsert87(model)
+  return [pasteKey(model), { vaultKeyCard87: keyCard(model, false) }]
+}
+
+async function removed(chat: Chat, asked: string, service: string): Promise<Line> {
+  const [model, ...others] = savedAs(asked, service)
+  if (others.length > 0)
+    return `More than one saved model matches that — ${names([model!, ...others])}. Which one should I remove?`
+  if (!model) {
+    return builtIn(asked, service).length > 0
+      ? 'That one is built into Vexora, so there is nothing to remove — it never needed a key from you.'
+      : "I don't have a saved model by that name. Tell me the exact model and service and I will check again."
+  }
+  const display = own.vaultModelDisplay87(model)
+  const answer = await trying(() => deleteVaultModel87(model.ref))
+  if ('code' in answer)
+    return `I couldn't reach the vault just now, so ${display} is still saved. Try again in a moment.`
+  vaultModelRemoveLocal87(model.ref)
+  if (chat.model76 === own.vaultModelId87(model.ref)) vaultModelSetChatPick87(chat, null)
+  const wasGone = answer.deleted === false ? ' It was already gone from the vault, so I cleared it here too.' : ''
+  return `Done — ${display} is removed, key and all.${wasGone}`
+}
+
+/** Nothing to say when the chat has been given the model: it answers this very message. */
+function use(chat: Chat, asked: string, service: string): Line | null {
+  if (!asked)
+    return 'Which model would you like to use? Tell me its name — and the service it comes from, if you know it.'
+  const [model, ...others] = savedAs(asked, service)
+  if (others.length > 0)
+    return `More than one saved model matches that — ${names([model!, ...others])}. Which one should I use?`
+  if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
+  if (model) {
+    const text = `${own.vaultModelDisplay87(model)} is saved, but its check didn't pass yet, so it can't answer. Paste the key below and I will check it again.`
+    return [text, { vaultKeyCard87: keyCard(model) }]
+  }
+  const found = builtIn(asked, service)
+  const [one, ...more] = found.filter(({ available }) => available)
+  if (one && more.length === 0) return pick(chat, one.model)
+  if (one) {
+    const list = [one, ...more].map(({ model }) => model).join(', ')
+    const question = `More than one built-in model matches that — ${list}. Which one should I use?`
+    return clarify(chat, { question, model: asked, service })
+  }
+  // A service that nobody has switched on here may still take the user's own key.
+  if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified')
+    return "That model is built into Vexora, but its service isn't switched on right now, so it can't answer. Try again later, or pick another model."
+  return add(chat, asked, service)
+}
+
+function add(chat: Chat, asked: string, service: string): Line {
+  const { outcome, row, modelId = '', displayName = '' } = vaultModelIdentify87(asked, service)
+  if (outcome === 'blocked')
+    return `I haven't checked ${service} yet, so I can't add a key for it. If you have the service's own docs page, share it and I will check it.`
+  if (!row) {
+    const question = `Which service is ${asked} from? Tell me the service name`
+    const known = `${question} — for example DeepSeek, HiLinkUP, Groq, OpenRouter or NVIDIA.`
+    clarify(chat, { question: known, model: asked, service: '' })
+    return `${question} and I will walk you through adding it.`
+  }
+  if (outcome === 'identified') return offer(chat, definition(row.label, row.base, { modelId, displayName }), row)
+  const question = `Which exact model on ${row.label}? For example ${row.exampleDisplay} (${row.exampleModel}).`
+  const yesMeans = { modelId: row.exampleModel, displayName: row.exampleDisplay }
+  return clarify(chat, { question, model: asked, service: row.label, baseUrl: row.base, yesMeans })
+}
+
+function clarify(chat: Chat, pending: Omit<Pending, 'chatId' | 'kind'>): string {
+  waitFor({ chatId: chat.id, kind: 'clarify', ...pending })
+  return pending.question
+}
+
+function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, 'unresolved'> = {}): Line {
+  const { ref, displayName = '', modelId, baseUrl, serviceName = '' } = model
+  const question = vaultModelOfferText87(model, unresolved)
+  const named = { model: displayName, service: serviceName, ref, displayName, modelId, baseUrl }
+  waitFor({ chatId: chat.id, kind: 'offer', question, ...named })
+  return [question, { options104: { options: answers } }]
+}
+
+const answers: ReplyOption[] = [
+  { label: 'Yes, add it', text: 'Yes', order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
+  { label: 'No', text: 'No', order: { intent: 'chat', vaultModelAnswer87: 'no' } },
+]
+
+export function vaultModelOfferText87({ displayName, serviceName }: OwnModel, unresolved = false): string {
+  const note = unresolved ? ' The exact model id still needs checking — the test will confirm it.' : ''
+  return `I can add ${displayName} from ${serviceName} for you. I will need your ${serviceName} API key — paste it on the card I show next, and I will check it with one small test before it goes in your picker. The service may charge for that check.${note} Shall I go ahead?`
+}
+
+function definition(
+  serviceName: string,
+  baseUrl: string,
+  { modelId, displayName }: { modelId: string; displayName: string },
+): OwnModel {
+  const ref = own.vaultModelRef87(baseUrl, modelId)
+  return { ref, displayName, modelId, serviceName, baseUrl, verificationStatus: 'unverified', addedAt: Date.now() }
+}
+
+interface Identified {
+  outcome: 'blocked' | 'service' | 'model' | 'identified'
+  row?: ModelService
+  modelId?: string
+  displayName?: string
+}
+
+/** Which model of which service somebody means, as far as the services are known. */
+export function vaultModelIdentify87(model: string, service: string): Identified {
+  const asked = vaultModelNorm87(model)
+  const isExample = ({ exampleModel, exampleDisplay }: ModelService) =>
+    [exampleModel, exampleDisplay].some((name) => vaultModelNorm87(name) === asked)
+  const row = service.trim() ? own.vaultProvider87(service) : own.VAULT_PROVIDERS87.find(isExample)
+  if (!row) return { outcome: service.trim() ? 'blocked' : 'service' }
+  if (isExample(row)) return { outcome: 'identified', row, modelId: row.exampleModel, displayName: row.exampleDisplay }
+  const id = model.trim()
+  return exactId.test(id) ? { outcome: 'identified', row, modelId: id, displayName: id } : { outcome: 'model', row }
+}
+
+/** "org/model", "model-4", or one word that is long enough. */
+const exactId = /\/|[-_]\d|^[a-z0-9][-\w./]{3,}$/i
+
+/** People say less of a name than there is, or more. */
+export function vaultModelMatch87(saved: OwnModel | null, model: string, service: string): boolean {
+  if (!saved) return false
+  const { displayName, modelId, serviceName } = saved
+  const [asked, from] = [vaultModelNorm87(model), vaultModelNorm87(service)]
+  if (from && !namesMeet(vaultModelNorm87(serviceName), from)) return false
+  const known = [displayName, modelId, serviceName].map(vaultModelNorm87).filter(Boolean)
+  return !asked || known.some((name) => namesMeet(name, asked))
+}
+
+/** Where one has exactly this name, "nova-5" doesn't mean "nova-5-mini" too. */
+function savedAs(model: string, service: string): OwnModel[] {
+  const found = vaultModels87List().filter((saved) => vaultModelMatch87(saved, model, service))
+  return exact(found, model, ({ displayName, modelId }) => [displayName, modelId])
+}
+
+function builtIn(model: string, service: string): BuiltIn[] {
+  const found = own.resolveBuiltinCandidates87(model, service, relayHealthProviders76())
+  const ids = new Map(found.toReversed().map((one) => [one.model, one]))
+  return exact([...ids.values()].toReversed(), model, ({ model }) => [model])
+}
+
+type BuiltIn = own.BuiltIn
+
+function exact<T>(found: T[], asked: string, namesOf: (one: T) => unknown[]): T[] {
+  const same = found.filter((one) => namesOf(one).some((name) => vaultModelNorm87(name) === vaultModelNorm87(asked)))
+  return same.length > 0 ? same : found
+}
+
+const names = (models: readonly OwnModel[]) => models.map(({ displayName }) => displayName).join(', ')
+
+function pick(chat: Chat, model: string): null {
+  vaultModelSetChatPick87(chat, model)
+  return null
+}
+
+export function vaultModelSetChatPick87(chat: Chat | null, model: string | null): boolean {
+  if (!chat) return false
+  chat.model76 = model
+  save(chat)
+  return true
+}
+
+export function vaultModelUpsert87(model: OwnModel): boolean {
+  const models = vaultModels87List()
+  const place = models.findIndex(({ ref }) => ref === model.ref)
+  state.vaultModels87 = place < 0 ? [...models, model] : models.with(place, model)
+  save()
+  return true
+}
+
+export function vaultModelRemoveLocal87(ref: string): boolean {
+  state.vaultModels87 = vaultModels87List().filter((model) => model.ref !== ref)
+  save()
+  return true
+}
+
+const pasteKey = ({ displayName, serviceName }: OwnModel) =>
+  `Paste your ${serviceName || 'service'} API key for ${displayName} below. It goes straight to the vault — it is never shown in the chat.`
+
+function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, held?: boolean): KeyCard {
+  return { ref, displayName, modelId, serviceName, held } as KeyCard
+}
+
+/** The key goes to the vault and nowhere else. False when it didn't get there. */
+export async function saveVaultModelKey87(ref: string, key: string, message: Message): Promise<boolean> {
+  const model = own.vaultModelGet87(ref)
+  if (!model || !key || 'code' in (await trying(() => saveVaultModel87(model, key)))) return false
+  const chat = vaultModelChatForMsg87(message)
+  if (message.vaultKeyCard87) message.vaultKeyCard87.done = true
+  save(chat ?? undefined)
+  const { verified, code } = await trying(() => verifyVaultModel87(ref))
+  vaultModelUpsert87({ ...model, verificationStatus: verified ? 'verified' : 'unverified' })
+  if (!chat) return true
+  if (verified) {
+    const text = `Done — ${own.vaultModelDisplay87(model)} is in your picker now, and I will answer with it when you pick it. The check I ran may have cost a tiny amount on that service.`
+    await postAssistant20(chat, text)
+    return true
+  }
+  const error = own.vaultErrorText87(code || 'VAULT_BAD_RESPONSE')
+  const more = 'Your key is saved, so you can try again — check the model name and the key, then paste the key below.'
+  await postAssistant20(chat, `${error} ${more}`)
+  await postAssistant20(chat, pasteKey(model), { vaultKeyCard87: { ...keyCard(model, true), error } })
+  return true
+}
+
+export function vaultModelChatForMsg87(message?: Message | null): Chat | null {
+  return state.chats[vexoChatOfMsg70(message) ?? ''] ?? openChat() ?? null
+}
+
+interface Answered {
+  ok?: boolean
+  verified?: boolean
+  deleted?: boolean
+  code?: string
+}
+
+/** What the vault says, or the code of what went wrong. */
+async function trying(work: () => Promise<Answered>): Promise<Answered> {
+  try {
+    return await work()
+  } catch (error) {
+    if (isStop(error)) throw error
+    return { code: (error as { code?: string }).code ?? '' }
+  }
+}

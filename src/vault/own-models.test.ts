@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest'
+import { state } from '#core/state'
+import { vaultModelIdentify87, vaultModelMatch87 } from '#vault/add-model'
+import { vaultRefusalFix176 } from '#vault/offer'
+import * as own from '#vault/own-models'
+import type { Understanding } from '#wishes/intents'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+test.each([
+  ['https://a.example:443/v1/chat/completions/', 'https://a.example/v1'],
+  ['https://A.example./?', 'https://a.example'],
+  ['https://a.example/v1/chat/completions/chat/completions', 'unsupported-path'],
+  ['https://a.example/v1//x', 'ambiguous-path'],
+  ['https://a.example/a%2Fb/v1', 'ambiguous-path'],
+  ['http://a.example/v1', 'https-only'],
+  ['https://ann@a.example/v1', 'embedded-credentials'],
+  ['https://a.example/v1?x=1', 'query-or-fragment'],
+  ['https://a.example:8443/v1', 'port-not-allowed'],
+  ['https://db.internal/v1', 'private-host'],
+  ['https://a.example/v1\n', 'https://a.example/v1'],
+  ['https://a.exa mple/v1', 'not-a-url'],
+  [7, 'not-a-url'],
+])('models at %j answer at %s', (typed, expected) => {
+  const { ok, base, completion, reason } = own.normalizeVaultBase87(typed)
+  expect(ok ? base : reason).toBe(expected)
+  expect(completion).toBe(ok ? `${base}/chat/completions` : '')
+})
+
+test('a model has the same name in the vault however it is written, and only so long a one', () => {
+  const ref = own.vaultModelRef87('https://models.example.test/v1', 'Org/Model_V2.5')
+  expect(ref).toBe('models-example-test_org-model-v2-5')
+  expect(own.vaultModelRef87('https://models.example.test', 'org model v2 5')).toBe(ref)
+  expect(own.vaultModelRef87(`https://${'a'.repeat(60)}.test`, 'b'.repeat(90))).toHaveLength(100)
+})
+
+test.each([
+  ['deepseek-flash', '', 'identified', 'DeepSeek'],
+  ['GPT OSS 120B', 'groq', 'identified', 'Groq'],
+  ['llama-4', 'Groq', 'identified', 'Groq'],
+  ['Llama 4', 'Groq', 'model', 'Groq'],
+  ['Llama 4', '', 'service', undefined],
+  ['Llama 4', 'Acme', 'blocked', undefined],
+])('"%s" of "%s" is %s', (model, service, outcome, label) => {
+  const found = vaultModelIdentify87(model, service)
+  expect([found.outcome, found.row?.label]).toEqual([outcome, label])
+})
+
+test('a saved model goes by more or less than its name, and only a verified one can be chosen', () => {
+  const nova = { ref: 'n', displayName: 'Nova 5 mini', modelId: 'nova-5-mini', serviceName: 'Groq' }
+  const matches = [
+    ['nova', ''],
+    ['nova 5 mini by groq', 'Groq'],
+    ['', ''],
+    ['nova', 'NVIDIA'],
+    ['other', ''],
+  ].map(([model, service]) => vaultModelMatch87(nova, model!, service!))
+  expect(matches).toEqual([true, true, true, false, false])
+  state.vaultModels87 = [nova, { displayName: 'x' }]
+  expect(own.vaultModels87List()).toEqual([nova])
+  expect(own.vaultModelVerified87('n')).toBe(false)
+})
+
+const asks = (service: string, action: 'use' | 'remove' = 'use') =>
+  ({ intent: 'chat', modelAsk87: { action, model: 'GPT-OSS', service } }) as Understanding
+
+test.each([
+  ["I can't access that service.", asks('Groq'), true],
+  ["I can't say. Which model do you mean?", asks('Groq'), false],
+  ["I can't access that service.", asks('Acme'), false],
+  ["I can't access that service.", asks('Groq', 'remove'), false],
+  [`Sure. ${'Long. '.repeat(80)} If you don't have a key, get one.`, asks('Groq'), false],
+])('after “%.40s” the way with a key is offered: %#', (reply, understanding, isOffered) => {
+  const text = vaultRefusalFix176(reply, understanding, { handled: false })
+  expect(text.startsWith('I can add GPT-OSS from Groq')).toBe(isOffered)
+  if (!isOffered) expect(text).toBe(reply)
+})

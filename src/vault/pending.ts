@@ -1,0 +1,29 @@
+import type { OwnModel } from '#vault/own-models'
+import type { Understanding } from '#wishes/intents'
+
+/** What a chat has asked and waits to hear of. A yes adds the model, or offers the one that was named as an example. */
+export interface Pending extends Partial<Pick<OwnModel, 'ref' | 'displayName' | 'modelId' | 'baseUrl'>> {
+  chatId: string
+  kind: 'offer' | 'clarify'
+  question: string
+  model: string
+  service: string
+  yesMeans?: { modelId: string; displayName: string }
+}
+
+/** There is one for the whole page, and a newer question takes its place. */
+let pendingVaultOffer87: Pending | null = null
+
+export function waitFor(pending: Pending): void {
+  pendingVaultOffer87 = pending
+}
+
+export const vaultModelWaitForChat87 = (chatId: string): Pending | null =>
+  pendingVaultOffer87?.chatId === chatId ? pendingVaultOffer87 : null
+
+export function vaultModelClearOffer87(chatId?: string): void {
+  if (!chatId || vaultModelWaitForChat87(chatId)) pendingVaultOffer87 = null
+}
+
+/** These asks have just been met, so that no answer to them has to offer anything. */
+export const met = new WeakSet<Understanding>()
