@@ -117,6 +117,11 @@ export const branches: Branch[] = [
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
   { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },
   {
+    name: 'changes at a connected service',
+    when: is('connector_write'),
+    act: async (asked) => (await import('#understand/branches/service-writes')).changeService(asked),
+  },
+  {
     name: 'a file to be changed',
     when: is('file_edit'),
     act: async ({ chat, text, files, generation }) => {

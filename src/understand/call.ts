@@ -27,6 +27,7 @@ import { ordersPhotoChange } from '#understand/photo-orders'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
@@ -172,6 +173,8 @@ async function askModels(
   services?: Services,
 ): Promise<Reading> {
   const { text, chat } = now
+  if (toChange(text).length > 0)
+    now.changes = await guard('Looking up what can be changed', async () => late.whatCanChange?.(text), undefined)
   const prompt = understandPrompt(now)
   const attempt = (prompt: string, text = now.text) =>
     understandAttempt32({ prompt, text, chat, generation, diag, services, patience })

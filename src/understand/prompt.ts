@@ -20,6 +20,8 @@ import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/at
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
+  /** What can be changed at the connected services that it may speak of. */
+  changes?: string | undefined
   text: string
   chat: Chat
   files: Attachment[]
@@ -48,6 +50,12 @@ const sections: Section[] = [
   { what: 'an offered model', text: modelOffer },
   { what: 'an offered service', text: serviceOffer },
   { what: 'connected services', text: () => late.apiVaultListLine88?.() },
+  {
+    what: 'what can be changed there',
+    text: ({ changes }) =>
+      changes &&
+      `\n[SERVICES]\nFor connector_write, "write" names one of these services and operations, with its values in "args". A star marks what is needed:\n${changes}`,
+  },
   { what: 'saved courses', text: studyShelfListLine91 },
   { what: 'goals', text: goals },
   { what: 'tracked things', text: tracked },

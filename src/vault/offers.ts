@@ -21,6 +21,8 @@ const vault = {
   vaultProvider87,
   vaultRefOfModel87,
   vaultRefusalFix176,
+  ...onFirstCall(() => import('#vault/writes/ledger'), 'forgetRefusedWrites'),
+  ...onFirstCall(() => import('#vault/writes/told'), 'whatCanChange'),
   ...onFirstCall(() => import('#vault/model-leg'), 'askOwnModel', 'deleteVaultModel87'),
   ...onFirstCall(
     () => import('#vault/add-model'),
@@ -55,8 +57,6 @@ declare module '#core/late' {
   interface Offers extends Vault {}
 
   interface Wishes {
-    /** Something has changed in what a service allows: what it refused before may be tried again. */
-    forgetRefusedWrites(service: string): void
     apiServices88List(): VaultApiService[]
     saveVaultApiKey88(ref: string, key: string, message: Message): Promise<boolean>
     deleteVaultApiService88(ref: string): Promise<{ ok?: boolean }>

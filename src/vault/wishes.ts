@@ -1,5 +1,8 @@
 import type { Chat } from '#core/records'
+import { parseModelJson } from '#rules/answers/replies'
+import { recordOf } from '#rules/record'
 import { vaultModelWaitForChat87 } from '#vault/pending'
+import { toChange } from '#vault/writes/meant'
 import { saysNo, saysYes } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
@@ -9,7 +12,23 @@ function answerIn(text: string, chat?: Chat): 'yes' | 'no' | null {
   return saysYes(text) ? 'yes' : saysNo(text) ? 'no' : null
 }
 
+/** `github | addComment | {"number": 12}`, also where a model leaves out the bars. */
+const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
+
 export const wishes: Wish[] = [
+  {
+    name: 'service',
+    told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
+    isNear: (_, message) => toChange(message).length > 0,
+    async hint(message) {
+      const { whatCanChange } = await import('#vault/writes/told')
+      return `Its operations, where a star marks what is needed:\n${whatCanChange(message)}`
+    },
+    order({ service = '', op = '', values = '' }) {
+      const [, id, name, given = ''] = change.exec([service, op, values].join(' ')) ?? []
+      return { intent: 'connector_write', write: { service: id, op: name, args: recordOf(parseModelJson(given)) } }
+    },
+  },
   {
     name: 'model',
     told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },

@@ -30,10 +30,11 @@ export function menu(): string {
 }
 
 /** Stands right before a question whose words speak for some of them. */
-export function reminded(likely: readonly Wish[]): string {
-  return likely.length === 0
-    ? ''
-    : `If this is an order for the app, reply with the block alone, else just answer:\n${likely.map(block).join('\n')}`
+export async function reminded(likely: readonly Wish[], message: string): Promise<string> {
+  if (likely.length === 0) return ''
+  const told = await Promise.all(likely.map(async (wish) => [block(wish), await wish.hint?.(message)]))
+  const lines = told.flat().filter(Boolean).join('\n')
+  return `If this is an order for the app, reply with the block alone, else just answer:\n${lines}`
 }
 
 const names = wishes.flatMap(({ name, isTool }) => (isTool ? [] : name)).join('|')

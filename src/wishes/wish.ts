@@ -21,6 +21,8 @@ export interface Wish {
   sure?: readonly string[]
   /** Without it, the app can always do this. */
   isThere?(): boolean
+  /** What a model has to know besides, to order it with this message. */
+  hint?(message: string): string | Promise<string>
   /** What the chat holds speaks for it: "And the year before?" goes on from a search. */
   isNear?(chat: Chat, message: string): boolean
   /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */

@@ -1,0 +1,13 @@
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { nothingDone, say } from '#talk/say'
+import { quotePrice } from '#vault/writes/prices'
+import { runWrite } from '#vault/writes/run'
+
+/** Changes something at a connected service, after a yes. No model says what has come of it. */
+export async function changeService({ chat, understanding, generation }: Asked): Promise<Dispatch> {
+  const { write } = understanding
+  if (!write?.op) return nothingDone
+  const line = write.op === 'getDomainPrice' ? quotePrice(chat, write.args) : runWrite(chat, write, generation)
+  return say(chat, await line)
+}

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import '#vault/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { addKey } from '#connectors/call'
+import { changeConnector } from '#connectors/records'
+import { openChat } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isUnderstanding } from '../../../tests/support/model-server'
+import type { AskedOutside } from '../../../tests/support/outside-world'
+
+const around = wholeTurns()
+
+/** What GitHub holds: an issue that can be changed and commented on. */
+let issue: { number: number; title: string; state: string; comments: number }
+let lost = false
+const sent: string[] = []
+
+function github({ method, path, body }: AskedOutside) {
+  const isIssue = path === '/repos/ann/lakes/issues/12'
+  if (method !== 'GET') sent.push(`${method} ${path} ${JSON.stringify(body)}`)
+  if (method === 'PATCH' && isIssue) Object.assign(issue, body)
+  if (method === 'POST' && path.endsWith('/comments')) issue.comments += 1
+  if (method === 'POST' && path === '/repos/ann/lakes/issues') issue.title = String(body.title)
+  if (method !== 'GET' && lost) return { behaves: 'breaks' as const }
+  if (method === 'GET' && path === '/repos/ann/lakes/issues') return [issue]
+  if (isIssue || path === '/repos/ann/lakes/issues')
+    return { ...issue, html_url: 'https://github.com/ann/lakes/issues/12' }
+  return path.endsWith('/comments') ? { id: 1 } : { status: 404 }
+}
+
+beforeEach(async () => {
+  issue = { number: 12, title: 'The ice is thin', state: 'open', comments: 1 }
+  lost = false
+  sent.length = 0
+  around.world.says('api.github.com', github)
+  await addKey('github', 'ghp_the-key')
+  changeConnector('github', { state: 'connected' })
+})
+
+const write = (op: string, args: object) => `\`\`\`service\ngithub | ${op} | ${JSON.stringify(args)}\n\`\`\``
+
+/** Says something, presses the buttons that come, and gives the cards and what was said after them. */
+async function say(text: string, ...choices: string[]) {
+  const before = openChat()?.messages.length ?? 0
+  const turn = around.say(text, openChat()?.id)
+  const cards: string[] = []
+  for (const choice of choices) {
+    const card = await vi.waitUntil(
+      () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved),
+      { timeout: 8000 },
+    )
+    cards.push(card.content)
+    resolveAsk74(card.confirm74!.id, choice)
+  }
+  await turn
+  const said = openChat()!
+    .messages.slice(before)
+    .filter(({ role, confirm74 }) => role === 'assistant' && !confirm74)
+  return { cards, said: said.map(({ content }) => content).join('\n') }
+}
+
+test('an issue is closed and answered after a yes to each, and what is said was seen there', async () => {
+  around.models.reply(
+    `${write('updateIssue', { number: '#12', state: 'close' })}\n${write('addComment', { number: 12, body: 'Thanks!' })}`,
+  )
+  const { cards, said } = await say('Close issue 12 in ann/lakes and comment thanks on it', 'do', 'do')
+  expect(JSON.stringify(around.models.asked[0]!.body)).toContain('addComment(owner*, repo*, number*, body*)')
+  expect(cards).toEqual([
+    'Change an issue on GitHub?\n\nann/lakes #12\n\nState: closed\n\nThis asks every time — nothing is saved for later.',
+    'Add a comment on GitHub?\n\nann/lakes #12\n\nText: Thanks!\n\nThis asks every time — nothing is saved for later.',
+  ])
+  expect(said).toContain('Done — change an issue in ann/lakes #12. https://github.com/ann/lakes/issues/12')
+  expect(said).toContain('Done — add a comment in ann/lakes #12.')
+  expect([issue.state, issue.comments, sent.length]).toEqual(['closed', 2, 2])
+})
+
+test('a quick model, which sorts messages first, gives the same order', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  await addKey('github', 'ghp_the-key')
+  const order = { service: 'github', op: 'updateIssue', args: { repo: 'ann/lakes', number: 12, state: 'closed' } }
+  const understood = { intent: 'connector_write', what_user_wants: 'Close issue 12', requirements: [], write: order }
+  around.models.when(isUnderstanding, JSON.stringify(understood))
+  const { said } = await say('Close issue 12 in ann/lakes', 'do')
+  expect(around.models.asked.find(isUnderstanding)!.question).toContain('github: createIssue(owner*, repo*, title*')
+  expect([said, issue.state]).toEqual([expect.stringMatching(/^Done — change an issue/), 'closed'])
+})
+
+test('nothing leaves without a yes', async () => {
+  around.models.reply(write('updateIssue', { repo: 'ann/lakes', number: 12, state: 'closed' }))
+  expect((await say('Close issue 12 in ann/lakes', 'cancel')).said).toBe('Not done — nothing was changed.')
+  expect(sent).toEqual([])
+})
+
+test('an order whose answer was lost is looked for before it is sent again', async () => {
+  const order = write('createIssue', { repo: 'ann/lakes', title: 'The boat leaks' })
+  around.models.when(({ question }) => question.includes('leaks'), order)
+  lost = true
+  const ask = 'Create an issue in ann/lakes: The boat leaks'
+  expect((await say(ask, 'do')).said).toMatch(/^I cannot tell whether that change landed/)
+  lost = false
+  expect((await say(ask)).said).toBe(
+    'That change already landed — I checked before sending again, so I did not send a duplicate.',
+  )
+  expect(sent).toHaveLength(1)
+})

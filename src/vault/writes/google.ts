@@ -1,0 +1,182 @@
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import type { Changes, Write } from '#vault/writes/row'
+
+/** Of a link to a document, or the id itself. A name is never taken for one. */
+export function extractDocId126(text: unknown): string {
+  const typed = textOf(text).trim()
+  if (/^[\w-]{10,}$/.test(typed)) return typed
+  const [, inPath] = /\/(?:document|spreadsheets|presentation)\/d\/([\w-]+)/.exec(typed) ?? []
+  const [, inQuery] = /[?&]id=([\w-]{10,})/.exec(typed) ?? []
+  return inPath ?? inQuery ?? ''
+}
+
+interface Run {
+  content: string
+  startIndex?: number
+}
+
+/** The pieces of text in a document, in their order. */
+function runsIn(content: unknown): Run[] {
+  return listOf(content).flatMap((part) => {
+    const { paragraph, content: inner } = recordOf(part)
+    const runs = listOf(recordOf(paragraph).elements).flatMap((element) => {
+      const { startIndex, textRun } = recordOf(element)
+      const said = recordOf(textRun).content
+      return typeof said === 'string' ? [{ content: said, ...(typeof startIndex === 'number' && { startIndex }) }] : []
+    })
+    return [...runs, ...runsIn(inner)]
+  })
+}
+
+export const docText126 = (document: unknown): string =>
+  runsIn(recordOf(recordOf(document).body).content)
+    .map(({ content }) => content)
+    .join('')
+
+/** Where a text goes that is to stand behind these words, or before them. -1 when they aren't there. */
+export function docIndexAfter126(document: unknown, words: string, isBefore = false): number {
+  if (!words) return -1
+  for (const { content, startIndex } of runsIn(recordOf(recordOf(document).body).content)) {
+    const at = content.indexOf(words)
+    if (at >= 0 && startIndex !== undefined) return startIndex + at + (isBefore ? 0 : words.length)
+  }
+  return -1
+}
+
+/** The tabs of a spreadsheet. */
+export const sheetTitles126 = (spreadsheet: unknown): string[] =>
+  listOf(recordOf(spreadsheet).sheets).flatMap((sheet) => textOf(recordOf(recordOf(sheet).properties).title) || [])
+
+const kinds = {
+  gdocs: { mime: 'document', read: 'getDoc', path: 'document' },
+  gsheets: { mime: 'spreadsheet', read: 'getSheet', path: 'spreadsheets' },
+  gslides: { mime: 'presentation', read: 'getDeck', path: 'presentation' },
+} as const
+type Kind = keyof typeof kinds
+
+const titles = new WeakMap<Write, string>()
+
+/** What is meant stands in a link, in an id, or in the name of exactly one file. */
+async function find(write: Write): Promise<string | undefined> {
+  const { values, service, row } = write
+  if (row.proof.kind === 'match') return undefined
+  const { mime, read } = kinds[service as Kind]
+  const typed = textOf(values.id ?? values.document ?? values.name).trim()
+  const id = extractDocId126(typed)
+  if (!id && !typed) return undefined
+  if (id) values.id = id
+  else {
+    const named = await fileNamed(write, typed, mime)
+    if (!named.id) return named.trouble
+    values.id = named.id
+  }
+  const { ok, result, error, detail } = await write.read(read, { id: values.id })
+  if (!ok) return writeErrorLine127(error, detail)
+  titles.set(write, textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title))
+  if (service === 'gdocs') return place(write, result)
+  return undefined
+}
+
+async function fileNamed({ read }: Write, name: string, mime: string): Promise<{ id?: string; trouble?: string }> {
+  const quoted = name.replace(/[\\']/g, '\\$&')
+  const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.${mime}' and trashed = false`
+  const { ok, result, error, detail } = await read('searchFiles', { q }, 'gdrive')
+  if (!ok && error === 'not_connected')
+    return { trouble: `Which ${mime} is that? Paste its link, and I will go ahead.` }
+  if (!ok) return { trouble: writeErrorLine127(error, detail) }
+  const files = listOf(recordOf(result).files).filter(isRecord)
+  if (files.length === 1) return { id: textOf(files[0]!.id) }
+  return {
+    trouble:
+      files.length === 0
+        ? `I could not find a ${mime} called "${name}" in Drive.`
+        : `There is more than one ${mime} called "${name}" — paste the link of the one you mean.`,
+  }
+}
+
+/** Text goes behind the words that are named, or to the end. */
+function place(write: Write, document: unknown): string | undefined {
+  const { values, op } = write
+  write.before = recordOf(document).text ?? docText126(document)
+  if (op !== 'insertText' || values.index) return undefined
+  const anchor = textOf(values.after ?? values.before)
+  if (!anchor) {
+    write.op = 'appendText'
+    write.row = gdocs.rows.appendText!
+    return undefined
+  }
+  const index = docIndexAfter126(document, anchor, values.after === undefined)
+  if (index < 0) return `The document does not say "${anchor}", so I did not know where to put it.`
+  values.index = index
+  return undefined
+}
+
+const created = { kind: 'match', field: 'title', value: 'title' } as const
+const isNew = ({ row }: Write) => row.proof.kind === 'match'
+
+function documents(service: Kind, rows: Changes['rows']): Changes {
+  const { path } = kinds[service]
+  const idOf = ({ values, answer }: Write) => textOf(answer.documentId ?? answer.presentationId ?? values.id)
+  return {
+    rows,
+    prepare: find,
+    target: (write) => (isNew(write) ? textOf(write.values.title) : titles.get(write) || textOf(write.values.id)),
+    place: (write) => ({ id: idOf(write) }),
+    linkTo: (write) => (idOf(write) ? `https://docs.google.com/${path}/d/${idOf(write)}/edit` : ''),
+  }
+}
+
+export const gdocs: Changes = documents('gdocs', {
+  insertText: {
+    name: 'Add text',
+    needs: ['id', 'text'],
+    proof: { kind: 'text', op: 'getDoc', value: 'text' },
+  },
+  appendText: { name: 'Add text to the end', proof: { kind: 'text', op: 'getDoc', value: 'text' } },
+  replaceText: {
+    name: 'Replace text',
+    proof: { kind: 'text', op: 'getDoc', value: 'replaceText', gone: 'text' },
+  },
+  createDoc: {
+    name: 'Create a document',
+    proof: { ...created, op: 'getDoc' },
+    done: ({ values }) => `Done — document ${values.title} is created.`,
+  },
+})
+
+export const gslides: Changes = documents('gslides', {
+  createDeck: {
+    name: 'Create a presentation',
+    proof: { ...created, op: 'getDeck' },
+    done: ({ values }) => `Done — presentation ${values.title} is created.`,
+  },
+})
+
+export const gsheets: Changes = {
+  ...documents('gsheets', {
+    addSheet: { name: 'Add a tab', proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' } },
+  }),
+  recordIn: (result) => ({ ...recordOf(result), sheet_titles: sheetTitles126(result) }),
+}
+
+export const gtasks: Changes = {
+  rows: {
+    updateTask: {
+      name: 'Change a task',
+      proof: { kind: 'changed', op: 'listTasks', fields: ['title', 'notes', 'due', 'status'] },
+    },
+  },
+  prepare({ values }) {
+    values.listId ||= '@default'
+    values.status ??= values.state
+    delete values.state
+    if (/^(?:completed?|done|closed|erledigt)$/i.test(textOf(values.status))) values.status = 'completed'
+    return undefined
+  },
+  target: ({ values }) => `${values.listId === '@default' ? 'a task list' : values.listId} — task ${values.taskId}`,
+  place: ({ values }) => ({ listId: values.listId }),
+  recordIn: (result, { values, answer }) =>
+    listOf(recordOf(result).items).find((task) => recordOf(task).id === (answer.id ?? values.taskId)),
+}

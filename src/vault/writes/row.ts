@@ -1,0 +1,64 @@
+import type { ConnectorAnswer, Parameters } from '#connectors/call'
+import type { Chat } from '#core/records'
+
+/** By what it is seen that a change has landed. `op` reads the service again. */
+export type Proof =
+  /** The answer itself says so: the field is true, or there. */
+  | { kind: 'result' | 'hasField'; field: string }
+  | { kind: 'gone'; op: string }
+  /** The field is what was sent as `value`, or `equals`. */
+  | { kind: 'match'; op: string; field: string; value?: string; equals?: string }
+  /** The first of these that was sent reads back as it was sent. */
+  | { kind: 'changed'; op: string; fields: readonly string[] }
+  /** The list holds what was sent as `entry`, or `entry` itself. */
+  | { kind: 'contains'; op: string; field: string; entry: string }
+  | { kind: 'increased'; op: string; field: string }
+  /** The document says `value`, and `gone` no longer. */
+  | { kind: 'text'; op: string; value: string; gone?: string }
+
+/** One change that can be ordered in a chat. What it takes, and which permission governs it, stands in the service's leg. */
+export interface WriteRow {
+  /** As the question about it begins: "Create an issue". */
+  name: string
+  proof: Proof
+  /** What can't be got back. */
+  warning?: string
+  /** Where it isn't what the leg marks with a star. */
+  needs?: readonly string[]
+  /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */
+  lookFor?: { op: string; field: string; value: string }
+  /** What is said when it is done. */
+  done?(write: Write): string
+}
+
+/** A change on its way, from what was said to what has come of it. */
+export interface Write {
+  chat: Chat
+  service: string
+  op: string
+  row: WriteRow
+  /** By the names that the service's leg has for them. */
+  values: Record<string, unknown>
+  /** What is changed, as the user knows it. */
+  target: string
+  /** How it stood before: the number or the text that has to change. */
+  before?: unknown
+  /** What the service has answered. */
+  answer: Record<string, unknown>
+  /** Looks something up, at this service unless another is named. */
+  read(op: string, params?: Parameters, service?: string): Promise<ConnectorAnswer>
+}
+
+/** How the changes of one service are prepared and looked after. */
+export interface Changes {
+  rows: Readonly<Record<string, WriteRow>>
+  /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */
+  prepare?(write: Write): Promise<string | undefined> | string | undefined
+  target(write: Write): string
+  /** With what the service is asked for the thing that was changed. */
+  place(write: Write): Parameters
+  /** The record itself, where the answer holds several. */
+  recordIn?(result: unknown, write: Write): unknown
+  /** Where the thing can be looked at, unless the service has said so. */
+  linkTo?(write: Write): string
+}

@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import { type ConnectorAnswer, connectorCall } from '#connectors/call'
+import { changeConnector } from '#connectors/records'
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import { parseRepo126 } from '#vault/writes/github'
+import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
+import { formatPrice126, quotePrice } from '#vault/writes/prices'
+import { runWrite } from '#vault/writes/run'
+import { freshState } from '../../../tests/support/fresh-state'
+
+vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
+vi.mock('#chats/ask-once', () => ({ askOnce74: vi.fn(async () => 'do') }))
+
+let chat: Chat
+/** What the services answer, by operation. */
+let answers: Record<string, (params: Record<string, unknown>) => Partial<ConnectorAnswer>>
+const called = () => vi.mocked(connectorCall).mock.calls.map(([service, op]) => `${service} ${op}`)
+const card = () => vi.mocked(askOnce74).mock.calls[0]?.[1]?.text ?? ''
+const run = (service: string, op: string, args: object) =>
+  runWrite(chat, { service, op, args: { ...args } }, {} as Generation)
+
+beforeEach(() => {
+  freshState()
+  chat = newChat()
+  answers = {}
+  vi.mocked(askOnce74).mockClear().mockResolvedValue('do')
+  vi.mocked(connectorCall)
+    .mockReset()
+    .mockImplementation(async (_, op, params = {}) => ({ ok: true, ...answers[op]?.(params) }))
+})
+
+const id = '1aB-cdefghijkl'
+const link = `https://docs.google.com/document/d/${id}/edit`
+
+test('a text goes behind the words that are named, and is seen there afterwards', async () => {
+  let text = 'Ice. Boats.'
+  const body = () => ({
+    content: [{ paragraph: { elements: [{ startIndex: 1, textRun: { content: text } }] } }],
+  })
+  answers.getDoc = () => ({ result: { title: 'Lakes', text, body: body() } })
+  answers.insertText = ({ index, text: more }) => {
+    text = text.slice(0, Number(index) - 1) + more + text.slice(Number(index) - 1)
+    return { result: {} }
+  }
+  const said = await run('gdocs', 'insertText', { id: link, text: ' Ferries.', after: 'Ice.' })
+  expect(text).toBe('Ice. Ferries. Boats.')
+  expect(said).toBe(`Done — add text in Lakes. ${link}`)
+  expect(card()).toContain('Add text on Google Docs?\n\nLakes\n\nText:  Ferries.')
+})
+
+test('a document that goes by a name is looked for, and one that isn’t there changes nothing', async () => {
+  answers.searchFiles = () => ({ result: { files: [] } })
+  const said = await run('gdocs', 'appendText', { id: 'Diary', text: 'Rain' })
+  expect(said).toBe('I could not find a document called "Diary" in Drive.')
+  expect(called()).toEqual(['gdrive searchFiles'])
+})
+
+test('what can’t be seen afterwards is never called done', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  answers.getIssue = () => ({ result: { state: 'open' } })
+  answers.updateIssue = () => ({ result: { html_url: 'https://github.com/a/b/issues/1' } })
+  const said = await run('github', 'updateIssue', { owner: 'a', repo: 'b', number: 1, state: 'closed' })
+  vi.useRealTimers()
+  expect(said).toBe(
+    'I got an answer from GitHub but I could not confirm the change landed — look before trying again. Check it here: https://github.com/a/b/issues/1',
+  )
+})
+
+test.each<[string, string, object, () => void, RegExp]>([
+  ['what is missing', 'createIssue', {}, () => {}, /^I still need the repo \(owner\/repo\), a title to do that/],
+  [
+    'a permission that is off',
+    'createIssue',
+    { repo: 'a/b', title: 'x' },
+    () => changeConnector('github', { perms: { 'Create and edit issues': 'deny' } }),
+    /^"Create and edit issues" is turned off for GitHub/,
+  ],
+  [
+    'a service that is signed out',
+    'createIssue',
+    { repo: 'a/b', title: 'x' },
+    () => changeConnector('github', { state: 'attention' }),
+    /^GitHub is not connected yet\. \[Connect GitHub\]\(vexora:\/\/connect\?service=github\)/,
+  ],
+  ['an operation that nobody knows', 'explode', {}, () => {}, /^I cannot do that change on/],
+])('%s is said before anything is asked or sent', async (_, op, args, setUp, expected) => {
+  setUp()
+  expect(await run('github', op, args)).toMatch(expected)
+  expect([askOnce74, connectorCall].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 0])
+})
+
+test('a permission that was missing is asked for again only once something has changed', async () => {
+  answers.createIssue = () => ({ ok: false, error: 'scope_missing' })
+  const order = { repo: 'a/c', title: 'x' }
+  expect(await run('github', 'createIssue', order)).toMatch(/^That needs a permission/)
+  expect(await run('github', 'createIssue', order)).toMatch(/^That was refused before/)
+  const { forgetRefusedWrites } = await import('#vault/writes/ledger')
+  forgetRefusedWrites('github')
+  expect(await run('github', 'createIssue', order)).toMatch(/^That needs a permission/)
+})
+
+test('links and names are read, and nothing is guessed', () => {
+  expect([link, id, 'Budget 2026', 'https://x.example/open?id=abcdefghijkl'].map(extractDocId126)).toEqual([
+    id,
+    id,
+    '',
+    'abcdefghijkl',
+  ])
+  const names = ['ann/lakes', 'https://github.com/ann/lakes/issues/7', 'lakes', 'a/b c']
+  expect(names.map((name) => parseRepo126(name)?.repo)).toEqual(['lakes', 'lakes', undefined, undefined])
+  const document = {
+    body: { content: [{ paragraph: { elements: [{ startIndex: 10, textRun: { content: 'Oh Hello' } }] } }] },
+  }
+  expect([docIndexAfter126(document, 'Hello'), docIndexAfter126(document, 'Hello', true)]).toEqual([18, 13])
+  expect(docIndexAfter126(document, 'Bye')).toBe(-1)
+})
+
+test('a price is told as it is, and none is made up', async () => {
+  const prices = [12, { amount: 9.5, currency: 'EUR' }, { price: 3 }, { amount: '3' }, null]
+  expect(prices.map(formatPrice126)).toEqual(['$12.00', 'EUR 9.50', '$3.00', null, null])
+  vi.mocked(askOnce74).mockResolvedValue('allow')
+  answers.getDomainPrice = () => ({ result: { purchasePrice: 12, renewalPrice: 15, years: 2 } })
+  expect(await quotePrice(chat, { domain: 'a.example' })).toBe(
+    'a.example costs $12.00 to buy for 2 years ($15.00 a year to renew). That is only the price — I have not bought anything.',
+  )
+})

@@ -1,0 +1,169 @@
+import { askOnce74 } from '#chats/ask-once'
+import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
+import { permissionValue } from '#connectors/gate'
+import { moduleWith } from '#connectors/modules'
+import { connectorRecord } from '#connectors/records'
+import type { OperationSpec } from '#connectors/registry'
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
+import { valueLines, writeErrorLine127 } from '#vault/writes/lines'
+import { fieldValue126, prove } from '#vault/writes/proof'
+import type { Changes, Write } from '#vault/writes/row'
+import { changesOf } from '#vault/writes/table'
+
+/** What a model has understood of a change, with its values by their own names. */
+export interface WriteWish {
+  service?: string
+  op?: string
+  args?: Record<string, unknown>
+}
+
+/**
+ * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
+ * it gives is all that is said about it.
+ */
+export async function runWrite(chat: Chat, wish: WriteWish, generation: Generation): Promise<string> {
+  const service = wish.service?.trim().toLowerCase() ?? ''
+  const op = wish.op?.trim() ?? ''
+  const changes = changesOf(service)
+  const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
+  const module = moduleWith(service, op)
+  const label = module?.serviceLabel(service) ?? service
+  if (!changes || !row || !module) {
+    return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
+  }
+  const closed = whyClosed(service, label, module.opSpec(service, op)!)
+  if (closed) return closed
+
+  generation.doing = `Looking into ${label}…`
+  const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
+  const write: Write = { chat, service, op, row, values: { ...wish.args }, target: '', answer: {}, read }
+  const unclear = await changes.prepare?.(write)
+  const spec = module.opSpec(service, write.op)!
+  const missing = unclear || missingIn(write, spec)
+  if (missing) return missing
+  write.target = changes.target(write)
+  const params = paramsOf(write, spec)
+  const key = ledgerKey127(service, write.op, params)
+  const earlier = ledgerGet127(key)
+  if (earlier?.outcome === 'denied')
+    return 'That was refused before — I will not try it again through another route. Change the permission or the details, then ask me again.'
+  if (earlier?.outcome === 'uncertain' && (await hasLanded({ ...write, before: earlier.before }, changes)))
+    return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
+  const trouble = await noteBefore(write, changes)
+  generation.doing = undefined
+  if (trouble) return trouble
+  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel)))
+    return 'Not done — nothing was changed.'
+
+  generation.doing = `Changing it on ${label}…`
+  const answer = await connectorCall(service, write.op, params)
+  const failure = failureOf(answer, key, write)
+  if (failure) return failure
+  write.answer = recordOf(answer.result)
+  const refusal = write.answer.merged === false && textOf(write.answer.message)
+  if (refusal !== false)
+    return `${label} did not merge it${refusal ? ` — ${refusal.slice(0, 200)}` : ''}. Nothing was changed.`
+  const { isThere, link } = await prove(write, changes)
+  generation.doing = undefined
+  const where = link || (changes.linkTo?.(write) ?? '')
+  if (!isThere) {
+    return `I got an answer from ${label} but I could not confirm the change landed — look before trying again.${where && ` Check it here: ${where}`}`
+  }
+  const done = write.row.done?.(write) || `Done — ${write.row.name.toLowerCase()} in ${write.target}.`
+  return [done, write.row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+}
+
+/** Before anything is read there. */
+function whyClosed(service: string, label: string, { perm }: OperationSpec): string {
+  const record = connectorRecord(service)
+  if (permissionValue(record, perm) === 'deny')
+    return `"${perm}" is turned off for ${label}. Turn it back on in Settings › Connectors › ${label} › View, then ask me again.`
+  if (record?.state && record.state !== 'connected')
+    return `${label} is not connected yet. [Connect ${label}](vexora://connect?service=${service}) — nothing happens until you tap Connect there, then ask me again.`
+  return ''
+}
+
+const phrases: Readonly<Record<string, string>> = {
+  owner: 'the repo (owner/repo)',
+  repo: 'the repo (owner/repo)',
+  number: 'the issue or PR number',
+  issue_number: 'the issue or PR number',
+  title: 'a title',
+  body: 'the text',
+  id: 'the document',
+  listId: 'the task list',
+  taskId: 'the task',
+  domain: 'the domain',
+}
+
+function missingIn({ values, row }: Write, { params }: OperationSpec): string {
+  const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
+  const missing = needed.filter((name) => isEmpty(values[name])).map((name) => phrases[name] ?? name)
+  return missing.length > 0
+    ? `I still need ${[...new Set(missing)].join(', ')} to do that — tell me and I will go ahead.`
+    : ''
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
+
+function paramsOf({ values }: Write, { params }: OperationSpec): Parameters {
+  return Object.fromEntries(params.flatMap(({ name }) => (isEmpty(values[name]) ? [] : [[name, values[name]]])))
+}
+
+/** What has to have grown, or a document as it was. What can't be read can't be changed either. */
+async function noteBefore(write: Write, changes: Changes): Promise<string> {
+  const { proof } = write.row
+  if (write.before !== undefined || (proof.kind !== 'increased' && proof.kind !== 'text')) return ''
+  const { ok, result, error, detail } = await write.read(proof.op, changes.place(write))
+  if (!ok) return writeErrorLine127(error, detail)
+  const record = changes.recordIn ? changes.recordIn(result, write) : result
+  write.before = fieldValue126(record, proof.kind === 'text' ? 'text' : proof.field)
+  return ''
+}
+
+async function hasLanded(write: Write, changes: Changes): Promise<boolean> {
+  const { lookFor } = write.row
+  if (!lookFor) return (await prove(write, changes, [0])).isThere
+  const { ok, result } = await write.read(lookFor.op, { ...changes.place(write), state: 'all' })
+  const latest = Object.values(recordOf(result)).find(Array.isArray) ?? []
+  return ok && latest.some((one) => textOf(recordOf(one)[lookFor.field]) === textOf(write.values[lookFor.value]))
+}
+
+async function isWanted(
+  { chat, row, target, values }: Write,
+  spec: OperationSpec,
+  label: string,
+  labelOf: (name: string) => string,
+): Promise<boolean> {
+  const inTarget = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
+  const sent = Object.fromEntries(
+    spec.params.flatMap(({ name }) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
+  )
+  const text = [
+    `${row.name} on ${label}?`,
+    target,
+    valueLines(sent, inTarget, labelOf).join('\n'),
+    row.warning,
+    'This asks every time — nothing is saved for later.',
+  ]
+  const buttons = [
+    { id: 'do', label: 'Do it' },
+    { id: 'cancel', label: 'Don’t' },
+  ]
+  return (await askOnce74(chat, { kind: 'connector-write', text: text.filter(Boolean).join('\n\n'), buttons })) === 'do'
+}
+
+function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before }: Write): string {
+  if (ok) {
+    ledgerSet127(key, 'ok')
+    return ''
+  }
+  const isUnknown = !error || error === 'no_answer' || error === 'network'
+  if (isUnknown) ledgerSet127(key, 'uncertain', before)
+  else if (error === 'scope_missing') ledgerSet127(key, 'denied')
+  return writeErrorLine127(isUnknown ? 'uncertain_write' : error, detail)
+}

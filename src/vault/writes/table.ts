@@ -1,0 +1,9 @@
+import { github } from '#vault/writes/github'
+import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
+import type { Changes } from '#vault/writes/row'
+
+/** The services where something can be changed by talking. */
+const services: Readonly<Record<string, Changes>> = { github, gdocs, gsheets, gslides, gtasks }
+
+export const changesOf = (service: string): Changes | undefined =>
+  Object.hasOwn(services, service) ? services[service] : undefined

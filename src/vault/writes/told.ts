@@ -1,0 +1,20 @@
+import { moduleWith } from '#connectors/modules'
+import { toChange } from '#vault/writes/meant'
+import { changesOf } from '#vault/writes/table'
+
+/** What people say of a change by themselves. The rest a model may still name, without reading of it each time. */
+const said = ['title', 'text', 'body', 'state', 'labels', 'assignees', 'due', 'notes', 'status', 'private']
+
+/** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
+export function whatCanChange(message: string): string {
+  return toChange(message)
+    .flatMap((service) => {
+      const operations = Object.keys(changesOf(service)?.rows ?? {}).map((op) => {
+        const { params = [] } = moduleWith(service, op)?.opSpec(service, op) ?? {}
+        const told = params.filter(({ name, required }) => required || said.includes(name))
+        return `${op}(${told.map(({ name, required }) => name + (required ? '*' : '')).join(', ')})`
+      })
+      return operations.length > 0 ? `${service}: ${operations.join(', ')}` : []
+    })
+    .join('\n')
+}
