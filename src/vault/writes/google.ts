@@ -1,5 +1,5 @@
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { safely, textOf } from '#rules/text'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write } from '#vault/writes/row'
 
@@ -154,9 +154,44 @@ export const gslides: Changes = documents('gslides', {
   },
 })
 
+const spreadsheets = documents('gsheets', {
+  addSheet: { name: 'Add a tab', proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' } },
+  appendValues: {
+    name: 'Add rows to a sheet',
+    proof: { kind: 'rows', op: 'getValues', at: 'end' },
+    done: ({ values }) => `Done — added ${counted(values.values)} to ${values.range}.`,
+  },
+  updateValues: {
+    name: 'Update sheet values',
+    proof: { kind: 'rows', op: 'getValues', at: 'start' },
+    warning: 'This replaces the values that stand there — the old ones are lost.',
+    done: ({ values }) => `Done — updated ${values.range} (${counted(values.values)}).`,
+  },
+})
+
+const counted = (rows: unknown) => `${listOf(rows).length} row${listOf(rows).length === 1 ? '' : 's'}`
+
+/** A list of rows, of single values, or the JSON of either. */
+function rowsIn(values: unknown): string[][] {
+  const rows = typeof values === 'string' ? safely(() => JSON.parse(values) as unknown, [[values]]) : values
+  return listOf(rows).map((row) => (Array.isArray(row) ? row : [row]).map(textOf))
+}
+
 export const gsheets: Changes = {
-  ...documents('gsheets', {
-    addSheet: { name: 'Add a tab', proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' } },
+  ...spreadsheets,
+  async prepare(write) {
+    const { values, op } = write
+    const unclear = await spreadsheets.prepare?.(write)
+    if (unclear || op === 'addSheet') return unclear
+    if (!values.range) return 'Which range should that go in? Give me the tab and cells — for example, Sheet1!A1:C3.'
+    values.values = rowsIn(values.values)
+    if (listOf(values.values).length === 0) return 'What rows should go in? Give me the values, one row per line.'
+    return undefined
+  },
+  place: ({ values, answer }) => ({
+    id: values.id,
+    // New rows may lie behind the range that was named.
+    range: recordOf(answer.updates).updatedRange ?? values.range,
   }),
   recordIn: (result) => ({ ...recordOf(result), sheet_titles: sheetTitles126(result) }),
 }

@@ -50,6 +50,7 @@ const shown: readonly Shown[] = [
   { label: 'Due', names: ['due'] },
   { label: 'Review', names: ['action'] },
   { label: 'Files', names: ['files'] },
+  { label: 'Rows', names: ['values'], most: 300 },
   { label: 'Head', names: ['head'] },
   { label: 'Base', names: ['base'] },
 ]
@@ -80,5 +81,8 @@ function inWords(value: unknown): string {
   if (value === true) return 'yes'
   if (value === false) return ''
   if (!Array.isArray(value)) return textOf(value)
-  return value.map((one) => textOf(one?.path ?? one)).join(', ')
+  const isTable = value.some(Array.isArray)
+  return value
+    .map((one) => (Array.isArray(one) ? one.map(textOf).join(' | ') : textOf(one?.path ?? one)))
+    .join(isTable ? '\n  ' : ', ')
 }

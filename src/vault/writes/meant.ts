@@ -8,6 +8,8 @@ const names: Readonly<Record<string, string>> = {
   gsheets: 'Google Sheets',
   gslides: 'Google Slides',
   gtasks: 'Google Tasks',
+  gdrive: 'Google Drive',
+  box: 'Box',
 }
 
 /** Those of them that are connected and that a message may want changed. */

@@ -55,6 +55,11 @@ function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' }>, wri
       const now = fieldValue126(record, proof.field)
       return typeof now === 'number' && typeof write.before === 'number' && now > write.before
     }
+    case 'rows': {
+      const [there, rows] = [record, write.values].map((one) => listOf(recordOf(one).values).map(listOf))
+      const meant = proof.at === 'end' ? there!.slice(-rows!.length) : there!
+      return rows!.length > 0 && rows!.every((row, at) => row.every((cell, place) => isCell(cell, meant[at]?.[place])))
+    }
     case 'text':
       return saysNow(textOf(fieldValue126(record, 'text')), proof, write)
   }
@@ -66,6 +71,15 @@ function saysNow(now: string, { value, gone }: { value: string; gone?: string },
   if (!gone) return now.length > earlier.length
   const old = textOf(values[gone])
   return text.includes(old) || !earlier.includes(old) || !now.includes(old)
+}
+
+/** The sheet works formulas out, and writes numbers and days as its country does. */
+function isCell(sent: unknown, shown: unknown): boolean {
+  const [one, other] = [sent, shown].map((cell) => textOf(cell).trim())
+  const numbers = (text: string) => (text.match(/\d+/g) ?? []).map(Number).sort().join()
+  const digits = (text: string) => text.replace(/\D/g, '')
+  const isAlike = [numbers, digits].some((of) => of(one!) !== '' && of(one!) === of(other!))
+  return one === other || isAlike || (one!.startsWith('=') && other !== '')
 }
 
 const isSame = (one: unknown, other: unknown) => textOf(one) !== '' && textOf(one) === textOf(other)

@@ -1,5 +1,6 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
 import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
 
 /** By what it is seen that a change has landed. `op` reads the service again. */
 export type Proof =
@@ -15,6 +16,8 @@ export type Proof =
   | { kind: 'increased'; op: string; field: string }
   /** The document says `value`, and `gone` no longer. */
   | { kind: 'text'; op: string; value: string; gone?: string }
+  /** The rows that were sent stand at the end of a range, or at its beginning. */
+  | { kind: 'rows'; op: string; at: 'end' | 'start' }
 
 /** One change that can be ordered in a chat. What it takes, and which permission governs it, stands in the service's leg. */
 export interface WriteRow {
@@ -34,6 +37,8 @@ export interface WriteRow {
 /** A change on its way, from what was said to what has come of it. */
 export interface Write {
   chat: Chat
+  /** What came with the message. */
+  files: readonly Attachment[]
   service: string
   op: string
   row: WriteRow
@@ -55,6 +60,8 @@ export interface Changes {
   /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */
   prepare?(write: Write): Promise<string | undefined> | string | undefined
   target(write: Write): string
+  /** Of what is sent, what tells nobody anything. */
+  unsaid?(write: Write): readonly string[]
   /** With what the service is asked for the thing that was changed. */
   place(write: Write): Parameters
   /** The record itself, where the answer holds several. */

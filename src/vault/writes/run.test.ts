@@ -58,6 +58,31 @@ test('a document that goes by a name is looked for, and one that isn’t there c
   expect(called()).toEqual(['gdrive searchFiles'])
 })
 
+test('rows are seen where the sheet has put them, also as it writes numbers and days', async () => {
+  answers.getSheet = () => ({ result: { properties: { title: 'Money' } } })
+  answers.appendValues = () => ({ result: { updates: { updatedRange: 'Sheet1!A9:C9' } } })
+  answers.getValues = ({ range }) => ({
+    result: { values: range === 'Sheet1!A9:C9' ? [['5/1/2026', '1,200', '7']] : [] },
+  })
+  const args = { id, range: 'Sheet1!A1:C1', values: [['2026-05-01', 1200, '=A1*2']] }
+  expect(await run('gsheets', 'appendValues', args)).toMatch(/^Done — added 1 row to Sheet1!A1:C1\./)
+  expect(card()).toContain('Money\n\nRows: 2026-05-01 | 1200 | =A1*2')
+})
+
+test('an attached file goes to Drive, into the folder that is named', async () => {
+  answers.searchFiles = () => ({ result: { files: [{ id: 'f1' }] } })
+  answers.uploadFile = ({ name }) => ({ result: { id: 'n1', name, webViewLink: 'https://drive.example/n1' } })
+  answers.getFile = () => ({ result: { name: 'ice.txt' } })
+  const files = [{ name: 'ice.txt', file: new File(['thin'], 'ice.txt', { type: 'text/plain' }) }]
+  const wish = { service: 'gdrive', op: 'uploadFile', args: { folder: 'Lakes' } }
+  expect(await runWrite(chat, wish, {} as Generation, files)).toBe(
+    'Done — uploaded "ice.txt" to Drive. https://drive.example/n1',
+  )
+  const upload = vi.mocked(connectorCall).mock.calls.find(([, op]) => op === 'uploadFile')
+  expect(upload?.[2]).toMatchObject({ name: 'ice.txt', content: btoa('thin'), encoding: 'base64', parents: ['f1'] })
+  expect(card()).not.toContain(btoa('thin'))
+})
+
 test('what can’t be seen afterwards is never called done', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
   answers.getIssue = () => ({ result: { state: 'open' } })

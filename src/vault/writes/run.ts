@@ -6,6 +6,7 @@ import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
@@ -25,7 +26,12 @@ export interface WriteWish {
  * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
  * it gives is all that is said about it.
  */
-export async function runWrite(chat: Chat, wish: WriteWish, generation: Generation): Promise<string> {
+export async function runWrite(
+  chat: Chat,
+  wish: WriteWish,
+  generation: Generation,
+  files: readonly Attachment[] = [],
+): Promise<string> {
   const service = wish.service?.trim().toLowerCase() ?? ''
   const op = wish.op?.trim() ?? ''
   const changes = changesOf(service)
@@ -40,7 +46,7 @@ export async function runWrite(chat: Chat, wish: WriteWish, generation: Generati
 
   generation.doing = `Looking into ${label}…`
   const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
-  const write: Write = { chat, service, op, row, values: { ...wish.args }, target: '', answer: {}, read }
+  const write: Write = { chat, files, service, op, row, values: { ...wish.args }, target: '', answer: {}, read }
   const unclear = await changes.prepare?.(write)
   const spec = module.opSpec(service, write.op)!
   const missing = unclear || missingIn(write, spec)
@@ -56,7 +62,7 @@ export async function runWrite(chat: Chat, wish: WriteWish, generation: Generati
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel)))
+  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes.unsaid?.(write))))
     return 'Not done — nothing was changed.'
 
   generation.doing = `Changing it on ${label}…`
@@ -138,8 +144,9 @@ async function isWanted(
   spec: OperationSpec,
   label: string,
   labelOf: (name: string) => string,
+  unsaid: readonly string[] = [],
 ): Promise<boolean> {
-  const inTarget = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
+  const inTarget = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain', ...unsaid]
   const sent = Object.fromEntries(
     spec.params.flatMap(({ name }) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
   )

@@ -1,0 +1,90 @@
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import type { Changes, Write } from '#vault/writes/row'
+
+/** A name or link will do: the server knows the file by it, if there is just one. */
+const fileOf = ({ values }: Write) => textOf(values.id ?? values.fileId)
+
+const placeOf = ({ values }: Write) => (values.folder ? `Drive · folder ${values.folder}` : 'Drive')
+
+/** As one JSON message it may not be larger. */
+const largest = 10_000_000
+
+async function prepareUpload({ values, files }: Write): Promise<string | undefined> {
+  const [attached] = files.flatMap(({ file }) => file ?? [])
+  const text = textOf(values.content ?? values.text ?? values.body)
+  values.content = text
+  if (attached && !text) {
+    if (attached.size > largest) return 'That file is over the 10 MB cap for a Drive upload — send a smaller one.'
+    Object.assign(values, { content: await base64Of(attached), encoding: 'base64' })
+    values.mimeType ||= attached.type || 'application/octet-stream'
+  }
+  if (!values.content) return 'What should the file contain? Paste the text, or attach the file to upload.'
+  values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
+  return undefined
+}
+
+function base64Of(file: Blob): Promise<string> {
+  return new Promise((found, failed) => {
+    const reader = new FileReader()
+    reader.onload = () => found(String(reader.result).replace(/^[^,]*,/, ''))
+    reader.onerror = () => failed(reader.error)
+    reader.readAsDataURL(file)
+  })
+}
+
+/** People name a folder, and Drive has to know which one. */
+async function findFolder({ values, read }: Write): Promise<string | undefined> {
+  const name = textOf(values.parents ?? values.parent ?? values.folder).trim()
+  delete values.parents
+  if (!name) return undefined
+  values.folder = name
+  const quoted = name.replace(/[\\']/g, '\\$&')
+  const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.folder' and trashed = false`
+  const found = listOf(recordOf((await read('searchFiles', { q })).result).files)
+  if (found.length === 0) return `I could not find a folder called "${name}" in Drive.`
+  if (found.length > 1) return `There is more than one folder called "${name}" — tell me which one you mean.`
+  values.parents = [textOf(recordOf(found[0]).id)]
+  return undefined
+}
+
+const named = { kind: 'match', op: 'getFile', field: 'name', value: 'name' } as const
+
+export const gdrive: Changes = {
+  rows: {
+    uploadFile: {
+      name: 'Upload a file to Drive',
+      proof: named,
+      done: ({ values }) => `Done — uploaded "${values.name}" to Drive.`,
+    },
+    copyFile: {
+      name: 'Copy a file',
+      proof: named,
+      done: ({ values }) => `Done — copied to "${values.name}" in Drive.`,
+    },
+    renameFile: {
+      name: 'Rename a file',
+      proof: named,
+      done: ({ values }) => `Done — renamed to "${values.name}".`,
+    },
+  },
+  prepare: async (write) =>
+    (write.op === 'uploadFile' ? await prepareUpload(write) : undefined) ??
+    (write.op === 'renameFile' ? undefined : findFolder(write)),
+  target: (write) => (write.op === 'uploadFile' ? placeOf(write) : fileOf(write)),
+  unsaid: ({ values }) => ['mimeType', 'encoding', 'parents', ...(values.encoding ? ['content'] : [])],
+  place: ({ answer, values }) => ({ id: answer.id ?? values.id }),
+  linkTo: ({ answer }) => textOf(answer.webViewLink),
+}
+
+export const box: Changes = {
+  rows: {
+    createFolder: {
+      name: 'Create a folder',
+      proof: { kind: 'hasField', field: 'id' },
+      done: ({ values }) => `Done — folder "${values.name}" created in Box.`,
+    },
+  },
+  target: () => 'Box',
+  place: ({ answer }) => ({ fileId: answer.id }),
+}
