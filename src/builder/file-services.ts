@@ -152,7 +152,7 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
   if (isGone) {
     // A record of its own, so that one "undo" brings back these files and nothing else.
     const files = Object.fromEntries(gone.map((path) => [path, texts[path]!]))
-    job.undo20 = undoStep({ kind: 'job', files, isEdit: true, removed: gone }, job.undo20)
+    job.undo20 = undoStep({ kind: 'job', files, removed: gone }, job.undo20)
     job.manifest = job.manifest?.filter((entry) => !gone.includes(entry.path)) ?? []
     job.failed = job.failed?.filter((path) => !gone.includes(path)) ?? []
   }

@@ -9,6 +9,7 @@ import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
 import { isTest } from '#builder/programs'
+import { classifyRepairError54 } from '#builder/repair'
 import { isStub } from '#builder/stubs'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
@@ -62,7 +63,7 @@ export async function buildOneFile(
     }
     if (!isWanted()) return null
   }
-  const { code, retryable, reason } = failure === undefined ? unusable(job, path) : thrown(messageOf(failure))
+  const { code, retryable, reason } = failure === undefined ? unusable(job, path) : thrown(failure)
   failRecord20(job, path, code, { retryable, attempts, detail: toolFailureMessage('write_file', spec, reason) })
   return null
 }
@@ -79,17 +80,10 @@ function unusable({ writeRaw20 }: BuildJob, path: string): Failure {
     : { code: 'truncated', retryable: true, reason: 'empty or unusable generation' }
 }
 
-/** The first that fits. */
-const causes: readonly (readonly [words: RegExp, code: FailCode, isLasting?: true])[] = [
-  [/time ?out|timed ?out|abort/i, 'provider_timeout'],
-  [/429|rate.?limit|too many requests/i, 'rate_limit'],
-  [/401|403|unauthor|invalid (?:api )?key|credential/i, 'credentials_missing', true],
-  [/declined|refus|content polic|safety/i, 'provider_refusal', true],
-]
-
-function thrown(reason: string): Failure {
-  const [, code = 'provider_unreachable', isLasting] = causes.find(([words]) => words.test(reason)) ?? []
-  return { code, retryable: !isLasting, reason }
+function thrown(error: unknown): Failure {
+  const { code, retryable } = classifyRepairError54(error)
+  const reason = messageOf(error)
+  return code === 'unknown' ? { code: 'provider_unreachable', retryable: true, reason } : { code, retryable, reason }
 }
 
 /** One attempt. */

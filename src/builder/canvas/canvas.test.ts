@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
+import { serveBuildDelete99 } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
 import { newChat } from '#chats/new-chat'
@@ -76,6 +77,18 @@ test('“undo” takes back what was changed by hand, and only then the build', 
   expect(job.files).toEqual(files())
   await undoLastEdit20(chat)
   expect(job.files).toEqual({ 'js/app.js': 'zero' })
+})
+
+test('what was deleted before a change by hand stays so when that is taken back', async () => {
+  const { chat, job } = withBuild()
+  await serveBuildDelete99(chat, job, { type: 'delete', path: 'index.html', want: 'index.html' })
+  openCanvas20(chat, 'js/app.js')
+  type('two')
+  await saveCanvas20()
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual({ 'js/app.js': 'one' })
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual(files())
 })
 
 test('without a build nothing opens, and without files there is nothing to edit', () => {

@@ -3,7 +3,7 @@ import { command } from '#browser/workspace/send'
 import { saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
-import { fileNamed } from '#builder/delivery/versions'
+import { allPaths } from '#builder/delivery/versions'
 import { earlierVersions } from '#builder/file-history'
 import type { BuildJob, FileVersion } from '#builder/job-record'
 import { focusComposer } from '#chats/composer'
@@ -19,6 +19,7 @@ import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
 import { showInFrame } from '#render/frame'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 
 /** What was typed into a file and isn't saved yet, with what the file held when the typing began. */
@@ -80,7 +81,7 @@ export function openCanvas20(chat: Chat | null, path?: string, view: 'text' | 'p
   }
   const drafts: Target['drafts'] = draftsOf.get(chat.id) ?? new Map()
   draftsOf.set(chat.id, drafts)
-  const asked = path && (fileNamed(job, path) ?? path)
+  const asked = path && (fileCalled(allPaths(job), path) ?? path)
   target = {
     chatId: chat.id,
     path: asked || Object.keys(job.files ?? {})[0] || '',

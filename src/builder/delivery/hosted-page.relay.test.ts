@@ -51,8 +51,9 @@ const shown = async (url: string | null) =>
 test('a page is put online twice, keeps its addresses when it changes, and goes', async () => {
   const chat = newChat('c')
   const job = garden()
-  const first = await publishHosted75(chat, job)
+  const [first, saved] = await Promise.all([publishHosted75(chat, job), publishHosted75(chat, job)])
   expect(first).toMatchObject({ status: 'both', note: '', republished: false, nodeBase75: node })
+  expect(saved).toMatchObject({ hostedId: first.hostedId, nodeId: first.nodeId })
   expect(await shown(first.workerUrl)).toContain('<h1>Beans</h1>')
   expect(hostedLines75(first)).toEqual([`A second copy is here, should the first one be slow: ${first.nodeUrl}`])
   job.files = { 'index.html': '<h1>Peas</h1>' }

@@ -9,6 +9,7 @@ import { shareAddress } from '#files/share'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, getNodeOverride129, loadNodes76, relayBases76 } from '#relay/nodes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { inLines } from '#rules/in-line'
 import { cut } from '#rules/text'
 
 /** What has become of putting a build's page online: one copy on the relay, and one on another server. */
@@ -60,8 +61,15 @@ export async function hostedNodeBase75(): Promise<string | null> {
   return live()
 }
 
+/** Two at once would leave a page online that nobody knows of any more. */
+const inTurn = inLines()
+
 /** Puts the build's page online, at its former address where that is possible. Never fails: the outcome says what went. */
-export async function publishHosted75(_chat: Chat, job: BuildJob): Promise<HostedOutcome> {
+export function publishHosted75(chat: Chat, job: BuildJob): Promise<HostedOutcome> {
+  return inTurn(job.jobId20 || chat.id, () => publishNow(job))
+}
+
+async function publishNow(job: BuildJob): Promise<HostedOutcome> {
   const outcome = nothingYet()
   const before = job.hosted75 ?? null
   await guard('Putting a page online', () => publish(job, before, outcome), undefined)
@@ -151,11 +159,15 @@ export type HostedJob = Pick<BuildJob, 'jobId20'> & {
 }
 
 /** Takes a build's page off the web, and with `revokeShare` also what was shared of its chat. */
-export async function teardownHosted116(
+export function teardownHosted116(
   chat: Chat | null,
   job: HostedJob,
   { revokeShare = false }: { revokeShare?: boolean } = {},
 ): Promise<TornDown> {
+  return inTurn(job.jobId20 || chat?.id || '', () => tearDown(chat, job, revokeShare))
+}
+
+async function tearDown(chat: Chat | null, job: HostedJob, revokeShare: boolean): Promise<TornDown> {
   const deleted: TornDown['deleted'] = { worker: false, node: false, share: [] }
   const waiting: string[] = []
   const shelf = (state.jobShelf20 as Partial<ShelfRecord>[]).find(({ id }) => id && id === job.jobId20)

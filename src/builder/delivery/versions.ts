@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { jobUndoRecord, undoStep } from '#rules/builds/build'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
-import { comparedPath } from '#rules/builds/project-paths'
+import { fileCalled } from '#rules/builds/project-paths'
 
 /** A whole project as it once was. */
 export interface BuildVersion {
@@ -84,7 +84,7 @@ export type PartStopped = { ok: true; stoppedParts: string[] } | { ok: false; er
 export function stopBuildPart116(chat: Chat, part: string): PartStopped {
   const { buildJob: job } = chat
   if (!job) return { ok: false, error: 'No build to stop a part of.' }
-  const path = fileNamed(job, part)
+  const path = fileCalled(allPaths(job), part)
   if (path === null) return { ok: false, error: `no file of this build is called "${part}".` }
   job.stoppedParts116 = [...new Set([...(job.stoppedParts116 ?? []), path])]
   buildLog(job, '⏸️', `Stopped part ${path} — it will not be repaired, and it stays listed as stopped.`)
@@ -93,11 +93,7 @@ export function stopBuildPart116(chat: Chat, part: string): PartStopped {
   return { ok: true, stoppedParts: [...job.stoppedParts116] }
 }
 
-/** People leave out folders, and don't mind capital letters. */
-export function fileNamed({ files = {}, manifest = [] }: BuildJob, name: string): string | null {
-  const paths = [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
-  const wanted = comparedPath(name)
-  const same = paths.filter((path) => comparedPath(path) === wanted)
-  const ending = paths.filter((path) => comparedPath(path).endsWith(`/${wanted}`))
-  return paths.find((path) => path === name) ?? same[0] ?? (ending.length === 1 ? ending[0]! : null)
+/** Also of files that are only planned. */
+export function allPaths({ files = {}, manifest = [] }: BuildJob): string[] {
+  return [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
 }

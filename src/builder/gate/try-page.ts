@@ -53,12 +53,15 @@ export async function tryPage(job: BuildJob, stop?: AbortSignal): Promise<PageRe
   writeDeviceText(onTrial, job.jobId20 ?? '')
   // A page that hangs doesn't hear it, and one that is merely closed has held up nothing.
   addEventListener('pagehide', forget)
-  const trial = await openPage(job, 'all', stop)
-  const { result, error } = judge(trial)
-  const bad = error ? [faultOf(job, entry, error, trial)] : await faultsBehind(job, entry, stop)
-  removeEventListener('pagehide', forget)
-  forget()
-  return { lane: result, trial, bad }
+  try {
+    const trial = await openPage(job, 'all', stop)
+    const { result, error } = judge(trial)
+    const bad = error ? [faultOf(job, entry, error, trial)] : await faultsBehind(job, entry, stop)
+    return { lane: result, trial, bad }
+  } finally {
+    removeEventListener('pagehide', forget)
+    forget()
+  }
 }
 
 const mostPages = 6

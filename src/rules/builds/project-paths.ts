@@ -27,11 +27,10 @@ export function joined(folders: readonly string[], way: string): string {
   return steps.join('/')
 }
 
-/** By its whole path, or by a name that only one file has. */
+/** People leave out folders, and don't mind capital letters. */
 export function fileCalled(paths: readonly string[], want: string): string | null {
   const wanted = comparedPath(want)
-  const last = (path: string) => path.toLowerCase().split('/').at(-1)
-  const whole = paths.find((path) => path.toLowerCase() === wanted)
-  const named = paths.filter((path) => last(path) === last(wanted))
-  return whole ?? (named.length === 1 ? named[0]! : null)
+  const whole = paths.find((path) => path === want) ?? paths.find((path) => comparedPath(path) === wanted)
+  const ending = paths.filter((path) => comparedPath(path).endsWith(`/${wanted}`))
+  return whole ?? (ending.length === 1 ? ending[0]! : null)
 }
