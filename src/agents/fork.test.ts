@@ -58,6 +58,29 @@ test('a fork holds what was said up to there, and goes its own way', async () =>
   ])
 })
 
+test('a fork has the project as it was handed over last, to be changed by itself', async () => {
+  const built = (text: string) => ({
+    ...{ buildDone: true as const, buildJobId20: 'j1' },
+    delivered: { files: { 'index.html': text }, at: 1 },
+  })
+  const chat = savedChat('a', ['Build it', 'Your app is ready.', 'Make it red', 'Your app is updated.'])
+  Object.assign(chat.messages[1]!, built('blue'))
+  Object.assign(chat.messages[3]!, built('red'))
+  const hosted75 = { workerUrl: 'https://vexora.example/pages/1' } as never
+  const buildJob = { jobId20: 'j1', projectName: 'Quiz', files: { 'index.html': 'red' }, hosted75 }
+  state.chats.a = Object.assign(chat, { buildJob, build: true })
+  const fork = state.chats[(await forkChat129('a', 2))!]!
+  expect(fork.buildJob).toMatchObject({ projectName: 'Quiz', files: { 'index.html': 'blue' }, status: 'done' })
+  expect(fork.buildJob).not.toHaveProperty('hosted75')
+  expect(fork.messages[1]!.buildJobId20).toBe(fork.buildJob!.jobId20)
+  fork.buildJob!.files!['index.html'] = 'green'
+  expect([chat.messages[1]!.delivered!.files, buildJob.files]).toEqual([
+    { 'index.html': 'blue' },
+    { 'index.html': 'red' },
+  ])
+  expect(state.chats[(await forkChat129('a', 0))!]).not.toHaveProperty('buildJob')
+})
+
 test('forks are numbered by how many there are, within the length of a title', async () => {
   state.chats.a = savedChat('a', ['Hi', 'Hello'], { title: 'x'.repeat(58) })
   const one = await forkChat129('a', 0)

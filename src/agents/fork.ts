@@ -1,6 +1,7 @@
 import { effectiveEffort129 } from '#agents/built-in'
 import { forkCount129 } from '#agents/forks'
 import { agent129 } from '#agents/records'
+import { copiedProject } from '#builder/delivery/copied-project'
 import { createChat, switchChat } from '#chats/chat'
 import { messageKey } from '#chats/message'
 import { settleCopy } from '#chats/settle-copy'
@@ -28,6 +29,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
   const now = Date.now()
   const agent = agent129(source)
   const effort = effectiveEffort129(source)
+  const project = copiedProject(source, messages)
   Object.assign(fork, {
     messages,
     parentChatId: source.id,
@@ -36,6 +38,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     effort129: effort === 'off' ? null : effort,
     channel76: source.channel76 || 'personal',
     projectId: source.projectId,
+    ...(project && { buildJob: project, build: true }),
     created: now,
     updated: now,
     // What strangers have said gives no orders here either.
