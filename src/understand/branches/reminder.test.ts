@@ -309,6 +309,20 @@ test('several times of one thing are one reminder to the user: set, listed, move
   expect(times().slice(3).sort()).toEqual(['Take the antibiotic: 10 20:00', 'Take the antibiotic: 11 9:00'])
 })
 
+test('of several times all are moved, or none', async () => {
+  await say('Remind me twice a day, at 8 and at 20, to take the antibiotic')
+  const before = times()
+  const reach = fetch
+  let changes = 0
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    if (options?.method === 'PATCH') changes += 1
+    if (options?.method === 'PATCH' && changes === 2) throw new TypeError('offline')
+    return reach(address, options)
+  })
+  expect(await say('Move the antibiotic to an hour later')).toContain('"Take the antibiotic" keeps its time')
+  expect(times()).toEqual(before)
+})
+
 test('a reminder that is given another day keeps its hour, and a day is asked for by itself', async () => {
   await say('Remind me tomorrow at 16:30 to fetch the kids')
   await say('Remind me every day at 8 to water the plants')

@@ -170,14 +170,17 @@ const change: Act = async (asked, task, { when = '' }) => {
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
-  if (moved.includes(false))
-    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   const goBack = async () => {
     for (const { localId, rule } of former) {
       const same = taskOfCopy(localId)
       if (same) await moveTask(same, rule as ScheduleRule)
     }
+  }
+  if (moved.includes(false)) {
+    // All of its times change, or none.
+    await goBack()
+    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
   }
   if (former.length > 0) {
     const old = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null))
