@@ -60,12 +60,29 @@ test('pictures come upright to whoever looks at them, and what can’t be read s
   await page.goto('/')
   await page.locator('#fileInput').setInputFiles([made('turned.jpg'), made('photo.heic'), made('locked.pdf')])
   const preview = page.locator('#filePreview')
+  const locked = page.getByRole('dialog', { name: 'locked.pdf is locked' })
+  await locked.getByRole('button', { name: 'Cancel' }).click()
   await preview.getByText('needs a password').waitFor()
   await preview.getByText('Attached, not read').waitFor()
   const picture = preview.getByRole('img', { name: 'turned.jpg' })
   expect(await picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
     400, 300,
   ])
+})
+
+test('a locked PDF is read with its password, which no model hears', async ({ page, models }) => {
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles([made('locked.pdf')])
+  const dialog = page.getByRole('dialog', { name: 'locked.pdf is locked' })
+  for (const password of ['wrong', 'x']) {
+    await dialog.getByPlaceholder('Password').fill(password)
+    await dialog.getByRole('button', { name: 'Open' }).click()
+    if (password === 'wrong') await dialog.getByText('does not open it').waitFor()
+  }
+  await page.locator('#filePreview').getByText('characters').waitFor()
+  await ask(page, 'What does it say?')
+  const { question } = await models.heard((asked) => asked.stream && asksFor('What does it say?')(asked))
+  expect(question).toContain('Secret')
 })
 
 test('of a video some pictures are taken, and a sound that nobody could listen to says so', async ({ page }) => {

@@ -6,6 +6,7 @@ import { type Attachment, attachedFiles, type Found, reading } from '#files/atta
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf, limitFor, withType } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
+import { promptSheet176 } from '#kit/dialogs'
 import { shouldQueue } from '#relay/connection'
 import { collisionName } from '#rules/safety/paths'
 
@@ -73,7 +74,8 @@ async function read(item: Attachment): Promise<void> {
   let found: Found
   try {
     const file = item.file!
-    found = await readAs(await kindOf(file), { file, name: item.name, signal, tell })
+    const askPassword = (wasWrong: boolean) => passwordOf(item, wasWrong)
+    found = await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword })
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
     found = { status: 'error', error: shouldQueue() ? needsConnection : 'could not be read' }
@@ -85,6 +87,17 @@ async function read(item: Attachment): Promise<void> {
   Object.assign(item, rest)
   await storeAttachmentText20(item)
   if (item.status === 'loading') item.status = status
+}
+
+/** It goes to the reader alone: no chat and no model ever holds it. */
+function passwordOf({ name, removed20 }: Attachment, wasWrong: boolean): Promise<string | null> {
+  if (removed20) return Promise.resolve(null)
+  return promptSheet176(`${name} is locked`, {
+    label: wasWrong ? 'That password does not open it.' : 'It is read with its password, which stays on this device.',
+    placeholder: 'Password',
+    confirmLabel: 'Open',
+    isSecret: true,
+  })
 }
 
 function show(): void {

@@ -36,7 +36,7 @@ const noPages = { pages: 0, totalPages: 0, failedPages: [], complete: false, sto
 export async function readPdf(file: File, limits: PdfLimits, tell: (stage: string) => void): Promise<PdfRead | null> {
   try {
     const [read, imagePageList] = await Promise.all([
-      withPdf(file, {}, (document) => readPages(document as never, file.name, limits, tell)),
+      withPdf(file, { password: limits.password }, (document) => readPages(document as never, file.name, limits, tell)),
       pagesWithPictures(file, limits),
     ])
     return { text: read.text, facts: { ...read.facts, imagePages: imagePageList.length, imagePageList } }
@@ -52,7 +52,7 @@ export async function readPdf(file: File, limits: PdfLimits, tell: (stage: strin
  * Which pages carry pictures. Unpacking them all would take longer than all the rest, so the reader is told to refuse
  * each: the first one on a page ends the reading of this page. That it did so stands only in its worker's message.
  */
-function pagesWithPictures(file: Blob, { maxPages }: PdfLimits): Promise<number[]> {
+function pagesWithPictures(file: Blob, { maxPages, password }: PdfLimits): Promise<number[]> {
   let isRefused = false
   const hear = ({ data }: MessageEvent<{ reason?: { message?: string } }>) => {
     isRefused ||= /^image exceeded/i.test(data.reason?.message ?? '')
@@ -72,7 +72,7 @@ function pagesWithPictures(file: Blob, { maxPages }: PdfLimits): Promise<number[
     }
     return found
   }
-  return withPdf(file, { maxImageSize: 0, stopAtErrors: true }, look, hear).catch(() => [])
+  return withPdf(file, { password, maxImageSize: 0, stopAtErrors: true }, look, hear).catch(() => [])
 }
 
 export interface DrawnPage {
@@ -83,9 +83,14 @@ export interface DrawnPage {
 const widest = 1100
 
 /** Some pages as pictures, for whoever can look at them. One that can't be drawn is left out. */
-export async function drawPages(file: Blob, list: readonly number[], most: number): Promise<DrawnPage[]> {
+export async function drawPages(
+  file: Blob,
+  list: readonly number[],
+  most: number,
+  password: string,
+): Promise<DrawnPage[]> {
   const drawn: DrawnPage[] = []
-  await withPdf(file, { ownerDocument: surfaces, FilterFactory: NoFilters }, async (document) => {
+  await withPdf(file, { password, ownerDocument: surfaces, FilterFactory: NoFilters }, async (document) => {
     for (const number of list.slice(0, most)) {
       if (!(number >= 1 && number <= document.numPages)) continue
       try {

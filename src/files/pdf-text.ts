@@ -19,6 +19,7 @@ export interface PdfFacts {
 export interface PdfLimits {
   maxPages?: number
   maxChars?: number
+  password?: string
 }
 
 /** What the PDF reader knows of a piece of text. Its place is the last two of the six numbers. */

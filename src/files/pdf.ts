@@ -18,6 +18,7 @@ export function renderPdfPagesFor65(
   pages: readonly number[],
   most = 6,
   following: Following = {},
+  password = '',
 ): Promise<DrawnPage[]> {
-  return guard('Drawing pages of a PDF', () => atDesk('drawPdfPages', [file, pages, most], following), [])
+  return guard('Drawing pages of a PDF', () => atDesk('drawPdfPages', [file, pages, most, password], following), [])
 }

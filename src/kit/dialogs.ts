@@ -24,6 +24,7 @@ export interface PromptOptions {
   maxlength?: number
   ariaLabel?: string
   confirmLabel?: string
+  isSecret?: boolean
   /** A blank answer isn't taken: `emptyMessage` tells why. */
   requireNonEmpty?: boolean
   emptyMessage?: string
@@ -180,6 +181,7 @@ function fillPrompt(title: string, options: PromptOptions): void {
   byId('promptTitle176').textContent = title
   label.textContent = options.label ?? ''
   label.classList.toggle('hidden', !options.label)
+  input.type = options.isSecret ? 'password' : 'text'
   input.value = options.initial ?? ''
   input.placeholder = options.placeholder ?? ''
   input.maxLength = Number(options.maxlength) || 120

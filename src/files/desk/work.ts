@@ -60,8 +60,8 @@ export const work = {
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
   readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
     (await import('#files/pdf-desk')).readPdf(file, limits, tell),
-  drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number) =>
-    (await import('#files/pdf-desk')).drawPages(file, list, most),
+  drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
+    (await import('#files/pdf-desk')).drawPages(file, list, most, password),
   listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
   changeText: async (_: Tell, file: Blob, edits: LineEdit[]) =>
     (await import('#files/office/change')).changeText(file, edits),

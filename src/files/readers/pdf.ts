@@ -1,25 +1,35 @@
 import type { Found } from '#files/attachment'
 import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf'
+import type { DrawnPage } from '#files/pdf-desk'
 import type { ReadOrder } from '#files/readers/reader'
 import { textInPictures } from '#files/recognition'
 import { nameInPrompt } from '#rules/safety/paths'
 
+type Draw = (pages: readonly number[], most: number) => Promise<DrawnPage[]>
+
 const noText: Found = { pdfFailed: true, warn: 'no text extracted' }
 
 export async function readPdf(order: ReadOrder): Promise<Found> {
-  const { file, signal, tell } = order
-  const { text, facts } = await extractPdfText(file, {}, { signal, tell })
+  const { file, signal, tell, askPassword } = order
+  let password: string | null | undefined
+  let read = await extractPdfText(file, {}, { signal, tell })
+  while (read.facts?.passwordProtected) {
+    password = await askPassword?.(password !== undefined)
+    if (!password) return { ...noText, pdfPassword65: true, warn: 'needs a password' }
+    read = await extractPdfText(file, { password }, { signal, tell })
+  }
+  const { text, facts } = read
   if (!facts) return noText
-  if (facts.passwordProtected) return { ...noText, pdfPassword65: true, warn: 'needs a password' }
+  const draw: Draw = (pages, most) => renderPdfPagesFor65(file, pages, most, { signal }, password ?? '')
   const counts: Found = {
     pageCount20: facts.totalPages,
     ...(facts.imagePages > 0 && { pdfImagePages65: facts.imagePages }),
   }
-  if (!text) return { ...counts, ...(await readScan(order, facts.totalPages)) }
+  if (!text) return { ...counts, ...(await readScan(order, facts.totalPages, draw)) }
   const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }
   if (facts.imagePages === 0) return found
   tell('Looking at its pictures…')
-  const pages = await renderPdfPagesFor65(file, facts.imagePageList, 6, { signal })
+  const pages = await draw(facts.imagePageList, 6)
   return pages.length > 0 ? { ...found, pdfDiagramPages65: pages } : found
 }
 
@@ -27,12 +37,12 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
 const mostScanned = 10
 
 /** The pages of a scan are pictures, so their text has to be recognised. */
-async function readScan({ file, name, signal, tell }: ReadOrder, total: number): Promise<Found> {
+async function readScan({ name, signal, tell }: ReadOrder, total: number, draw: Draw): Promise<Found> {
   const last = Math.min(total, mostScanned)
   if (last === 0) return noText
   tell('Looking at its pages…')
   const list = Array.from({ length: last }, (_, place) => place + 1)
-  const drawn = await renderPdfPagesFor65(file, list, last, { signal })
+  const drawn = await draw(list, last)
   const begin = (place: number) => tell(`Recognising page ${drawn[place]!.page} of ${total}…`)
   // For a model that can look at them: handwriting is hardly ever recognised.
   const pageImages = drawn.map(({ url }) => url)

@@ -16,6 +16,8 @@ export interface ReadOrder {
   signal: AbortSignal
   /** What the tile says meanwhile, such as "Reading page 12 of 500…". */
   tell(stage: string): void
+  /** For a file that is locked: null when its user doesn't know the password. None where nobody can be asked. */
+  askPassword?(wasWrong: boolean): Promise<string | null>
   /** For files in this one. */
   readAny?: ReadAny
 }
