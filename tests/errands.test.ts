@@ -37,7 +37,7 @@ testOutside(
       await page.getByRole('button', { name: 'Send', exact: true }).tap()
     }
     await say('Open http://form.example and book a table on 24 December')
-    await page.getByRole('textbox', { name: 'Your answer' }).waitFor()
+    await page.getByPlaceholder('Your answer').waitFor()
     await say('Ann Lee')
     const yes = page.getByRole('button', { name: 'Yes, do it' })
     await yes.waitFor()

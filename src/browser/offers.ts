@@ -29,8 +29,7 @@ const VexoraBrowserCard = {
 nowDoes('browser')
 
 addPresses({
-  'data-lv-task': async ({ value, message, row }) =>
-    (await import('#browser/task-presses')).pressOnTask(value, message, row),
+  'data-lv-task': async ({ value, message }) => (await import('#browser/task-presses')).pressOnTask(value, message),
   'data-lv-menu13': ({ element }) => {
     element.closest('.bw-task-trail')?.querySelector('[data-lv-menu13-panel]')?.classList.toggle('hidden')
   },

@@ -6,13 +6,10 @@ import { openFromCard } from '#browser/task-card'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
 
-const presses: Record<string, (message: Message, more: string, row?: HTMLElement) => unknown> = {
+const presses: Record<string, (message: Message, more: string) => unknown> = {
   open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message),
   continue: continueTask,
-  answer: (message, choice, row) => {
-    const said = row?.querySelector<HTMLInputElement>('[data-lv-answer]')?.value ?? ''
-    return lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', said, choice || null)
-  },
+  answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice || null),
   vault: async (message) => (await import('#browser/logins/fill')).lvVaultLogin5(message),
   'secure-store': async (message) => (await import('#browser/logins/store-dialog')).lvSecureStoreOpen170(message),
   stop: (message) => lvEndTask13(message, 'stop'),
@@ -25,7 +22,7 @@ const presses: Record<string, (message: Message, more: string, row?: HTMLElement
 }
 
 /** A button on the card of a task: "stop", or "answer a" for one of several. */
-export function pressOnTask(button: string, message: Message, row?: HTMLElement): unknown {
+export function pressOnTask(button: string, message: Message): unknown {
   const [, name = '', more = ''] = /^(\S+) ?(.*)$/s.exec(button) ?? []
-  return presses[name]?.(message, more, row)
+  return presses[name]?.(message, more)
 }

@@ -133,7 +133,8 @@ function isShown(shot?: string): boolean {
   return Boolean(shot && loadsByItself(shot, {}))
 }
 
-function openQuestion({ ask76: ask, lvTask: task }: Message): TaskQuestion | null {
+/** Any words in the composer answer it. */
+export function openQuestion({ ask76: ask, lvTask: task }: Message): TaskQuestion | null {
   return ask && !ask.done && task?.status === 'needs-you' && !task.ended ? ask : null
 }
 
@@ -141,10 +142,7 @@ function openQuestion({ ask76: ask, lvTask: task }: Message): TaskQuestion | nul
 function questionCard(message: Message, { question, choices: given }: TaskQuestion): Markup {
   const choices = given.map(({ id, label }) => action(message, `answer ${id}`, label))
   return html`<div class="card task-question"><strong dir="auto">${question}</strong>${
-    choices.length > 0
-      ? html`<div class="card-buttons">${choices}</div>`
-      : // Enter presses the button, and outside a dialog such a form leads nowhere.
-        html`<form method="dialog" class="card-line"><input class="input" placeholder="Your answer, here or in the chat" aria-label="Your answer" autocomplete="off" data-lv-answer><button type="submit" class="button primary" data-lv-task="answer" data-lv-msg="${messageKey(message)}">Answer</button></form>`
+    choices.length > 0 && html`<div class="card-buttons">${choices}</div>`
   }</div>`
 }
 

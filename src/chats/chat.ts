@@ -1,3 +1,4 @@
+import { openQuestion } from '#chats/browser-cards'
 import { composerField, focusComposer } from '#chats/composer'
 import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
@@ -162,6 +163,7 @@ shows(() => {
 })
 
 function invitationOf(chat: Chat | null): string {
+  if (chat?.messages.some(openQuestion)) return 'Your answer…'
   if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
   if (chat?.build) return chat.buildJob?.completionPosted ? 'Say what to change…' : 'Describe what you want built…'
   if (chat?.mode === 'research') return 'Research a topic…'
