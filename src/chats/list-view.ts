@@ -49,7 +49,8 @@ export function pinBottomSettled(): void {
     'scroll',
     () => {
       if (pin !== pinSeq) return ended.abort()
-      if (view.scrollHeight - height <= 4 && top - view.scrollTop > 4) leave()
+      // Where rows turn out lower than thought, the browser moves the view.
+      if (Math.abs(view.scrollHeight - height) <= 4 && top - view.scrollTop > 4) leave()
       top = view.scrollTop
       height = view.scrollHeight
     },
