@@ -70,7 +70,8 @@ async function askAbout(job: Job, { id, question, kind, label, before }: HeldSen
     return 'no'
   }
   const text = before ? `${known[before]} ${question}` : question
-  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, kind })
+  // What has gone out once already is no other of its kind.
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind }) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   if (may === null)
     note(

@@ -44,7 +44,8 @@ let sends: boolean
 let question: HeldSending
 let held: HeldSending[]
 let sent: SentSending[]
-let fate: HeldSending['before']
+/** What has become of each question. */
+let fates: Map<string, HeldSending['before']>
 
 beforeEach(() => {
   freshState()
@@ -58,7 +59,7 @@ beforeEach(() => {
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
   held = []
   sent = []
-  fate = undefined
+  fates = new Map()
   limits = { browser: { ready: true } }
   refusals = []
   const closed = new Set<string>()
@@ -85,10 +86,10 @@ beforeEach(() => {
     const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
-    if (action === 'click' && sends) held = [{ ...question, ...(fate && { before: fate }) }]
+    if (action === 'click' && sends) held = [{ ...question, before: fates.get(question.question) }]
     if (action === 'answer') {
       if (body!.say === 'yes') sent = [{ id: 1, question: question.question, status: 200, isTaken: true }]
-      fate = body!.say === 'yes' ? 'taken' : body!.say === 'no' ? 'denied' : undefined
+      if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
     const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]
@@ -297,15 +298,18 @@ test('only what leaves the page during a task has changed something for it, what
 test('from the second of a kind on, one yes can do for all', async () => {
   sends = true
   looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']
-  const ending = run([more, more, more])
+  const scroll: PlannedStep = { action: 'scroll' }
+  const ending = run([more, more, more, scroll, scroll, scroll, more])
   await answer('allow')
   question.question += ' Another one.'
   const buttons = () => card()?.confirm74?.buttons.map(({ id }) => id)
   await vi.waitUntil(() => buttons()?.includes('all'))
   await answer('all')
   question.question += ' And another.'
+  // Not for one that has gone out already.
+  expect(await answer('deny')).toMatch(/^This has gone through once already.+And another/)
   await ending
-  expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(2)
+  expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(3)
 })
 
 test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
