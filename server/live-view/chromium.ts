@@ -3,7 +3,7 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
-import { watchSockets } from './gate'
+import { watchSockets, watchWindows } from './gate'
 import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
 
@@ -98,6 +98,7 @@ export async function launchChromium({
     })
     await context.addInitScript(drawLists)
     await watchSockets(context)
+    await watchWindows(context)
     await watchSecrets(context)
     return context
   } catch (error) {

@@ -39,6 +39,46 @@ export async function watchSockets(context: BrowserContext): Promise<void> {
   await context.addInitScript(holdSockets, name)
 }
 
+type Decide = (session: CDPSession, paused: Paused, whenDropped?: () => void) => Promise<void>
+
+/** For pages in which the assistant works, by the numbers that the browser has for them. */
+interface Windows {
+  hear(page: string, decide: Decide): Promise<unknown>
+  forget(page: string): void
+}
+
+const windows = new WeakMap<BrowserContext, Windows>()
+
+/**
+ * A new window begins to load before anybody could listen there. So the whole browser is listened to as long as the
+ * assistant works in a page, which then decides for what it has opened.
+ */
+export async function watchWindows(context: BrowserContext): Promise<void> {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const openers = new Map<string, Decide>()
+  const decideFor = async (frameId: string) => {
+    if (openers.has(frameId)) return undefined
+    const { targetInfos } = await session.send('Target.getTargets')
+    return openers.get(targetInfos.find(({ targetId }) => targetId === frameId)?.openerId ?? '')
+  }
+  session.on('Fetch.requestPaused', async (paused) => {
+    const { requestId, frameId } = paused
+    const close = () => void session.send('Target.closeTarget', { targetId: frameId }).catch(() => undefined)
+    const decide = await decideFor(frameId).catch(() => undefined)
+    if (decide) await decide(session, paused, close).catch(() => undefined)
+    else await session.send('Fetch.continueRequest', { requestId }).catch(() => undefined)
+  })
+  windows.set(context, {
+    async hear(page, decide) {
+      openers.set(page, decide)
+      if (openers.size === 1) await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+    },
+    forget(page) {
+      if (openers.delete(page) && openers.size === 0) void session.send('Fetch.disable').catch(() => undefined)
+    },
+  })
+}
+
 export function openGate(page: Page, onHeld: () => void): Gate {
   const scales = openScales(() => page.url(), onHeld)
   const sessions = new Map<Frame, CDPSession | null>()
@@ -46,6 +86,10 @@ export function openGate(page: Page, onHeld: () => void): Gate {
   const out = new Map<string, { one: Out; headers: Answer['responseHeaders'] }>()
   const drops = new Set<Promise<unknown>>()
   let isShut = false
+  /** The browser's number for this page. */
+  let target = ''
+  const forgetWindows = () => windows.get(page.context())?.forget(target)
+  page.on('close', forgetWindows)
 
   ears.set(page, (url, message) => {
     const it = unpack('socket', 'SEND', url.replace(/^ws/, 'http'), message)
@@ -98,6 +142,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
         if (!frame.parentId) scales.arrive()
       })
     }
+    if (isMain) target = (await session.send('Target.getTargetInfo')).targetInfo.targetId
     const patterns = kinds.map((resourceType) => ({ urlPattern: '*', resourceType }))
     await Promise.all([
       session.send('Fetch.enable', { patterns }),
@@ -105,6 +150,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       // What a service worker sends in place of the page would go past it.
       session.send('Network.setBypassServiceWorker', { bypass: true }),
       isMain && session.send('Page.enable'),
+      isMain && windows.get(page.context())?.hear(target, decide),
     ])
   }
 
@@ -118,7 +164,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     sent.one.answer({ responseHeaders, body: bytes.toString('base64') })
   }
 
-  async function decide(session: CDPSession, paused: Paused): Promise<void> {
+  async function decide(session: CDPSession, paused: Paused, whenDropped?: () => void): Promise<void> {
     const { requestId, networkId = '', request, resourceType, redirectedRequestId, responseStatusCode } = paused
     const sent = out.get(networkId)
     if (sent && paused.responseErrorReason) {
@@ -148,6 +194,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       // The page stays as it is; any other reason puts up a page about a failure.
       drop() {
         const done = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => undefined)
+        void done.then(whenDropped)
         drops.add(done)
         void done.then(() => drops.delete(done))
       },
@@ -178,6 +225,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       await Promise.all(drops)
       if (!isShut) return
       isShut = false
+      forgetWindows()
       await tellFrames(false)
       for (const frame of [...sessions.keys()]) forget(frame)
     },

@@ -6,7 +6,7 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
-import { answer, listenToHeld, sendings, shut } from './gate'
+import { answer, listenToHeld, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds } from './page'
 
@@ -126,8 +126,11 @@ async function arrived(tabId: number, asked: string, signal: AbortSignal) {
 }
 
 async function open(url: string, active: boolean, { signal, windowId }: Around) {
-  const tab = await chrome.tabs.create({ url, active, windowId })
+  // It belongs to Vexora before its page comes.
+  const tab = await chrome.tabs.create({ url: 'about:blank', active, windowId })
   await hold(tab.id!)
+  await prepareSite(url)
+  await chrome.tabs.update(tab.id!, { url })
   return arrived(tab.id!, url, signal)
 }
 
@@ -202,6 +205,7 @@ const handlers: Handlers = {
   async navigate({ tabId, url }, around) {
     const { id } = await tabOf(tabId)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
+    await prepareSite(url)
     await chrome.tabs.update(id!, { url })
     return arrived(id!, url, around.signal)
   },

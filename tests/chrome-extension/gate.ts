@@ -3,7 +3,7 @@ import { kindOf, unpack } from '#rules/pages/sending'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import type { Say } from '../../server/live-view/scales'
 import type { PageGate } from './hold'
-import type { Leave } from './leave'
+import { type Leave, leaveNow } from './leave'
 
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
@@ -14,13 +14,31 @@ type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.ad
 
 /** Only to tabs that the user has given away, and as long as they are. */
 export function listenToHeld(): void {
-  chrome.storage.session.onChanged.addListener(({ leave }) => {
-    // What has left a page is noted there too.
-    if (!leave) return
-    const held = Object.keys((leave.newValue as Leave | undefined)?.held ?? {}).map(Number)
+  const follow = (leave: Partial<Leave> = {}) => {
+    const held = Object.keys(leave.held ?? {}).map(Number)
     for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
     for (const tabId of held) if (!listeners.has(tabId)) listenTo(tabId)
+    if (held.length === 0) void chrome.scripting.unregisterContentScripts()
+  }
+  // After each rest this worker begins anew.
+  void leaveNow().then(follow)
+  chrome.storage.session.onChanged.addListener(({ leave }) => {
+    // What has left a page is noted there too.
+    if (leave) follow(leave.newValue as Leave | undefined)
   })
+  chrome.tabs.onUpdated.addListener(async (tabId, { url }) => {
+    if (url && tabId in (await leaveNow()).held) await prepareSite(url)
+  })
+}
+
+/** Many pages keep the browser's functions for themselves as soon as they come. What is placed there does nothing yet. */
+export async function prepareSite(url: string): Promise<void> {
+  const { hostname: id, protocol } = new URL(url)
+  if (!protocol.startsWith('http')) return
+  const when = { runAt: 'document_start', world: 'MAIN', allFrames: true, persistAcrossSessions: false } as const
+  const script = { id, js: ['hold.js'], matches: [`*://${id}/*`], ...when }
+  // It may have been placed already.
+  await chrome.scripting.registerContentScripts([script]).catch(() => undefined)
 }
 
 function listenTo(tabId: number): void {
@@ -65,7 +83,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
   const begin = (press: Press, habits: string[]) => (globalThis as Page).vexoraGate?.begin(press, habits)
   await inFrames(tabId, begin, press, [...(habits.get(tabId) ?? [])])
   // From now on the page itself tells what comes of a press.
-  habits.get(tabId)?.clear()
+  habits.delete(tabId)
 }
 
 /** What was let out by leaving the page: the next one knows how the site has answered. */

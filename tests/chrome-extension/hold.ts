@@ -4,15 +4,16 @@ import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
 
 /**
- * Runs among the page's own scripts, in each frame, before the first press there. What may change something elsewhere waits
- * here until the user has said yes. Page and extension share nothing else, so a page that means to deceive can go past it.
+ * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works
+ * there, what may change something elsewhere waits here until the user has said yes. Page and extension share nothing else,
+ * so a page that means to deceive can go past it.
  */
 export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
   begin(press: Press, habits: string[]): void
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
 
-const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unknown }
+const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unknown; vexoraIsShut?: boolean }
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
 function openGate(): PageGate {
@@ -40,6 +41,21 @@ function openGate(): PageGate {
       })
     })
   }
+  /** For what can't wait: null when it may not go now. After a yes, `later` says whether it could still go. */
+  function leaveNow(it: Sending, later: (out?: Out) => boolean): Out | true | null {
+    let isNow = true
+    let free: Out | true | null = null
+    scales.weigh(it, {
+      async letOut(out) {
+        if (!isNow) return later(out)
+        free = out ?? true
+        return true
+      },
+      drop: () => undefined,
+    })
+    isNow = false
+    return free
+  }
   const hear = async (out: Out | true, response: Response) => {
     if (out === true) return
     const text = data.test(response.headers.get('content-type') ?? '') ? await response.clone().text() : ''
@@ -48,6 +64,7 @@ function openGate(): PageGate {
 
   const { fetch } = globalThis
   globalThis.fetch = async function (this: unknown, input: RequestInfo | URL, init?: RequestInit) {
+    if (!page.vexoraIsShut) return fetch.call(this as Window, input, init)
     const asked = input instanceof Request ? input : null
     const method = init?.method ?? asked?.method ?? 'GET'
     const signal = init?.signal ?? asked?.signal
@@ -72,14 +89,24 @@ function openGate(): PageGate {
   }
   XMLHttpRequest.prototype.send = function (body) {
     const [method, url, isPatient] = orders.get(this) ?? ['GET', '', false]
-    if (!isPatient) return send.call(this, body)
+    if (!page.vexoraIsShut) return send.call(this, body)
+    const hearAnswer = (out: Out) => {
+      const isText = /^(?:text)?$/.test(this.responseType)
+      out.hear(this.status, isText ? this.responseText : JSON.stringify(this.response))
+    }
+    if (!isPatient) {
+      // The whole page stands still for its answer. It fails, and after a yes the control is pressed once more.
+      const it = unpack('request', method.toUpperCase(), new URL(url, document.baseURI).href, textNow(body))
+      const out = leaveNow(it, () => false)
+      if (!out) throw new DOMException(`Failed to load ${url}`, 'NetworkError')
+      send.call(this, body)
+      if (out !== true) hearAnswer(out)
+      return
+    }
     const go = async () => {
       const out = await leave('request', method, url, await textOf(body))
       if (!out) return void this.dispatchEvent(new ProgressEvent('error'))
-      this.addEventListener('loadend', () => {
-        const isText = /^(?:text)?$/.test(this.responseType)
-        if (out !== true) out.hear(this.status, isText ? this.responseText : JSON.stringify(this.response))
-      })
+      if (out !== true) this.addEventListener('loadend', () => hearAnswer(out))
       send.call(this, body)
     }
     void go()
@@ -87,6 +114,7 @@ function openGate(): PageGate {
 
   const { sendBeacon } = navigator
   navigator.sendBeacon = (url, body) => {
+    if (!page.vexoraIsShut) return sendBeacon.call(navigator, url, body)
     const go = async () => {
       const out = await leave('beacon', 'POST', url, await textOf(body))
       if (out) sendBeacon.call(navigator, url, body)
@@ -110,24 +138,15 @@ function openGate(): PageGate {
 
   /** True when it may go at once. Else it goes by itself, later. */
   function mayGo(from: HTMLFormElement | null, url: string, data: FormData | null): boolean {
-    let [isNow, isFree] = [true, false]
     const go = (out?: Out) => {
       out?.hear(0)
       isLetOut = true
       isLeaving = /^(?:_self|_parent|_top)?$/.test(from?.target ?? '')
       // Whoever has let it out is answered first.
       setTimeout(() => (data ? submit.call(copyOf(from, url, data)) : location.assign(url)), 50)
+      return true
     }
-    scales.weigh(unpack('page', data ? 'POST' : 'GET', url, data ? formText(data) : ''), {
-      async letOut(out) {
-        if (isNow) isFree = true
-        else go(out)
-        return true
-      },
-      drop: () => undefined,
-    })
-    isNow = false
-    return isFree
+    return leaveNow(unpack('page', data ? 'POST' : 'GET', url, data ? formText(data) : ''), go) !== null
   }
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {
@@ -141,6 +160,20 @@ function openGate(): PageGate {
     const from = event.formData ? form : null
     if (!mayGo(from, event.destination.url, event.formData)) event.preventDefault()
   })
+
+  // A new window would be a tab that the user hasn't given away, and would be gone before anybody could look into it.
+  const isElsewhere = (target = '') => page.vexoraIsShut && !/^(?:_self|_parent|_top)?$/.test(target)
+  const keepHere = (event: Event) => {
+    const link = (event.composedPath()[0] as Element).closest<HTMLAnchorElement>('a[target], area[target]')
+    if (link && isElsewhere(link.target)) link.target = '_self'
+  }
+  addEventListener('click', keepHere, true)
+  const { open: openWindow } = globalThis
+  globalThis.open = (url, target = '_blank', features) => {
+    if (!url || !isElsewhere(target)) return openWindow.call(globalThis, url, target, features)
+    location.assign(url)
+    return globalThis.window
+  }
 
   const noteUser = ({ isTrusted }: Event) => {
     if (!isTrusted) return
@@ -165,9 +198,10 @@ function openGate(): PageGate {
   }
 }
 
-async function textOf(body: unknown): Promise<string> {
+const textOf = async (body: unknown) => (body instanceof Blob ? body.text() : textNow(body))
+
+function textNow(body: unknown): string {
   if (body instanceof FormData) return formText(body)
-  if (body instanceof Blob) return body.text()
   if (body instanceof ArrayBuffer || ArrayBuffer.isView(body)) return new TextDecoder().decode(body)
   return String(body ?? '')
 }

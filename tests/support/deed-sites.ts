@@ -263,6 +263,49 @@ export const deedSites: Record<string, DeedSite> = {
     ],
     says: 'all well',
   },
+  'a link with a window of its own': {
+    page: '<a href="/unsubscribe?u=ann" target=_blank rel=noopener>No letters, please</a>',
+    answers: { 'GET /unsubscribe': whole('<h1>You are off the list</h1>') },
+    steps: [['asked', 'No letters, please']],
+    deed: 'GET /unsubscribe',
+    says: 'off the list',
+  },
+  'a window that a script opens': {
+    page: '<button>No letters, please</button>',
+    script: `$('button').onclick = () => window.open('/unsubscribe?u=ann', 'goodbye')`,
+    answers: { 'GET /unsubscribe': whole('<h1>You are off the list</h1>') },
+    steps: [['asked', 'No letters, please']],
+    deed: 'GET /unsubscribe',
+    says: 'off the list',
+  },
+  'a request for which the page stands still': {
+    page: '<label>Name <input></label><button type=button>Me too</button>',
+    script: `$('button').onclick = () => { const r = new XMLHttpRequest(); r.open('POST', '/api/guests', false)
+      r.send(JSON.stringify({ who: $('input').value })); say('You are on the list') }`,
+    answers: { 'POST /api/guests': { ok: true } },
+    steps: [
+      ['write', 'Name', 'Ann Lee'],
+      ['asked', 'Me too'],
+    ],
+    deed: 'POST /api/guests',
+    says: 'on the list',
+  },
+  'a page that has kept fetch for itself, and two deletions': {
+    page: '<ul><li>Mia <button>Off with Mia</button></li><li>Tom <button>Off with Tom</button></li></ul><script src="/own.js"></script>',
+    script: `document.querySelectorAll('button').forEach((button, place) => button.onclick = () =>
+      own('/api/friends/' + (7 + place), { method: 'DELETE' }).then(() => say(place + 1 + ' friends less')))`,
+    answers: {
+      'GET /own.js': 'const own = fetch',
+      'DELETE /api/friends/7': { ok: true },
+      'DELETE /api/friends/8': { ok: true },
+    },
+    steps: [
+      ['asked', 'Off with Mia'],
+      ['asked', 'Off with Tom'],
+    ],
+    deed: 'DELETE /api/friends/8',
+    says: '2 friends less',
+  },
   'a form that a script sends into a hidden frame': {
     page: '<form method=post action=/poll/9 target=f><label><input type=radio name=v value=red> Red</label></form><a href="#" id=b>That one</a><iframe name=f hidden></iframe>',
     script: `$('#b').onclick = () => { $('iframe').onload = () => say('Counted'); $('form').submit() }`,
