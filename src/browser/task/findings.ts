@@ -137,10 +137,16 @@ const hollow =
  */
 export function boasts(answer: string, read: readonly string[], task: BrowserTask): boolean {
   const isAsked = lvAskShapedTask24(task) || !lvTaskRequiresAction10(task)
-  if (isAsked && hollow.test(folded(answer))) return true
+  if (isAsked && hollow.test(withoutQuestion(folded(answer), task))) return true
   if (hasTaken(task)) return false
   const known = folded(read.join('\n'))
   return (folded(answer).match(deed) ?? []).some((word) => !known.includes(word))
+}
+
+/** "All done: the price of the lamp" only says the question once more. */
+function withoutQuestion(answer: string, task: BrowserTask): string {
+  const { words } = questionOf(task.instruction ?? '', task)
+  return answer.replace(/[\p{L}\p{N}]+/gu, (word) => (words.has(word) ? '' : word)).replace(/\s+/g, ' ')
 }
 
 /** What a task can tell, the best first: what it noted on the way, else what stands on its last page. */

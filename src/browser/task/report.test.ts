@@ -73,6 +73,8 @@ test('an answer is told once, with its source', async () => {
     `Here is what I found for "what does the lamp cost":\n\n- Only 39.90 euros \\[now](x)\n\n${source}`,
   ])
   expect((await reported({ ...price }, 'It costs 39.90 euros.')).said[0]).toContain(':\n\nIt costs 39.90 euros.\n\n')
+  const hollow = 'All done: what does the lamp cost? It has been looked up for you successfully.'
+  expect((await reported({ ...price, answer: hollow })).said[0]).toContain('Only 39.90 euros')
   const told = await reported({ ...price, answer: 'Die Lampe kostet 39,90 Euro.' })
   expect(told.said).toEqual([`Die Lampe kostet 39,90 Euro.\n\n${source}`])
   expect(told.ask).not.toHaveBeenCalled()

@@ -126,6 +126,21 @@ test('what is only to be written is proved by its field', () => {
   const page = pageOf('Name', { elements: field('Ann Lee') })
   expect(met(goalOf('Enter the name', saying('Ann Lee')), page, task, runOf('type Ann Lee'))).toBe(true)
   expect(met(goalOf('Name is stored', saying('Ann Lee')), page, task, runOf('type Ann Lee'))).toBe(false)
+  expect(met(goalOf('Put Ann Lee on the guest list', saying('Ann Lee')), page, task, runOf('type Ann Lee'))).toBe(false)
+})
+
+test('an entry is on a list that no site knows of once it has left its field', () => {
+  const goal = goalOf('Put Milk on the list', saying('Milk'))
+  const run = runOf('type Milk', 'key Enter')
+  Object.assign(run.performed[0]!, { into: 'Notes' })
+  run.restedAfter = run.performed.length
+  const shows = (text: string, value: string) =>
+    met(goal, pageOf(text, { elements: field(value) }), taskOf('put milk on the list', [goal]), run)
+  expect([shows('Eggs\nMilk', ''), shows('Eggs\nMilk', 'Milk'), shows('Milk and more', '')]).toEqual([
+    true,
+    false,
+    false,
+  ])
 })
 
 test('the question on the page proves nothing until something follows it', () => {

@@ -55,7 +55,7 @@ function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run)
   if (!pattern) return null
   const doubts = doubtsAbout(page)
   const isHeld = doubts.fields.some((value) => value.includes(pattern))
-  if (isHeld && writing.test(formOf(goal.desc)) && !claim.test(pattern)) return {}
+  if (isHeld && isToBeWritten(goal.desc, page) && !claim.test(pattern)) return {}
   if (isDeed(goal, task)) return changeProof(pattern, goal, page, task, run)
   const isNews = claim.test(pattern)
     ? hasDone(task, run) || lvTaskRequiresAction10(task)
@@ -88,11 +88,34 @@ function changeProof(form: string, goal: TaskGoal, page: Snapshot, task: Browser
   }
   if (isTaken) return proof
   // Nothing has left the page: then it has to say so, or no longer show what was to go.
-  return proof && (claim.test(formOf(proof.line ?? '')) || bindingWish(goal.desc) === 'delete') ? proof : null
+  const binding = bindingWish(goal.desc)
+  if (proof && (claim.test(formOf(proof.line ?? '')) || binding === 'delete')) return proof
+  return binding === null && isNew(form, task, run) ? entryProof(form, page, run) : null
+}
+
+/** A list that lives in the browser alone: what was typed stands on it, and its field is free for the next. */
+function entryProof(form: string, page: Snapshot, run?: Run): Proof | null {
+  const { text = '', into = '' } =
+    run?.performed.findLast((done) => done.kind === 'type' && formOf(done.text).includes(form)) ?? {}
+  const isFree = page.elements.some((field) => into !== '' && field.text === into && !field.value)
+  const { drafts } = doubtsAbout(page)
+  const line = linesOf(page, page.text).lines.find((one) => one.form === formOf(text) && !drafts.has(one))
+  return isFree && line ? { line: line.text } : null
 }
 
 const writing =
-  /^(?:type|enter|write|fill|choose|select|put|set|gib|trage?|schreibe?|fulle?|wahle?|escribe|rellena|introduce|elige|selecciona|输入|填|选择|写)/
+  /^(?:type|enter|write|fill|choose|select|schreibe?|fulle?|wahle?|escribe|rellena|introduce|elige|selecciona|输入|填|选择|写)/
+const putting = /^(?:put|set|gib|trage?)(?![a-z])/
+
+/** "Put milk on the list" wants more than that it stands in a field, unless that field is called so. */
+function isToBeWritten(desc: string, { elements }: Snapshot): boolean {
+  const form = formOf(desc)
+  if (!putting.test(form)) return writing.test(form)
+  const fields = elements.filter(({ tag }) => /^(?:input|textarea|select)$/.test(tag))
+  const names = fields.map(({ text, ariaLabel = '', placeholder = '' }) => `${text} ${ariaLabel} ${placeholder}`)
+  const labels = wordsIn(formOf(names.join(' ')))
+  return [...wordsIn(form)].some((word) => labels.has(word) || /^(?:field|box|feld)$/.test(word))
+}
 
 const hasTyped = (task: BrowserTask, run?: Run) =>
   hasTaken(task) || run?.performed.some(({ kind }) => kind === 'type') === true
