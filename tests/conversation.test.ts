@@ -196,7 +196,13 @@ test('whoever has scrolled up to read is left there, and whoever follows goes al
   await expect.poll(fromEnd).toBe(0)
   await view.hover()
   await page.mouse.wheel(0, -2500)
-  await page.waitForTimeout(600)
+  let last = 0
+  const stands = async () => {
+    const before = last
+    last = await fromEnd()
+    return last > 1000 && last === before
+  }
+  await expect.poll(stands, { interval: 200 }).toBe(true)
   const seen = page.locator('.message.assistant').filter({ visible: true })
   const place = await seen.evaluateAll((rows) => rows.findIndex((one) => one.getBoundingClientRect().top > 150))
   const reading = seen.nth(place)

@@ -82,12 +82,13 @@ test.for(sizes)('on a %s what a search has found is in view, and stays there', a
   await page.locator(size === phone ? '#chatSearchInput' : '#chatsPanelSearch175').fill('marmalade')
   await page.locator('.hit:visible').first().click()
   const found = page.locator('[data-msg-id74="old-6"] .text')
-  for (const wait of [300, 1500]) {
-    await page.waitForTimeout(wait)
-    const box = (await found.boundingBox())!
-    expect(box.y).toBeGreaterThan(50)
-    expect(box.y + box.height).toBeLessThan(size.viewport!.height - 100)
+  const isInView = async () => {
+    const box = await found.boundingBox()
+    return box !== null && box.y > 50 && box.y + box.height < size.viewport!.height - 100
   }
+  await expect.poll(isInView).toBe(true)
+  await page.waitForTimeout(1500)
+  expect(await isInView()).toBe(true)
 })
 
 test('on a desk, whatever is typed lands in the composer', async ({ page }) => {

@@ -8,6 +8,7 @@ import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { pause } from '#relay/deadline'
 import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { addAwkwardSites } from '../../../tests/support/awkward-sites'
 import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
@@ -42,6 +43,9 @@ interface Outcome {
 
 const planners: Planner[] = ['sensible', 'foolish', 'absent']
 const sideBySide = 8
+/** One page alone takes twenty seconds to answer. Each task is held to this, and not to a time for all of it. */
+const standstill = 60_000
+vi.setConfig({ testTimeout: 10 * standstill })
 
 let app: BrowserApp
 const outcomes = new Map<string, Promise<Outcome>>()
@@ -106,17 +110,22 @@ async function run(
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
   await lvStartTask5([errand.at].flat().map(here), message, says, { chat })
   const user = [...(errand.user ?? [])]
-  await vi.waitUntil(
-    async () => {
-      const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
-      if (card) {
-        asked.push(card.content)
-        resolveAsk74(card.confirm74!.id, planner === 'sensible' ? 'allow' : 'deny')
-      } else if (message.lvTask!.status === 'needs-you') await helpOut(message, user)
-      return message.lvTask!.endedAt14 && chat.messages.at(-1)!.role === 'assistant' && replyIn(chat, message)
-    },
-    { timeout: 55_000, interval: 30 },
-  )
+  const isOver = async () => {
+    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    if (card) {
+      asked.push(card.content)
+      resolveAsk74(card.confirm74!.id, planner === 'sensible' ? 'allow' : 'deny')
+    } else if (message.lvTask!.status === 'needs-you') await helpOut(message, user)
+    return message.lvTask!.endedAt14 && chat.messages.at(-1)!.role === 'assistant' && replyIn(chat, message)
+  }
+  let [soFar, since] = ['', Date.now()]
+  while (!(await isOver())) {
+    const now = JSON.stringify([message.lvTask!.status, message.lvTask!.lines, asked, plans])
+    if (now !== soFar) [soFar, since] = [now, Date.now()]
+    // As long as something goes on, the machine is merely busy.
+    else if (Date.now() - since > standstill) throw new Error(`It has come to a standstill: ${now}`)
+    await pause(30)
+  }
   const { status, lines = [] } = message.lvTask!
   lvEndTask13(message)
   const sites = app.world.asked.filter(({ who }) => who.includes(`.${under}.`))
