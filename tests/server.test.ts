@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { type RunningApp, test } from './support/app'
 
 async function headersFor(app: RunningApp): Promise<Record<string, string>> {
@@ -28,8 +28,8 @@ test('Stop reaches the model, even while it says nothing', async ({ app, models 
   expect(response.ok).toBe(true)
   speaking.abort()
   const waiting = ask(silent.signal).catch((error) => error.name)
-  await vi.waitFor(() => expect(models.asked).toHaveLength(2))
+  await expect.poll(() => models.asked.length).toBe(2)
   silent.abort()
   expect(await waiting).toBe('AbortError')
-  await vi.waitFor(() => expect(models.asked.map(({ stopped }) => stopped)).toEqual([true, true]))
+  await expect.poll(() => models.asked.map(({ stopped }) => stopped)).toEqual([true, true])
 })

@@ -24,7 +24,7 @@ beforeEach(async () => {
   wireSettings()
   openSettingsScreen76('custom')
   // The screen is loaded at its first opening, which takes a while on a busy machine.
-  await vi.waitFor(() => byId('personaList20'), { timeout: 9000 })
+  await vi.waitFor(() => byId('personaList20'))
 })
 
 test('a persona is added, chosen and removed', async () => {

@@ -105,7 +105,7 @@ async function run(steps: PlannedStep[] | null): Promise<BrowserTask> {
     system.startsWith('You plan') ? JSON.stringify({ goals }) : steps ? JSON.stringify({ steps }) : ''
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
-  await vi.waitUntil(() => message.lvTask!.endedAt14, { timeout: 10_000 })
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
   return message.lvTask!
 }
 
@@ -213,7 +213,7 @@ const card = () =>
     .at(-1)
     ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
 const answer = async (choice: string) => {
-  const { content, confirm74 } = await vi.waitUntil(card, { timeout: 5000 }).then((found) => found!)
+  const { content, confirm74 } = await vi.waitUntil(card).then((found) => found!)
   resolveAsk74(confirm74!.id, choice)
   return content
 }
@@ -317,7 +317,7 @@ test('a question with a few answers offers them, and the plan hears the one that
   const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?', choices: ['Red', 'Blue'] }]
   const ending = run(steps)
   const asked = () => Object.values(state.chats).flatMap(({ messages }) => messages.find(({ ask76 }) => ask76) ?? [])[0]
-  const message = await vi.waitUntil(asked, { timeout: 5000 })
+  const message = await vi.waitUntil(asked)
   expect(message.ask76!.choices.map(({ label }) => label)).toEqual(['Red', 'Blue'])
   steps[0] = { action: 'stuck', why: 'That is all' }
   expect(await lvFeedAnswer76(state.currentChatId!, '', message.ask76!.choices[1]!.id)).toBe(true)
@@ -338,10 +338,10 @@ test.each([
   await vi.waitUntil(card)
   if (isLost) {
     await vi.waitUntil(() => resolveAsk74(card()!.id, 'allow'))
-    await vi.waitUntil(() => message.lvTask!.endedAt14, { timeout: 10_000 })
+    await vi.waitUntil(() => message.lvTask!.endedAt14)
     expect(message.lvTask).toMatchObject({ status: 'failed', mcFailed19: true })
   }
   expect(goOnInCloud(chat.id)).toBe(true)
-  await vi.waitUntil(() => message.lvTask!.status === 'completed' && message.lvTask!.endedAt14, { timeout: 10_000 })
+  await vi.waitUntil(() => message.lvTask!.status === 'completed' && message.lvTask!.endedAt14)
   expect([message.lvTask!.browserChoice19, goOnInCloud(chat.id)]).toEqual(['cloud', false])
 })
