@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { type RunningApp, test } from './support/app'
+import { never } from './support/model-server'
 
 async function headersFor(app: RunningApp): Promise<Record<string, string>> {
   const { token } = await (await fetch(`${app.address}/vexora-settings.json`)).json()
@@ -17,7 +18,7 @@ test('a server that is killed has lost nothing, and open pages go on with their 
 })
 
 test('Stop reaches the model, even while it says nothing', async ({ app, models }) => {
-  models.reply({ text: 'one two', pace: 200 }, { silent: 'after head' })
+  models.reply({ text: 'one two', rest: never }, { silent: 'after head' })
   const headers = await headersFor(app)
   const ask = (signal: AbortSignal) => {
     const body = JSON.stringify({ messages: [{ role: 'user', content: 'Hi' }], stream: true })
