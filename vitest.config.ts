@@ -8,10 +8,10 @@ const relay = ['src/**/*.relay.test.ts']
 // These open pages in a real browser, which is installed where there is none.
 const browser = ['server/live-view/**/*.test.ts']
 
-// A busy machine takes several times as long.
-const testTimeout = 20_000
+// These limits are for what hangs. A machine that does other things besides may take ten times as long as one that doesn't.
+const testTimeout = 60_000
 const patience = 'tests/support/patience.ts'
-const expect = { poll: { timeout: 10_000 } }
+const expect = { poll: { timeout: 30_000 } }
 
 // The app's own work in such a browser.
 const tasks = ['src/**/*.browser.test.ts']
@@ -50,8 +50,8 @@ export default defineConfig({
           globalSetup: ['scripts/browser-setup.mjs'],
           setupFiles: [patience],
           expect,
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          testTimeout,
+          hookTimeout: testTimeout,
         },
       },
       // Each file has modules and a page of its own, but one process serves many: starting jsdom takes longer than most.
@@ -71,8 +71,6 @@ export default defineConfig({
           name: 'page and browser',
           include: tasks,
           globalSetup: ['scripts/browser-setup.mjs'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
     ],

@@ -116,7 +116,7 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
   await startWith(page, [chat])
   await page.goto('/')
   const states = async () => (await savedState(page)).widgets104.states
-  await expect.poll(async () => Object.keys((await states()) ?? {}).length, { timeout: 10_000 }).toBe(4)
+  await expect.poll(async () => Object.keys((await states()) ?? {}).length).toBe(4)
   await page.waitForTimeout(2500)
   expect(Object.values(await states())).toEqual(Array(4).fill({ hasRun: true, read: '' }))
   expect(away.heard).toEqual([])

@@ -182,7 +182,7 @@ test('a page that crashes can be opened again', async () => {
     action: 'runcode',
     code: 'const all = []; for (;;) all.push(new Array(1e7).fill(all.length))',
   })
-  await expect.poll(async () => (await pageOf(sessionId)).text, { timeout: 20_000 }).toContain('stopped working')
+  await expect.poll(async () => (await pageOf(sessionId)).text).toContain('stopped working')
   await press(sessionId, 'Open it again', (await pageOf(sessionId)).elements)
   await expect.poll(async () => (await pageOf(sessionId)).headings).toEqual(['Heavy'])
 })

@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => app.end())
 
 const userThinks = 400
-const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 10_000, interval: 50 })
+const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
 const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 /** As a task does it: what is held is asked about, and the user says this. */

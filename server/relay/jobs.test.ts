@@ -115,7 +115,7 @@ test('what a person asks comes before a job, also when the job has begun', async
   expect(models.asked).toHaveLength(2)
   expect(await asking(app)(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
   expect(models.asked.map(({ question }) => question.slice(0, 8))).toEqual(['Why is t', 'How long', 'Why is t'])
-}, 20_000)
+})
 
 test('whoever hangs up holds nothing up', async () => {
   const line = openLine(10)

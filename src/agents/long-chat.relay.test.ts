@@ -19,7 +19,7 @@ function answerTo(seed: number): string {
   return Array.from({ length: 25 }, sentence).join(' ')
 }
 
-test('a small model at home knows at each moment of a long talk what was said first', { timeout: 60_000 }, async () => {
+test('a small model at home knows at each moment of a long talk what was said first', async () => {
   const { models, say } = around
   models.context = 4096
   models.when(isFold, ({ question }) => `FACTS & NUMBERS:\n${doorsIn(question).join('\n')}\nDECISIONS:\nnone`)

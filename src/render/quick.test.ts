@@ -35,4 +35,4 @@ const beginnings = [
 test('no text keeps the page busy', () => {
   // Enough to tell: what grows with the square of the length takes seconds here.
   expectQuick((text) => fmt(text.slice(0, 60_000)), beginnings)
-}, 60_000)
+})

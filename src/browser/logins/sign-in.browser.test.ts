@@ -32,9 +32,6 @@ vi.mock('#relay/live-view', () => ({
   lvStreamFetch76: async () => ({ ok: false, status: 501 }),
 }))
 
-/** The machine may be busy. */
-const until = <T>(holds: () => T) => vi.waitUntil(holds, { timeout: 50_000 })
-
 let app: BrowserApp
 let chat: Chat
 let message: Message
@@ -82,14 +79,14 @@ async function begin(site: string): Promise<BrowserTask> {
   message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5(`http://${site}.example/`, message, 'Sign in and tell me my balance', { chat })
   const task = message.lvTask!
-  await until(() => task.canVault)
+  await vi.waitUntil(() => task.canVault)
   expect([task.status, task.wallKind77]).toEqual(['needs-you', 'sign-in'])
   return task
 }
 
 /** The user answers the question whether the site may have the login. */
 async function answer(button: string): Promise<void> {
-  await until(() => document.querySelector('#permPop6:not(.hidden) #permButtons6:not([inert])'))
+  await vi.waitUntil(() => document.querySelector('#permPop6:not(.hidden) #permButtons6:not([inert])'))
   await new Promise((goOn) => setTimeout(goOn, 450))
   document.getElementById(button)!.click()
 }
@@ -101,9 +98,9 @@ test('a task signs in with the saved login and tells the balance, and nobody her
   const task = await begin('club')
   void pressOnTask('vault', message)
   await answer('permOnce6')
-  await until(() => task.endedAt14)
+  await vi.waitUntil(() => task.endedAt14)
   expect(task).toMatchObject({ status: 'completed', canVault: false })
-  await until(() => chat.messages.at(-1)!.content.includes('41.50'))
+  await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('41.50'))
   expect(vaultAuditList57()[0]).toMatchObject({ host: 'club.example', via: 'once' })
   expect(everything()).toContain('club.example')
   expect(everything()).not.toMatch(/ferries/)
@@ -113,12 +110,12 @@ test('a refused password leaves the page to the user, and stays untold though th
   const task = await begin('gate')
   void pressOnTask('vault', message)
   await answer('permOnce6')
-  await until(() => task.lines!.at(-1)!.startsWith("The saved login didn't get you in"))
+  await vi.waitUntil(() => task.lines!.at(-1)!.startsWith("The saved login didn't get you in"))
   expect([task.status, task.canVault]).toEqual(['needs-you', true])
   expect(everything()).not.toMatch(/ferries/)
   void pressOnTask('vault', message)
   await answer('permNever6')
-  await until(() => task.lines!.at(-1)!.startsWith('You chose not to use the saved login'))
+  await vi.waitUntil(() => task.lines!.at(-1)!.startsWith('You chose not to use the saved login'))
   void pressOnTask('stop', message)
 })
 
@@ -126,11 +123,11 @@ test('where the site then wants a code, the user gives it in the chat', async ()
   const task = await begin('post')
   void pressOnTask('vault', message)
   await answer('permOnce6')
-  await until(() => task.wallKind77 === 'code')
+  await vi.waitUntil(() => task.wallKind77 === 'code')
   void lvFeedCode74(chat.id, '481516')
   const question = () => chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
-  await until(() => resolveAsk74(question()?.confirm74?.id ?? '', 'share'))
-  await until(() => task.endedAt14)
+  await vi.waitUntil(() => resolveAsk74(question()?.confirm74?.id ?? '', 'share'))
+  await vi.waitUntil(() => task.endedAt14)
   expect(task.status).toBe('completed')
   expect(everything()).not.toMatch(/ferries/)
 })

@@ -198,7 +198,7 @@ test('a question is answered from the page, and each goal proved by words that s
 test('what only the user knows is asked, and the task goes on with the answer', async () => {
   const ask: PlannedStep = { action: 'ask', why: 'For how many guests?' }
   const task = await begin({ at: 'http://lamps.example/', goals: [text('39.90 euros')], plan: { 'Blue lamp': [ask] } })
-  await vi.waitUntil(() => task.status === 'needs-you', { timeout: 20_000 })
+  await vi.waitUntil(() => task.status === 'needs-you')
   expect(lvAskWaitForChat76(chat.id)).toBe(message)
   expect(await lvFeedAnswer76(chat.id, '', 'none')).toBe(false)
   const planned = late.auxCall79!
@@ -224,11 +224,11 @@ test('done is only what the page proves, whatever the model says', async () => {
 
 test('where a password is wanted, the user has the page, and the task goes on after them', async () => {
   const task = await begin({ at: 'http://members.example/', goals: [text('120 points')], plan: {} })
-  await vi.waitUntil(() => task.status === 'needs-you', { timeout: 20_000 })
+  await vi.waitUntil(() => task.status === 'needs-you')
   expect([task.wallKind77, lvIsDriving13(), plans]).toEqual(['sign-in', true, 0])
   // Who says so too early has the page back.
   continueTask(message)
-  await vi.waitUntil(() => task.lines!.at(-1)!.includes('The sign-in page is still showing'), { timeout: 20_000 })
+  await vi.waitUntil(() => task.lines!.at(-1)!.includes('The sign-in page is still showing'))
   await app.act(task.sessionId!, 'click', { element: 1, elementText: 'Log in' })
   continueTask(message)
   await answering(task, 'allow')
@@ -237,7 +237,7 @@ test('where a password is wanted, the user has the page, and the task goes on af
 
 test('Stop ends it at any moment, and the page with it', async () => {
   const task = await begin(form)
-  await vi.waitUntil(question, { timeout: 20_000 })
+  await vi.waitUntil(question)
   lvEndTask13(message, 'stop')
   expect(task).toMatchObject({ status: 'cancelled', ended: true })
   await new Promise((goOn) => setTimeout(goOn, 300))
@@ -251,11 +251,11 @@ test('a code that the site has sent is entered from the chat, and stands nowhere
     goals: [text('Balance')],
     plan: { 'We have sent': [{ action: 'click', element: 'Send another code' }] },
   })
-  await vi.waitUntil(() => task.wallKind77 === 'code', { timeout: 20_000 })
+  await vi.waitUntil(() => task.wallKind77 === 'code')
   expect(message.codeWait74).toEqual({ done: false })
   // "It didn't come" has the page send another.
   expect(await lvFeedAnswer76(chat.id, "It didn't come", null)).toBe(true)
-  await vi.waitUntil(() => sent().length === 1 && task.wallKind77 === 'code', { timeout: 20_000 })
+  await vi.waitUntil(() => sent().length === 1 && task.wallKind77 === 'code')
   const elsewhere = state.chats[createChat()]!
   const isTaken = lvFeedCode74(elsewhere.id, '481516')
   await vi.waitUntil(() => resolveAsk74(question()?.confirm74?.id ?? '', 'share'))

@@ -18,7 +18,7 @@ test.each<[string, number]>([
   state.chats.c1 = chat
   expect(late.sendBackground81!('c1', text, null, [], 'scheduled')).toBe(true)
   const isAnswered = () => chat.messages.some(({ role }) => role === 'assistant') && !isAnswering('c1')
-  await vi.waitUntil(isAnswered, { timeout: 15_000 })
+  await vi.waitUntil(isAnswered)
   expect(start.mock.calls).toEqual(
     times === 0
       ? []

@@ -48,7 +48,7 @@ test('a model that answers badly still comes to a sound project', async () => {
   await around.say('Build me a to-do list')
   await around.say('yes', openChat()!.id)
   const job = () => openChat()!.buildJob!
-  await vi.waitFor(() => expect(job().status).toBe('done'), { timeout: 15_000 })
+  await vi.waitFor(() => expect(job().status).toBe('done'))
   expect(job().files).toEqual(files)
   const calls = around.models.asked.map((asked) => callOf(wordsOf(asked)))
   expect(calls).toEqual(['plan', 'write', 'write', 'write', 'continue', 'write', 'mend', 'mend'])
@@ -74,7 +74,7 @@ test('what is said while it builds corrects the files to come, or is answered wh
     '0 of 3 files are written. This waits its turn',
   )
   goOn()
-  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'), { timeout: 15_000 })
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'))
   const written = around.models.asked.map(wordsOf).filter((words) => callOf(words) === 'write')
   expect(written.map((words) => words.includes('Actually, make it blue'))).toEqual([false, true, true])
   expect(openChat()!.buildJob!.status).toBe('done')
