@@ -20,6 +20,18 @@ export function writeInComposer(text: string): void {
   field.focus()
 }
 
+/** Only what differs from there on is written, so the cursor of somebody who corrects an earlier word stays where it is. */
+export function changeComposerEnd(text: string): void {
+  const field = composerField()
+  if (!field) return
+  const { value, selectionEnd } = field
+  let same = 0
+  while (same < value.length && value[same] === text[same]) same += 1
+  field.setRangeText(text.slice(same), same, value.length, selectionEnd === value.length ? 'end' : 'preserve')
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  if (selectionEnd === value.length) field.scrollTop = field.scrollHeight
+}
+
 /** Long passages that came into the box from elsewhere, so that others may have written them. */
 const brought: string[] = []
 const mostBrought = 20

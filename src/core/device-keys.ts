@@ -26,6 +26,7 @@ export const deviceKeys = {
   'vexora-last-active20': 'reset',
   'vexora-speech-retry:': 'reset',
   'vexora-transcript:': 'reset',
+  vexora_dictation105_v1: 'reset',
   vexora_auth_pending_v1: 'reset',
   vexora_auth_done_v1: 'reset',
 
@@ -86,6 +87,8 @@ export const databases = {
   'ds-uploads': 'reset',
   'vexora-state': 'reset',
   'vexora-gen-uploads': 'reset',
+  'vexora-dictation': 'reset',
+  'vexora-episodes': 'reset',
   'vexora-r6': 'reset',
   'vexora-main': 'keep',
   // Of earlier versions.

@@ -27,7 +27,6 @@ const guide: { title: string; text: string; isThere?(): boolean }[] = [
   {
     title: 'Voice',
     text: 'Tap the microphone and speak: your words are written into the message box.',
-    isThere: () => Boolean(late.wireMic20),
   },
   {
     title: 'Projects and memory',

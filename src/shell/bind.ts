@@ -55,7 +55,6 @@ const wirings: Wiring[] = [
   { name: 'rail and phone bar', run: wireRail, vital: true },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
-  { name: 'microphone', run: () => late.wireMic20?.(), vital: true },
   { name: 'clock of reminders', run: watchTheClock },
   { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: startJobs },

@@ -93,7 +93,7 @@ export const steps: Step[] = [
   { name: 'open a chat that a link leads to', run: () => void checkShareDeepLink159() },
   { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
   { name: 'start the quiet work', run: startQuietWork, in: 'app' },
-  { name: 'bind dictation', run: () => late.bindDictation105?.() },
+  { name: 'bind dictation', run: () => late.bindDictation105() },
   { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: () => openLinkedChat() },
   { name: 'take up what comes from another app', run: takeSharedAddress },

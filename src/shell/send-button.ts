@@ -1,5 +1,6 @@
 import { composerField, focusComposer, typedText } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
+import { late } from '#core/late'
 import { shows } from '#core/shows'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
@@ -46,7 +47,7 @@ export function updateSendBtnState(): void {
 }
 
 function isReady(): boolean {
-  return typedText() !== '' || attachedFiles.length > 0
+  return typedText() !== '' || attachedFiles.length > 0 || late.isDictating?.() === true
 }
 
 function press(): void {

@@ -23,6 +23,15 @@ import { letWait, mustWait } from '#turn/waiting'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {
+  const rest = late.restOfDictation?.()
+  const chatId = state.currentChatId
+  // Whoever has gone to another chat meanwhile finds it all there as a draft.
+  return rest
+    ? rest.then((isThere) => (isThere && chatId === state.currentChatId ? sendWritten() : undefined))
+    : sendWritten()
+}
+
+function sendWritten(): Promise<void> {
   const order = {
     text: typedText(),
     files: [...attachedFiles],

@@ -2,6 +2,8 @@ import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
+import { bindDictation105 } from '#voice/dictation/button'
+import { isDictating, restOfDictation } from '#voice/dictation/now'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
@@ -9,6 +11,9 @@ const voice = {
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
+  bindDictation105,
+  isDictating,
+  restOfDictation,
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   hearsOnDevice,
   /** The user's settings for it. */
@@ -22,8 +27,6 @@ declare module '#core/late' {
   interface Offers extends Voice {}
 
   interface Wishes {
-    bindDictation105(): void
-    wireMic20(): void
     /** Renders an episode anew, for a retry that is counted elsewhere. */
     __vexoraPodcastRender117(episodeId: string): Promise<{ ok: boolean }>
     /** How to speak in the call that is under way. */

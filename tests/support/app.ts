@@ -62,7 +62,12 @@ export const phone: BrowserContextOptions = {
   hasTouch: true,
 }
 
+/** What the microphone hears from the moment it is opened. A test writes it with `say` (speech.ts). */
+export const microphoneFile: string = join(tmpdir(), `vexora-microphone-${process.pid}.wav`)
+
 const flags = [
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-audio-capture=${microphoneFile}%noloop`,
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',

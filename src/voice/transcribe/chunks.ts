@@ -90,11 +90,12 @@ function wordsOf(text: string): string[] {
   return text.match(new RegExp(`${unspaced.source}|(?:(?!${unspaced.source})\\S)+`, 'gu')) ?? []
 }
 
-function joined(text: string, words: readonly string[]): string {
-  return words.reduce((whole, word) => {
-    const isClose = unspaced.test(word[0]!) || unspaced.test(whole.at(-1) ?? '') || /^[，。、？！：；]/.test(word)
-    return whole + (isClose || !whole ? '' : ' ') + word
-  }, text)
+const joined = (text: string, words: readonly string[]): string => words.reduce(addToText, text)
+
+/** With a blank between them, where the language has any. */
+export function addToText(text: string, more: string): string {
+  const isClose = unspaced.test(more[0] ?? '') || unspaced.test(text.at(-1) ?? '') || /^[，。、？！：；]/.test(more)
+  return text + (isClose || !text || /\s$/.test(text) ? '' : ' ') + more
 }
 
 /** For comparing alone. A mark by itself stays what it is, or any two of them would count as shared. */

@@ -1,0 +1,111 @@
+import { newId } from '#core/ids'
+import { repaint } from '#core/shows'
+import { session, state } from '#core/state'
+import { runsElsewhere } from '#core/tabs'
+import { notify20 } from '#kit/notices'
+import { pause } from '#relay/deadline'
+import { Breaths } from '#voice/dictation/breaths'
+import { dropPieces, keepPiece, keptPieces, type SpokenPiece } from '#voice/dictation/kept'
+import { showLevel } from '#voice/dictation/line'
+import { dictation } from '#voice/dictation/now'
+import { handOver, hold, writeDown } from '#voice/dictation/write-down'
+import { record, watchLevel } from '#voice/sound'
+
+/** In milliseconds, for which two recordings run side by side where one piece ends: over a breath, and over words. */
+const overlaps = { breath: 200, long: 2000 }
+
+let isOpening = false
+
+/** What the user says is written into the composer while the user speaks. Nothing is sent by itself. */
+export async function toggleDictation105(): Promise<void> {
+  if (isOpening) return
+  if (dictation.stop) return dictation.stop()
+  if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined') {
+    const why = isSecureContext
+      ? 'Voice input is unavailable in this browser — type it instead.'
+      : 'Browsers give the microphone only to addresses with https, and to localhost. Open Vexora there, or type it instead.'
+    return void notify20('fail', why)
+  }
+  isOpening = true
+  let stream: MediaStream | undefined
+  try {
+    stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+    begin(stream)
+  } catch {
+    release(stream)
+    notify20('fail', 'The microphone is unavailable just now — type it instead.')
+  } finally {
+    isOpening = false
+  }
+}
+
+function release(stream?: MediaStream): void {
+  for (const track of stream?.getTracks() ?? []) track.stop()
+}
+
+function begin(stream: MediaStream): void {
+  const id = newId('dict105-')
+  hold(id)
+  const stopping = new AbortController()
+  const breaths = new Breaths()
+  let piece = recordPiece(stream, id, false)
+  let ends = Promise.resolve()
+  const end = (overlap: number) => {
+    const [former, isEmpty] = [piece, breaths.heardNothing()]
+    const over = ends.then(() => pause(overlap, stopping.signal)).catch(() => undefined)
+    ends = over.then(() => former.end(isEmpty))
+  }
+  const unwatch = watchLevel(stream, (level, ms) => {
+    showLevel(level)
+    const why = breaths.hear(level, ms)
+    if (!why) return
+    end(overlaps[why])
+    breaths.next()
+    piece = recordPiece(stream, id, why === 'long')
+  })
+  dictation.since = Date.now()
+  dictation.stop = async () => {
+    dictation.stop = null
+    unwatch()
+    stopping.abort()
+    end(0)
+    await ends
+    release(stream)
+    dictation.since = 0
+    void writeDown()
+  }
+  // The user may take the permission back, or pull the plug.
+  for (const track of stream.getTracks()) track.addEventListener('ended', () => void dictation.stop?.())
+  repaint()
+}
+
+/** A recording of its own: out of a longer one nobody could read a part. */
+function recordPiece(stream: MediaStream, of: string, overlaps: boolean): { end(isEmpty: boolean): Promise<void> } {
+  const piece: SpokenPiece = {
+    ...{ id: newId('said'), of, chatId: state.currentChatId, at: Date.now() },
+    ...{ sound: new Blob(), overlaps },
+  }
+  const isKept = !session.isTemporary
+  const keep = (sound: Blob) => {
+    piece.sound = sound
+    if (isKept) void keepPiece({ ...piece })
+  }
+  const recording = record(stream, { grows: keep })
+  return {
+    async end(isEmpty) {
+      keep(await recording.stop())
+      if (isEmpty || piece.sound.size === 0) void dropPieces([piece])
+      else handOver(piece)
+    },
+  }
+}
+
+/** Goes on with what was said before the page ended, unless it was said in another tab that is still there. */
+export async function takeUpKept(): Promise<void> {
+  const pieces = (await keptPieces()).filter(({ id }) => !dictation.waiting.some((one) => one.id === id))
+  for (const of of new Set(pieces.map((piece) => piece.of))) {
+    if (await runsElsewhere(of, () => void takeUpKept())) continue
+    hold(of)
+    for (const piece of pieces) if (piece.of === of) handOver(piece)
+  }
+}

@@ -1,0 +1,89 @@
+import { focusComposer } from '#chats/composer'
+import { repaint } from '#core/shows'
+import { holdWork } from '#core/tabs'
+import { transcribeRecording } from '#files/transcripts'
+import { isDesktop19 } from '#kit/media'
+import { notify20 } from '#kit/notices'
+import { neverTwice } from '#rules/never-twice'
+import { dropPieces, type SpokenPiece } from '#voice/dictation/kept'
+import { uncertainNames105 } from '#voice/dictation/names'
+import { dictation } from '#voice/dictation/now'
+import { placeWords } from '#voice/dictation/placing'
+
+/** In seconds, until a service is asked again that has not answered. */
+const waits = [5, 15, 60]
+let failures = 0
+let again: ReturnType<typeof setTimeout> | undefined
+
+/** What was heard since the recording began. */
+const heard: { of: string; text: string }[] = []
+/** Other tabs leave the pieces of these dictations alone until they are called. */
+const holds: (() => void)[] = []
+
+const waitingForAll: ((isWritten: boolean) => void)[] = []
+const settle = (isWritten: boolean) => {
+  for (const tell of waitingForAll.splice(0)) tell(isWritten)
+}
+
+dictation.written = () =>
+  dictation.waiting.length === 0 ? Promise.resolve(true) : new Promise((tell) => waitingForAll.push(tell))
+
+export function hold(of: string): void {
+  holds.push(holdWork(of))
+}
+
+export function handOver(piece: SpokenPiece): void {
+  dictation.waiting.push(piece)
+  void writeDown()
+}
+
+/** One piece after the other, so that the words stand in the order in which they were said. */
+export const writeDown: () => Promise<void> = neverTwice(async () => {
+  clearTimeout(again)
+  for (let [piece] = dictation.waiting; piece; [piece] = dictation.waiting) {
+    repaint()
+    const { text, failed, error } = await transcribeRecording(piece.sound)
+    // It may have been thrown away meanwhile.
+    if (dictation.waiting[0] !== piece) continue
+    if (failed) return putOff(error)
+    failures = 0
+    dictation.trouble = ''
+    const last = heard.at(-1)
+    if (text)
+      placeWords(text, { chatId: piece.chatId, before: piece.overlaps && last?.of === piece.of ? last.text : '' })
+    if (text) heard.push({ of: piece.of, text })
+    dictation.waiting.shift()
+    await dropPieces([piece])
+  }
+  repaint()
+  settle(true)
+  if (dictation.since > 0 || holds.length === 0) return
+  for (const letGo of holds.splice(0)) letGo()
+  tellResult(heard.splice(0).map(({ text }) => text))
+})
+
+function putOff(error = 'That could not be written down.'): void {
+  dictation.trouble = navigator.onLine
+    ? error
+    : 'No connection. What you said is kept, and written down once you are back.'
+  again = setTimeout(writeDown, waits[Math.min(failures, waits.length - 1)]! * 1000)
+  failures += 1
+  repaint()
+  settle(false)
+}
+
+window.addEventListener('online', () => void writeDown())
+
+export function throwAway(): void {
+  void dropPieces(dictation.waiting.splice(0))
+  dictation.trouble = ''
+  void writeDown()
+}
+
+function tellResult(texts: readonly string[]): void {
+  if (texts.length === 0) return void notify20('action', 'I could not hear that clearly — try again.')
+  if (isDesktop19()) focusComposer()
+  const [names] = uncertainNames105(texts.join(' '))
+  if (names) notify20('action', `“${names[0]}” and “${names[1]}” may be the same name — look before sending.`)
+  else notify20('action', 'Dictation ready — edit it before sending.')
+}
