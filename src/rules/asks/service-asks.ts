@@ -121,3 +121,17 @@ const pointsBack =
 export function isAboutLast(text: string): boolean {
   return text.length <= 80 && pointsBack.test(text)
 }
+
+const changes = anyOf(
+  `send, reply, answer, forward, unsubscribe, create, add, make, close, reopen, merge, comment, assign, label, rename, move,
+  copy, delete, remove, update, change, edit, append, insert, replace, upload, share, post, publish, book, cancel, invite, mark,
+  complete, finish, schick, schicke, sende, antworte, leite, erstelle, füge, trage, schließe, lösche, benenne, verschiebe, ändere, teile,
+  veröffentliche, lade, envía, enviar, responde, crea, añade, cierra, borra, cambia, publica, comparte, envoie, réponds, crée, ajoute,
+  ferme, supprime, modifie, publie, partage, 发送, 发邮件, 回复, 创建, 添加, 删除, 修改, 发布, 送って, 返信, 追加, 削除`,
+  'i',
+)
+
+/** "Reply to Ben's mail", "Close issue 7": something is to be changed in a service, and what exactly a model finds out. */
+export function ordersChangeThere(text: string): boolean {
+  return changes.test(text) && topics.some(([, words]) => words.test(text))
+}
