@@ -29,8 +29,20 @@ function chatWith(...texts: string[]): Chat {
 
 test('a correction opens like one, or names a file of the build', () => {
   const job = { current: 'src/app.js', manifest: [{ path: 'style.css' }] }
-  const steers = ['Actually, make it blue', 'no, the other one', 'the button in STYLE.css is too big', 'hold on']
-  const requests = ['', 'no idea yet', 'Fixture list please', 'write me a poem']
+  const steers = [
+    ...['Actually, make it blue', 'no, the other one', 'the button in STYLE.css is too big', 'hold on'],
+    ...[
+      'Warte, der Titel soll rot sein',
+      'Nein, lieber grün',
+      'ändere die Schrift',
+      'espera, mejor en azul',
+      '不对，用红色',
+    ],
+  ]
+  const requests = [
+    ...['', 'no idea yet', 'Fixture list please', 'write me a poem'],
+    ...['Schreib mir ein Gedicht', 'Wie wird das Wetter morgen?', 'Escribe un poema'],
+  ]
   expect(steers.filter((text) => !r6IsSteer20(text, job))).toEqual([])
   expect(requests.filter((text) => r6IsSteer20(text, job))).toEqual([])
 })

@@ -14,6 +14,7 @@ import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { said } from '#wishes/said'
 
 /** What comes in for a chat while it builds. What an earlier page was sent is back before the first of it is let in. */
 export function r6FlowFor20(chatId: string): ChatFlow | null {
@@ -43,15 +44,19 @@ export async function rehydrateInbox132(chatId: string): Promise<Rehydrated> {
   return guard('Taking back what waited for a build', read, { rehydrated: false, reason: 'error' })
 }
 
-const correction = /^(?:(?:fix|change|correct|actually|instead|wait|hold on|correction|update|stop|wrong)\b|no,)/
+/** "Actually …", "Warte, …" and "No, …", unlike "No problem". */
+function beginsToMend(text: string): boolean {
+  const [first, second] = said(text).pieces
+  return Boolean(first?.marks.has('mend') || (first?.marks.has('no') && second && /^[,，、]/.test(second.text)))
+}
 
 /** Whether a message corrects the build that runs; else it is a request for afterwards. */
 export function r6IsSteer20(text: string, job: BuildJob): boolean {
-  const said = textOf(text).trim().toLowerCase()
-  if (!said) return false
-  if (correction.test(said)) return true
+  const message = textOf(text).trim().toLowerCase()
+  if (!message) return false
+  if (beginsToMend(textOf(text))) return true
   const planned = listOf(job.manifest).map((entry) => (isRecord(entry) ? textOf(entry.path) : ''))
-  return [textOf(job.current), ...planned].some((path) => path !== '' && said.includes(path.toLowerCase()))
+  return [textOf(job.current), ...planned].some((path) => path !== '' && message.includes(path.toLowerCase()))
 }
 
 /**
@@ -78,9 +83,9 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
 function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: BuildJob): string[] {
   if (manifest.length === 0) return status === 'planning' ? ['all its files'] : []
   const begun = new Set(r6Todos20.flatMap((item) => (item.status === 'pending' ? [] : item.text)))
-  const said = text.toLowerCase()
+  const message = text.toLowerCase()
   const paths = manifest.map(({ path }) => path)
-  if (paths.some((path) => begun.has(path) && said.includes(path.toLowerCase()))) return []
+  if (paths.some((path) => begun.has(path) && message.includes(path.toLowerCase()))) return []
   return paths.filter((path) => !begun.has(path))
 }
 

@@ -35,12 +35,17 @@ export interface Wish {
   isTool?: true
   /** The button that does it, below an answer to a message that may have wanted it. */
   offer?: string
+  /** It is about files, and may be ordered along with them. */
+  takesFiles?: true
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */
   order?(found: Found, clause: string, chat?: Chat): Order
-  /** Instead of `order`, for what no branch of the dispatcher does: the room does it, and this is said in the chat. */
-  act?(found: Found, chat: Chat): string | Promise<string>
+  /**
+   * Instead of `order`, for what no branch of the dispatcher does: the room does it, and this is said in the chat. True
+   * where the room has said it, nothing where there was nothing to be done.
+   */
+  act?(found: Found, chat: Chat): string | true | Promise<string | true>
 }
 
 /** One thing that is to be done. */
