@@ -60,7 +60,7 @@ test('a text that is asked for as a PDF is written, laid out and handed over', a
   expect(wordsOfPdf(await linesOfPdf(new Blob([bytes]))).join(' ')).toBe('Cats • They sleep. • They hunt.')
 })
 
-test('an archive comes back with the files that the answer has mended', async ({ page, models }) => {
+test('a project comes back as the archive that it came in, with one file mended', async ({ page, models }) => {
   const files = {
     'app/main.py': strToU8('print(1)\n'),
     'app/util.py': strToU8('x = 1\n'),
@@ -71,10 +71,11 @@ test('an archive comes back with the files that the answer has mended', async ({
     .locator('#fileInput')
     .setInputFiles({ name: 'app.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(files)) })
   await page.locator('#filePreview').getByText('✓ 3 files').waitFor()
-  models.reply('It should print 2.\n\n### app/main.py\n```python\nprint(2)\n```')
+  models.when(({ system }) => system.startsWith('You find the files'), 'That would be `app/main.py`.')
+  models.when(({ system }) => system.startsWith('You are editing a file.'), '1| print(2)')
   await ask(page, 'Fix the bug in this project')
-  await answer(page, 'Fixed ZIP ready: app-fixed.zip — updated: app/main.py.')
+  await answer(page, 'Here is app.zip with your change in app/main.py')
   const { name, bytes } = await download(page)
-  expect(name).toBe('app-fixed.zip')
+  expect(name).toBe('app.zip')
   expect(unzipSync(bytes)).toEqual({ ...files, 'app/main.py': strToU8('print(2)\n') })
 })

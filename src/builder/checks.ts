@@ -51,6 +51,12 @@ export function checkFile(path: string, content: unknown, tree?: ProjectTree | n
   return message === TOO_LARGE_TO_CHUNK ? { message: '', unchecked: 'too large' } : { message }
 }
 
+/** What keeps a file from being read by a program; empty where nothing speaks against it. */
+export function faultIn(path: string, text: string): string {
+  const { message, unchecked } = checkFile(path, text)
+  return unchecked ? '' : message
+}
+
 /** The same as a text: empty for a file that passes, and a sign for one that is too large. */
 export function verifyFile54(path: string, content: unknown, files?: Readonly<Record<string, string>> | null): string {
   const { message, unchecked } = checkFile(path, content, files && treeOf(files))

@@ -15,6 +15,7 @@ import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
 import { inFence } from '#rules/answers/fences'
+import type { TextPart } from '#rules/asks/text-parts'
 import { undoStep } from '#rules/builds/build'
 import { fileCalled } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
@@ -31,6 +32,8 @@ export interface FileAsk {
   candidates?: string[]
   /** Files that are to be deleted with it. */
   others?: string[]
+  /** Only that much of it is to be shown. */
+  part?: TextPart
 }
 
 const longestPrint = 45_000
@@ -93,10 +96,17 @@ export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk)
     await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
     return
   }
-  const text = job.files![path]!
+  const { text, note } = ask.part ? cutOut(job.files![path]!, ask.part) : { text: job.files![path]!, note: '' }
   if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
   const language = path.split('.').at(-1)!.toLowerCase()
-  await postAssistant20(chat, `**${literal(path)}**\n\n${inFence(text, language)}`)
+  await postAssistant20(chat, `**${literal(path)}**${note}\n\n${inFence(text, language)}`)
+}
+
+function cutOut(whole: string, { label, linesOf }: TextPart): { text: string; note: string } {
+  const lines = whole.split('\n')
+  const [first, last] = linesOf(lines.length)
+  const text = lines.slice(first - 1, last).join('\n')
+  return { text, note: ` — ${label} (lines ${first}–${last} of ${lines.length})` }
 }
 
 export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, want }: FileAsk): Promise<void> {

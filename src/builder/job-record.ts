@@ -71,6 +71,13 @@ export interface PlannedEntry {
   generated?: 'package'
 }
 
+export interface ZipBase {
+  /** In the file store. */
+  id: string
+  /** Files of it that gave way to others. */
+  without: string[]
+}
+
 export interface FileScope {
   mode: 'explicit'
   /** As the user wrote them. */
@@ -117,6 +124,8 @@ interface Planned {
   /** What is to be made of an uploaded archive. */
   zipSpec?: string
   zipSeed?: boolean
+  /** The archive that the project came in, with all that nobody has touched. */
+  zipBase?: ZipBase
   zipOne41?: boolean
   zipSkipped75?: string[]
   editSeed?: boolean

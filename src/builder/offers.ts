@@ -87,6 +87,7 @@ const builder = {
   ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
   ...onFirstCall(() => import('#builder/updates'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
+  ...onFirstCall(() => import('#builder/checks'), 'faultIn'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
   ...onFirstCall(() => import('#builder/delivery/hosted-page'), 'teardownHosted116'),
   ...onFirstCall(
@@ -148,9 +149,6 @@ declare module '#core/late' {
     /** What a tab opened to build one app keeps in place of the whole state. */
     runnerPayload(): unknown
     initRunner(): Promise<boolean>
-    /** Orders about reminders and finished builds. */
-    reminderCommand20(text: string, chat: Chat): object | null
-    handleReminderCommand20(command: object, chat: Chat): Promise<void>
   }
 }
 

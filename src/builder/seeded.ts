@@ -24,7 +24,7 @@ export function freshBuildJob33(more: BuildJob = {}): BuildJob {
 }
 
 /** Makes the job the chat's own, and starts it. Where the user has set a hold, that is answered instead. */
-function begin(chat: Chat, job: BuildJob, icon: string, line: string, liftsHold = false): string | null {
+export function begin(chat: Chat, job: BuildJob, icon: string, line: string, liftsHold = false): string | null {
   if (conversationOf(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return BUILD_HOLD
   delete chat.holdUntil20
   moveOn(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })

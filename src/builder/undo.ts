@@ -8,17 +8,16 @@ import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
-import { trackBlob } from '#files/blobs'
-import { mutateZipFile60, type ZipWorkspace } from '#files/zip'
-import { rebuildFixedZip } from '#files/zip-edits'
+import { fileEditDeliver51 } from '#files/edits'
+import { undoZipChange } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
-import { popUndo, pushUndo } from '#rules/builds/data-edits'
+import { literal } from '#rules/language/literal'
 
 /** Takes back the latest change of the chat's files: one in an archive that was sent, or else the last build. */
 export async function undoLastEdit20(chat: Chat): Promise<boolean> {
-  const workspace = latestZipWorkspace(chat)?.ws
+  const { key = '', ws } = latestZipWorkspace(chat) ?? {}
   const { buildJob: job } = chat
-  if (workspace?.undo20?.entries.length) await undoInArchive(chat, workspace)
+  if (ws?.undo20?.entries.length) await undoInArchive(chat, key, ws.name)
   else if (job?.undo20 || job?.preIterate99) await undoBuild(chat, job)
   else {
     await postAssistant20(chat, 'There is nothing left to undo in this chat.')
@@ -26,38 +25,16 @@ export async function undoLastEdit20(chat: Chat): Promise<boolean> {
   return true
 }
 
-async function undoInArchive(chat: Chat, workspace: ZipWorkspace): Promise<void> {
-  // Taken first: one that can't be undone must not be tried for ever.
-  const entry = popUndo(workspace.undo20!)
-  const { path, prev } = entry?.record ?? {}
-  if (!entry || !path) {
-    await postAssistant20(chat, 'That change can’t be undone.')
+async function undoInArchive(chat: Chat, key: string, name: string): Promise<void> {
+  const back = await undoZipChange(chat, key)
+  if (!back) {
+    await postAssistant20(chat, 'That could not be undone just now. Say **undo** once more and I will try again.')
     return
   }
-  const isBack = await mutateZipFile60(workspace, path, (files) => {
-    if (typeof prev === 'string') files.set(path, prev)
-    else files.delete(path)
-  }).catch(() => false)
-  if (!isBack) {
-    pushUndo(workspace.undo20!, entry.label, entry.record, Date.now())
-    await postAssistant20(chat, `${path} could not be put back just now. Say **undo** once more and I will try again.`)
-    return
-  }
-  const blob = await rebuildFixedZip(workspace)
-  if (!blob) {
-    await postAssistant20(chat, `Undid the change to ${path}, but the archive could not be packed again.`)
-    return
-  }
-  workspace.blob = blob
-  const name = `${(workspace.name || 'archive.zip').replace(/\.zip$/i, '')}-fixed.zip`
-  await postAssistant20(chat, `Undid the change to ${path}.`, archive(name, blob))
+  const { blob, paths } = back
+  const files = paths.length === 1 ? literal(paths[0]!) : `${paths.length} files`
+  await fileEditDeliver51(chat, { blob, name, line: `Undid the change to ${files}.` })
 }
-
-const archive = (zipName: string, blob: Blob) => ({
-  zipBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
-  zipName,
-  zipSize: blob.size,
-})
 
 async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
   const release = await takeBuild(chat.id)

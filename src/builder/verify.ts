@@ -39,7 +39,7 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
   // What was found of earlier files says nothing of these.
   Object.assign(job, { runtimeChecks20: null, readBack116: null } satisfies BuildJob)
   enter('syntax', Object.keys(job.files ?? {})[0])
-  mendPackage(job)
+  if (!job.zipSeed) mendPackage(job)
   const bad = await checkAll(job, isWanted)
   const slight = looseEnds(job).filter(({ path }) => !bad.some((file) => file.path === path))
 
@@ -84,6 +84,9 @@ export function isAsChecked({ ready75, checkedPrints: prints = {}, files = {} }:
   )
 }
 
+/** What came in an archive is its user's own, and nobody mends it unasked. */
+const isOurs = ({ zipSeed, written20 }: BuildJob, path: string) => !zipSeed || Boolean(written20?.[path])
+
 /** As long as nobody notices that the page stands still. */
 const atOnceMs = 40
 
@@ -99,7 +102,7 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
       begun = performance.now()
     }
     if (!isWanted()) break
-    if (job.binaryFiles116?.[path]) continue
+    if (job.binaryFiles116?.[path] || !isOurs(job, path)) continue
     job.current = path
     const { message, unchecked } = checkFile(path, content, tree)
     if (unchecked !== 'no check') checked += 1
@@ -120,7 +123,9 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
 /** Links and pictures that lead nowhere, in what has come since the last look. */
 function looseEnds(job: BuildJob): BadFile[] {
   const { files = {}, checkedPrints: known = {} } = job
-  const news = Object.entries(files).filter(([path, text]) => known[path] !== fingerprint120(textOf(text)))
+  const news = Object.entries(files).filter(
+    ([path, text]) => isOurs(job, path) && known[path] !== fingerprint120(textOf(text)),
+  )
   return news.flatMap(([path, text]) => {
     const ends = deadEndsIn(job, path, textOf(text))
     return ends.length > 0 ? [{ path, err: faultOf(job, ends), isSlight: true as const }] : []
@@ -130,6 +135,7 @@ function looseEnds(job: BuildJob): BadFile[] {
 const nothing: ReferenceCheck = { issues: [], checked: 0 }
 
 function referencesOf(job: BuildJob): ReferenceCheck {
+  if (job.zipSeed) return nothing
   return guard('Looking whether what the pages load is there', () => verifyBuildInterfaces(job.files), nothing)
 }
 

@@ -1,4 +1,5 @@
 import { isBuilding } from '#builder/lock'
+import { isOfArchive, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { yesLabels } from '#builder/replies'
 import { hasProject, statedNow } from '#builder/requirements'
 import { STAGE_LABELS } from '#builder/stage-action'
@@ -6,7 +7,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { begunLarge } from '#rules/text'
 import { saysNo, saysOnly, saysThanks, saysYes, statesMore, wantsWords } from '#wishes/answers'
-import { type Piece, said } from '#wishes/said'
+import { type Piece, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 /** A plan leads nowhere unless somebody carries it out. */
@@ -87,7 +88,19 @@ function requirementsIn(what: string, others: readonly string[], chat?: Chat): O
 
 const sentences = (text: string) => text.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。！？])/)
 
-const isAtHand = (chat?: Chat) => chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+/** The project was built, sent or changed just now, so that "it" means it. */
+const isAtHand = (chat?: Chat) =>
+  projectAtHand(chat) === 'archive'
+    ? chat!.messages.slice(-3).some(isOfArchive)
+    : chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+
+/** "It", "the whole project" and "my code", and neither "this sentence" nor "the number". */
+const isWhole = (what: string) =>
+  said(what).pieces.every(({ marks }) =>
+    (['little', 'it', 'all', 'own', 'onto', 'app', 'project', 'please', 'end'] as const).some((mark) =>
+      marks.has(mark),
+    ),
+  )
 
 export const wishes: Wish[] = [
   {
@@ -125,13 +138,31 @@ export const wishes: Wish[] = [
     }),
   },
   {
-    name: 'change',
-    told: { change: 'what to mend or change in the app that was built here' },
+    name: 'convert',
+    told: { language: 'programming language to turn the whole project into' },
     isThere: canBuild,
-    isNear: (chat) => hasProject(chat) || isAsking(chat),
-    sure: ['make/put/take/move what'],
-    isSure: ({ make, what = '' }, _, chat) => isAtHand(chat) && isOfApp(what, make !== undefined),
+    takesFiles: true,
+    signs: ['program'],
+    isMeant: (_, message, chat) => projectAtHand(chat) !== null && says(message, 'program'),
     isOrdered: statesMore,
-    order: (_, clause, chat) => ({ intent: 'update_app', requirements: [statedNow(chat, 'feature', clause)] }),
+    sure: ['convert what? onto? program'],
+    isSure: ({ what = '' }, _, chat) => projectAtHand(chat) !== null && isWhole(what),
+    act: async ({ program = '', language = program }, chat) =>
+      (await import('#builder/zip-turns')).convertProject(chat, language),
+  },
+  {
+    name: 'change',
+    told: { change: 'what to mend or change in the app or project that is here' },
+    isThere: canBuild,
+    takesFiles: true,
+    isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
+    sure: ['make/put/take/move what'],
+    isSure: ({ make, what = '' }, _, chat) =>
+      isAtHand(chat) && (isOfApp(what, make !== undefined) || namesFile(what, chat!)),
+    isOrdered: statesMore,
+    order: (_, clause, chat) =>
+      projectAtHand(chat) === 'archive'
+        ? { intent: 'file_edit' }
+        : { intent: 'update_app', requirements: [statedNow(chat, 'feature', clause)] },
   },
 ]

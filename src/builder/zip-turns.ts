@@ -1,65 +1,113 @@
+import { conversionOf, nameOf, nothingToConvert } from '#builder/conversion'
+import { type FileAsk, serveFileAsk } from '#builder/file-services'
+import { isBuilding } from '#builder/lock'
+import { projectAtHand } from '#builder/project-at-hand'
+import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
+import { rootOf, zipListReply40, zipPseudoJob40 } from '#builder/zip-list'
+import { postAssistant20 } from '#chats/post'
+import type { Chat, Message } from '#core/records'
+import { trackBlob } from '#files/blobs'
+import { atDesk } from '#files/desk/call'
+import { mimeForName } from '#files/downloads'
+import { fileEditDeliver51 } from '#files/edits'
 import type { ZipWorkspace } from '#files/zip'
+import { changeZip, reopenArchive, sentArchive } from '#files/zip-changes'
+import { latestZipWorkspace } from '#files/zip-in-chat'
+import { isSafePath } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
-import { zipRootStrip36 } from '#rules/safety/paths'
+import { fuzzyFileCands100 } from '#rules/language/spelling'
+import { begunLarge } from '#rules/text'
 
-export type ZipIntent = 'none' | 'list' | 'question' | 'build'
+const bold = (paths: readonly string[]) => paths.map((path) => `**${literal(path)}**`).join(', ')
 
-const words = (list: string) => new RegExp(`\\b(?:${list})\\b`)
-const building = words('rebuild|build|create|make|generate|convert|fix|add|change|update|rewrite|port|recreate')
-const listing = [
-  /\b(?:list|show|display|print)\b[^.\n]{0,60}\b(?:files?|folders?|tree|structure|contents?)\b/,
-  /\b(?:files?|folders?|tree|structure|contents?)\b[^.\n]{0,40}\b(?:zip|project)\b/,
-  /\bwhat(?:['’]s| is) inside\b/,
-]
-const asking = [
-  /\?\s*$/,
-  /^(?:what|how|why|which|who|when|where|does|do|did|is|are|can|could|should|would|explain|describe|summari[sz]e|tell me)\b/,
-]
-const wishing = [
-  words('zip|please|i want|i need|i would like|it should|bot should|make sure|remember|do it|go ahead|proceed|yes do'),
-  /^(?:start|begin|go|run|launch)\b/,
-  /until i say|not building|don['’]?t build|do not build|stop building/,
-]
-
-/** What a message wants of an archive that is loaded: its list, an answer, or work on it. */
-export function zipIntent40(text: string): ZipIntent {
-  const said = text.trim().toLowerCase()
-  const holds = (patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(said))
-  if (!said || said === 'refer to the following contents') return 'none'
-  const isBuilding = building.test(said)
-  if (!isBuilding && holds(listing)) return 'list'
-  if (holds(asking)) return 'question'
-  return !isBuilding && said.length <= 200 && !holds(wishing) ? 'question' : 'build'
-}
-
-/** The paths as people know them, without the folder around it all. */
-export function zipStrippedPaths40({ files }: Pick<ZipWorkspace, 'files'>): string[] {
-  const paths = [...files.keys()]
-  const wrapper = zipRootStrip36(paths)
-  return paths.map((path) => path.slice(wrapper.length))
-}
-
-const mostListed = 80
-
-export function zipListReply40(workspace: Pick<ZipWorkspace, 'files' | 'name'>): string {
-  const paths = zipStrippedPaths40(workspace).sort()
-  const folderOf = (path: string) => (path.includes('/') ? path.slice(0, path.indexOf('/')) : '')
-  const folders = [...new Set(paths.map(folderOf))].sort()
-  const lines: string[] = []
-  let listed = 0
-  for (const folder of folders) {
-    if (listed >= mostListed) break
-    if (folder) lines.push('', `**${literal(folder)}/**`)
-    const inside = paths.filter((path) => folderOf(path) === folder).slice(0, mostListed - listed)
-    lines.push(...inside.map((path) => `• ${literal(path)}`))
-    listed += inside.length
+/** Answers from the files of an archive, and without a model. */
+export async function serveZipAsk(
+  chat: Chat,
+  { key, ws }: { key: string; ws: ZipWorkspace },
+  ask: FileAsk,
+): Promise<void> {
+  const root = rootOf(ws)
+  const job = zipPseudoJob40(ws)
+  const { type, path, want, others = [], candidates = [] } = ask
+  const tell = async (line: string, fields?: Partial<Message>) => {
+    await postAssistant20(chat, line, fields)
   }
-  const name = literal(workspace.name || 'the ZIP')
-  return [
-    `Here are the files and folders in **${name}** — ${paths.length} text file(s) loaded. I have not started a build.`,
-    ...lines,
-    ...(paths.length > mostListed ? [`• …and ${paths.length - mostListed} more`] : []),
-    '',
-    'Tell me if you want me to rebuild it, convert it, or fix something in it.',
-  ].join('\n')
+  if (type === 'inventory') return tell(zipListReply40(ws))
+  // A name that is only nearly right deletes nothing.
+  if (!path || type === 'delete-fuzzy100') {
+    const near = path ? [path] : candidates.length > 0 ? candidates : fuzzyFileCands100(want, Object.keys(job.files!))
+    const hint = near.length > 0 ? ` If you mean ${bold(near)}, say that name.` : ''
+    return tell(`There is no **${literal(want)}** in ${literal(ws.name)}.${hint}`)
+  }
+  if (type === 'delete') {
+    const gone = [path, ...others]
+    const blob = await changeZip(chat, key, new Map(gone.map((one) => [root + one, null])), `Remove ${gone.join(', ')}`)
+    if (!blob) return tell(`${bold(gone)} could not be removed just now.`)
+    const line = `Removed ${bold(gone)}. Every other file is as it was. Say **undo** to put it back.`
+    await fileEditDeliver51(chat, { blob, name: ws.name, line })
+  } else if (type !== 'exists' && ws.others.includes(root + path)) {
+    const bytes = await atDesk('unpackMember', [ws.blob, root + path])
+    if (!bytes) return tell(`${bold([path])} could not be unpacked.`)
+    const name = path.slice(path.lastIndexOf('/') + 1)
+    const blob = new Blob([bytes], { type: mimeForName(name) })
+    const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
+    await tell(`Here is ${bold([path])}.`, { fileBlobUrl, fileName: name, fileSize: blob.size })
+  } else await serveFileAsk(chat, job, ask)
+}
+
+/** Turns the project that a chat speaks of into another language. True when it has begun, else why it has not. */
+export async function convertProject(chat: Chat, wanted: string): Promise<string | true> {
+  const language = convertLangOf75(wanted)
+  if (!language) return 'Here a project can be turned into Python, JavaScript or TypeScript.'
+  if (isBuilding(chat)) return 'A build is running in this chat — wait for it to finish first.'
+  if (projectAtHand(chat) === 'build') {
+    seedConvertBuild(chat, chat.buildJob!, language)
+    return true
+  }
+  await reopenArchive(chat)
+  const found = latestZipWorkspace(chat)
+  if (!found) return 'The ZIP is no longer on this device. Attach it again, and I will convert it.'
+  const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  return seedZipBuild(chat, found, order, language) || true
+}
+
+const mostKept = { file: 45_000, all: 600_000 }
+
+/**
+ * Turns a project that came as an archive into another language. It goes out in the same archive: what is no code is not
+ * even unpacked. Says why it doesn't begin.
+ */
+export function seedZipBuild(
+  chat: Chat,
+  { key, ws }: { key: string; ws: ZipWorkspace },
+  order: string,
+  language: Language,
+): string {
+  const files = [...ws.files]
+  const { manifest, seedFiles, gone, skipped } = conversionOf(files, language, order)
+  if (manifest.length === 0) return nothingToConvert(language)
+  const id = sentArchive(chat, key)?.attachmentId20 ?? ''
+  const left = new Set(gone)
+  let total = 0
+  // So many of the others as the build can hold: they can be looked at, and asked about.
+  const kept = files.filter(([path, text]) => {
+    if (left.has(path) || !isSafePath(path) || text.length > mostKept.file) return false
+    total += text.length
+    return total <= mostKept.all
+  })
+  const name = ws.name
+    .replace(/\.zip$/i, '')
+    .replace(/[_-]+/g, ' ')
+    .trim()
+  const job = freshBuildJob33({
+    projectName: begunLarge(name) || 'Project',
+    specText20: `Convert ${ws.name} to ${nameOf(language)}`,
+    zipSeed: true,
+    zipBase: { id, without: gone },
+    files: Object.fromEntries(kept),
+    undoBefore20: Object.fromEntries([...kept, ...files.filter(([path]) => left.has(path))]),
+    ...{ manifest, seedFiles, zipSkipped75: skipped, convertLang: language },
+  })
+  const line = `Converting ${ws.name} to ${nameOf(language)} — ${manifest.length} files from the ZIP itself, the others stay as they are.`
+  return begin(chat, job, '🔁', line) ?? ''
 }

@@ -28,3 +28,14 @@ export function parseSizeCap(text: string): number {
   const [, number, unit] = sizes.map((size) => size.exec(text)).find(Boolean) ?? []
   return number && unit ? Math.round(Number(number) * units[unit.toLowerCase()]!) : 0
 }
+
+/** Whether a text names a file. As a word of its own: "main.py" isn't meant by "domain.py". */
+export function isNamedIn(text: string, name: string): boolean {
+  const [asked, wanted] = [text.toLowerCase(), name.toLowerCase()]
+  for (let at = asked.indexOf(wanted); at >= 0; at = asked.indexOf(wanted, at + 1)) {
+    const isPart =
+      /[\p{L}\p{N}_.-]/u.test(asked[at - 1] ?? ' ') || /[\p{L}\p{N}_]/u.test(asked[at + wanted.length] ?? ' ')
+    if (!isPart) return true
+  }
+  return false
+}

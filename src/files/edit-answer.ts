@@ -24,7 +24,8 @@ export function readAnswer(reply: string, original: Original): LineEdit[] | null
 const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+-]?)\|(?: (.*)|(.*))$/
 
 const exchangeSign = /^\W*all ?\| *(.+?) *=> *(.*?)\s*$/i
-const search = /^\W*find ?\| *(\S.*)$/im
+/** The words that stand where a model wants to look. */
+export const search: RegExp = /^\W*find ?\| *(\S.*)$/im
 
 /** The same where a model has seen a part of the lines: it can't change others, but may exchange words or look elsewhere. */
 export function readPartAnswer(

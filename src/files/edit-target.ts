@@ -1,7 +1,5 @@
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { ZIP_TEXT_EXT } from '#files/text-endings'
-import { zipWorkspaces } from '#files/zip'
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -105,14 +103,11 @@ function fileEditKind51(name: string, type: string): FileKind51 {
 
 const media = /\.(?:png|jpe?g|gif|webp|bmp|ico|svg|hei[cf]|tiff?|mp3|wav|ogg|m4a|flac|mp4|mov|webm|mkv|avi)$/i
 
-export type Target =
-  | { error: string }
-  | { ask: string /** It asks for a file in this archive. */; archive?: Candidate }
-  | { target: Candidate; kind: FileKind51; member?: string }
+export type Target = { error: string } | { ask: string } | { target: Candidate; kind: FileKind51 }
 
 const names = (list: readonly string[]) => list.join(', ')
 
-/** Which file is meant, and which one in it. Whatever is not clear is asked. */
+/** Which file is meant. Whatever is not clear is asked. */
 export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[]): Target {
   const found = fileEditCandidates51(chat, now)
   if (found.length === 0) {
@@ -132,7 +127,6 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   }
   const { name, type } = target
   const kind = fileEditKind51(name, type)
-  if (kind === 'zip') return memberOf(target, text)
   if (kind === 'other' && (media.test(name) || /^(?:image|audio|video)\//i.test(type))) {
     return {
       error: `I can’t edit ${name} — it’s a media file, and I can only change text files, PDFs, Office files and files inside a ZIP.`,
@@ -153,30 +147,4 @@ function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment
 export function fileEditNamed51(found: readonly Candidate[], text: string): Candidate[] {
   const asked = text.toLowerCase()
   return found.filter(({ name }) => asked.includes(name.toLowerCase()))
-}
-
-export function fileEditZipMembers51({ zipKey, zipManifest = [] }: Candidate): string[] {
-  const workspace = zipWorkspaces.get(zipKey)
-  return workspace ? [...workspace.files.keys()] : zipManifest.map(({ name }) => name)
-}
-
-function memberOf(target: Candidate, text: string): Target {
-  const zip = target.name
-  const members = fileEditZipMembers51(target).filter((path) => ZIP_TEXT_EXT.test(path))
-  if (members.length === 0) return { error: `I couldn’t find a readable text file inside ${zip} to edit.` }
-  const asked = text.toLowerCase()
-  const whole = members.filter((path) => asked.includes(path.toLowerCase()))
-  const named =
-    whole.length > 0 ? whole : members.filter((path) => asked.includes(path.split('/').at(-1)!.toLowerCase()))
-  if (named.length > 1) {
-    return { ask: `Which file inside ${zip} — ${names(named)}? Say the name and I will edit that one.` }
-  }
-  const member = named[0] ?? (members.length === 1 ? members[0] : undefined)
-  if (!member) {
-    return {
-      archive: target,
-      ask: `Which file inside ${zip} should I change — ${names(members.slice(0, 30))}${members.length > 30 ? ' …' : ''}? Say the name and I will edit that one.`,
-    }
-  }
-  return { target, kind: 'zip', member }
 }

@@ -13,19 +13,15 @@ import { applyEdits } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
 import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
+import { changeProject } from '#files/project-edits'
+import { Refusal, unchanged } from '#files/refusal'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
-import { extractZipWorkspace, mutateZipFile60, readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
-import { keepForLater, reopenArchive, zipEditIntent } from '#files/zip-edits'
+import { zipBlobs } from '#files/zip'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
 const longest = 5_000_000
-
-/** What the user reads when it ends before there is a file. */
-class Refusal extends Error {
-  override name = 'Refusal'
-}
 
 interface Made {
   blob: Blob
@@ -47,11 +43,11 @@ export async function handleFileEdit51(
     await postAssistant20(chat, 'error' in found ? found.error : found.ask)
     return true
   }
-  const { target, kind, member } = found
-  const order: EditOrder = { chat, request: text, name: member ?? target.name, generation }
+  const { target, kind } = found
+  const order: EditOrder = { chat, request: text, name: target.name, generation }
   try {
     const way = target.manuscript ? changeManuscript : ways[kind]
-    const made = member ? await changeMember(target, member, order) : await way(target, order)
+    const made = await way(target, order)
     if (!generation?.stopped) await fileEditDeliver51(chat, made)
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
@@ -59,17 +55,6 @@ export async function handleFileEdit51(
     await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
   }
   return true
-}
-
-/**
- * "Fix the bug in this project": which of its files that takes is for the answering model to find out. It reads them and
- * gives back those that change.
- */
-export async function isForWholeArchive(chat: Chat, text: string, files: readonly Attachment[]): Promise<boolean> {
-  const found = fileEditResolve51(chat, text, files)
-  if (!('archive' in found) || !found.archive || !zipEditIntent(text)) return false
-  await reopenArchive(chat)
-  return zipWorkspaces.has(found.archive.zipKey)
 }
 
 const failed = 'I couldn’t edit that file just now — please try again in a moment.'
@@ -83,7 +68,7 @@ declare module '#core/records' {
 }
 
 /** Shows the file as a card that can be saved, also after a reload. */
-async function fileEditDeliver51(chat: Chat, { blob, name, line, bareText }: Made): Promise<Message> {
+export async function fileEditDeliver51(chat: Chat, { blob, name, line, bareText }: Made): Promise<Message> {
   const changedFile = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
   return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, bareText })
@@ -121,7 +106,10 @@ const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<
   pdf: changePdf,
   text: changePlain,
   other: changePlain,
-  zip: () => Promise.reject(new Error('An archive is changed by its members')),
+  async zip(target, order) {
+    const archive = zipBlobs.get(target.zipKey) ?? (await originalOf(target))
+    return changeProject(target, archive, order)
+  },
 }
 
 /** The file as it was attached. It is still there after a reload. */
@@ -159,11 +147,6 @@ function checkLength(name: string, { length }: string): void {
     `${name} is too long to edit in one go (${length} characters — the limit is 5,000,000). Please ask for the change in a smaller file, or split it first.`,
   )
 }
-
-const unchanged = (name: string) =>
-  new Refusal(
-    `I read ${name} but the change didn’t land — it came back exactly as it was. Please say the change differently and I will try again.`,
-  )
 
 /** The new lines of a text, or the sentence that tells why there are none. */
 async function changedLines(order: EditOrder, lines: readonly string[]): Promise<string[]> {
@@ -306,48 +289,5 @@ export function fileEditStripPdf51(raw: string): { text: string; partial: boolea
       .join('\n')
       .trim(),
     partial: /could not be read|stopped early/.test(head) || Number(read) < Number(all),
-  }
-}
-
-/** One file in an archive. All others are copied as they are. */
-async function changeMember(target: Candidate, member: string, order: EditOrder): Promise<Made> {
-  const { name: zip, zipKey } = target
-  const archive = zipBlobs.get(zipKey) ?? (await originalOf(target))
-  if (archive && zipKey && !zipWorkspaces.has(zipKey)) {
-    zipBlobs.set(zipKey, archive)
-    await extractZipWorkspace(new File([archive], zip), zipKey)
-  }
-  const workspace = zipWorkspaces.get(zipKey)
-  const text = workspace?.files.get(member) ?? (archive && (await readZipEntry(archive, member)))
-  if (text === null || text === undefined) {
-    if (archive) throw new Refusal(`I couldn’t read ${member} inside ${zip}, so there is nothing to edit.`)
-    throw new Refusal(
-      `I can still read the files in ${zip}, but the original ZIP itself is gone from this session (it doesn’t survive a reload), so I can’t send the whole ZIP back with your edit. Please attach the ZIP again and I will edit it.`,
-    )
-  }
-  if (!text.trim()) throw new Refusal(`I couldn’t read ${member} inside ${zip}, so there is nothing to edit.`)
-  const ending = text.includes('\r\n') ? '\r\n' : '\n'
-  const before = text.split(/\r?\n/)
-  const lines = await changedLines(order, before)
-  const now = lines.join(ending)
-  if (workspace) {
-    await mutateZipFile60(workspace, member, (files, path) => void files.set(path, now))
-    workspace.edited.add(member)
-  }
-  const from = workspace?.blob ?? archive
-  const edited = workspace
-    ? [...workspace.edited].flatMap((path): [string, string][] => {
-        const content = workspace.files.get(path)
-        return content === undefined ? [] : [[path, content]]
-      })
-    : [[member, now] as [string, string]]
-  const blob = from && (await atDesk('rezip', [from, edited], stopOf(order)))
-  if (!blob) throw new Refusal(`I couldn’t rebuild ${zip} with the edit — the original file is untouched.`)
-  if (workspace) workspace.blob = blob
-  await keepForLater(order.chat, zipKey, blob)
-  return {
-    blob,
-    name: zip,
-    line: `Here is **${zip}** with ${member} edited — the whole ZIP, everything else exactly as it was. ${tap}\n\n${reportOf(before, lines).text}`,
   }
 }

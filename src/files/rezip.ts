@@ -1,5 +1,6 @@
 import { zipSync } from 'fflate'
 import { openArchive } from '#files/archive'
+import { readWorkspace } from '#files/zip-text'
 
 const signs = { end: 0x06054b50, listed: 0x02014b50 }
 const endLength = 22
@@ -58,15 +59,29 @@ export async function replaceMembers(
   return new Blob([...members, ...list, end] as BlobPart[], { type: archive.type })
 }
 
-/** An archive whose texts have changed, or for null gone, for an archive of any kind that can be read. */
+/**
+ * An archive whose texts have changed, or for null gone, for an archive of any kind that can be read. A text that says
+ * what it said before stays as it lies there, whatever letters it is written in.
+ */
 export async function withTexts(
   archive: Blob,
-  texts: readonly [path: string, text: string | null][],
+  texts: readonly (readonly [path: string, text: string | null])[],
 ): Promise<Blob | null> {
-  const changes = new Map(texts.map(([path, text]) => [path, text === null ? null : new TextEncoder().encode(text)]))
+  const before = new Map((await readWorkspace(archive)).files)
+  const { members, unpack } = await openArchive(archive)
+  /** Some programs need this mark to read a text, and whoever reads it for a model leaves it out. */
+  const markOf = (path: string) => {
+    const member = members.find(({ name }) => name === path)
+    const [start] = member ? unpack(member) : []
+    return start?.[0] === 0xef && start[1] === 0xbb && start[2] === 0xbf ? '\uFEFF' : ''
+  }
+  const changes = new Map(
+    texts
+      .filter(([path, text]) => text === null || before.get(path) !== text)
+      .map(([path, text]) => [path, text === null ? null : new TextEncoder().encode(markOf(path) + text)]),
+  )
   const changed = await replaceMembers(archive, changes)
   if (changed) return changed
-  const { members, unpack } = await openArchive(archive)
   const files = Object.create(null) as Record<string, Uint8Array>
   for (const member of members) {
     if (!member.isFolder)

@@ -7,7 +7,8 @@ import type { FileNote } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileStore20 } from '#files/store'
 import { extractZipWorkspace, releaseAttachmentZip20, zipWorkspaces } from '#files/zip'
-import { applyZipEdits, reopenArchive, zipWorkspaceBlock } from '#files/zip-edits'
+import { reopenArchive } from '#files/zip-changes'
+import { applyZipEdits } from '#files/zip-edits'
 import { says } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -73,7 +74,7 @@ test.each([
     /^I did not write "new.json"/m,
   ],
 ])('%s is not written, and the answer says so', async (_, content, note) => {
-  const answer = await reply(content)
+  const answer = await reply(`${block('app/main.py', 'print(1)')}\n${content}`)
   expect(answer.content).toMatch(note)
   expect([answer.zipName, zipWorkspaces.get('z_1')!.edited.size]).toEqual([undefined, 0])
 })
@@ -104,15 +105,6 @@ test('keys that an edit drops are named', async () => {
   const answer = await reply(block('config.json', '{"a": 1}'))
   expect(answer.content).toContain('Editing "app/config.json" dropped these keys: b.')
   expect(answer.zipFixed).toEqual(['app/config.json'])
-})
-
-test('a model reads how to give files back, and each text once', () => {
-  const workspace = zipWorkspaces.get('z_1')!
-  const told = zipWorkspaceBlock(workspace, { told: 'print(1)\n' })
-  expect(told).toMatch(/^\n\[ZIP WORKSPACE: "project.zip" — 3 editable text file\(s\).*: app\/main.py \(9 chars\), lib/)
-  expect(told).toContain('print(2)')
-  expect(told).not.toContain('print(1)')
-  expect(zipWorkspaceBlock(workspace, { room: 5 })).not.toContain('print')
 })
 
 test.each([

@@ -26,6 +26,7 @@ export interface ZipRead {
 
 export interface ZipFiles {
   files: [path: string, text: string][]
+  others: string[]
   truncated20: number
   skippedBig20: number
 }
@@ -176,10 +177,12 @@ export async function unpackMember(file: Blob, name: string): Promise<Uint8Array
 export async function readWorkspace(file: Blob): Promise<ZipFiles> {
   const archive = await openArchive(file)
   const found = new Map<string, string>()
+  const others: string[] = []
   let [total, truncated20, skippedBig20] = [0, 0, 0]
   for (const member of archive.members) {
     const { name, isFolder } = member
     const hindrance = unreadable(member)?.reason
+    if (!isFolder && hindrance === 'noText') others.push(name)
     if (isFolder || skipWalkPath(name) || (hindrance && hindrance !== 'tooBig')) continue
     const text = hindrance
       ? { reason: hindrance }
@@ -196,5 +199,5 @@ export async function readWorkspace(file: Blob): Promise<ZipFiles> {
       total += text.length
     }
   }
-  return { files: [...found], truncated20, skippedBig20 }
+  return { files: [...found], others, truncated20, skippedBig20 }
 }

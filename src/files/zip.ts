@@ -10,6 +10,8 @@ export interface ZipWorkspace {
   blob: Blob
   /** In the order of the archive; new files come last. */
   files: Map<string, string>
+  /** Pictures and whatever else is no text, by their paths. */
+  others: string[]
   edited: Set<string>
   /** Texts left out because there were too many, and because they were too long. */
   truncated20: number

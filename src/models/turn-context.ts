@@ -47,7 +47,7 @@ export function assembleContext72(request: ContextRequest): TurnContext {
     filesStay,
     toolCtx,
     pictures,
-    toolFileDerived: /\[File |\[Attached|ZIP WORKSPACE|\[TOOL OUTPUT — connector_call/i.test(toolCtx),
+    toolFileDerived: /\[File |\[Attached|\[TOOL OUTPUT — connector_call/i.test(toolCtx),
     chatTainted,
   }
   const told = entriesFor(context, request.studyCtx91)

@@ -1,25 +1,11 @@
-import { zipIntent40, zipListReply40, zipStrippedPaths40 } from '#builder/zip-turns'
 import type { SentFile } from '#chats/message-fields'
 import type { Chat } from '#core/records'
 import { documentInArchive } from '#files/archived-document'
+import { isNamedIn } from '#files/asked-names'
 import { passagesFor, untrustedText20 } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
-import { latestZipWorkspace } from '#files/zip-in-chat'
 import { nameInPrompt } from '#rules/safety/paths'
-import type { AnsweringTurn, Outcome } from '#talk/context'
-import { endWith } from '#turn/direct-answer'
-
-/** What an archive holds is read from its list: a model would leave some out. */
-export function listArchive(turn: AnsweringTurn): Outcome {
-  const { chat, text, readable, answer } = turn
-  const workspace = !chat.build && zipIntent40(text) === 'list' && latestZipWorkspace(chat, readable)?.ws
-  if (!workspace) return 'next'
-  const count = zipStrippedPaths40(workspace).length
-  answer.steps = [`✓ Read ${workspace.name || 'the ZIP'}`, `✓ Listed ${count} text files`]
-  answer.stepsSummary = `Read zip · listed ${count} files`
-  return endWith(turn, zipListReply40(workspace))
-}
 
 interface Hit {
   path: string
@@ -71,21 +57,17 @@ function hitsOf({ messages }: Chat, asked: string): Hit[] {
   const sent = messages.filter(({ role }) => role === 'user').reverse()
   const archives = sent.flatMap(({ files = [] }) => files.filter(({ zipManifest }) => zipManifest))
   return archives.flatMap((archive) =>
-    (archive.zipManifest ?? []).flatMap(({ name: path }) => {
+    pathsOf(archive).flatMap((path) => {
       const base = path.slice(path.lastIndexOf('/') + 1).toLowerCase()
-      return base.length > 2 && names(asked, base) ? { path, archive } : []
+      return base.length > 2 && isNamedIn(asked, base) ? { path, archive } : []
     }),
   )
 }
 
-/** As a word of its own: "main.py" isn't meant by "domain.py". */
-function names(asked: string, base: string): boolean {
-  for (let at = asked.indexOf(base); at >= 0; at = asked.indexOf(base, at + 1)) {
-    const isPart =
-      /[\p{L}\p{N}_.-]/u.test(asked[at - 1] ?? ' ') || /[\p{L}\p{N}_]/u.test(asked[at + base.length] ?? ' ')
-    if (!isPart) return true
-  }
-  return false
+/** As it is by now, where it is open. */
+function pathsOf({ zipKey = '', zipManifest = [] }: SentFile): string[] {
+  const ws = zipWorkspaces.get(zipKey)
+  return ws ? [...ws.files.keys(), ...ws.others] : zipManifest.map(({ name }) => name)
 }
 
 const mostNamed = 20

@@ -97,7 +97,7 @@ test('a file of an archive is told by its name, also after a reload, and one of 
   expect(await told('Why is domain.py odd?', [one])).not.toContain('[File ')
 })
 
-test('files without a word are acknowledged, and a loaded archive is listed, both without a model', async () => {
+test('files without a word are acknowledged, without a model', async () => {
   const read = await told('', [], [{ name: 'notes.txt', size: 5, text: 'Hello' }])
   expect(read).toMatch(/^📎 \*\*notes.txt\*\* \(5 B\) — 5 characters read, looks like text · Ready. Nothing/)
   expect(read).toMatch(/What would you like me to do with this\?/)
@@ -106,10 +106,10 @@ test('files without a word are acknowledged, and a loaded archive is listed, bot
     name: 'shop.zip',
     blob: new Blob(),
     files: new Map([['shop/main.py', 'print(1)']]),
+    others: [],
     edited: new Set(),
     truncated20: 0,
     skippedBig20: 0,
   })
   expect(await told('', [], [file])).toContain('• 1 readable text file(s) — mostly Python')
-  expect(await told("What's inside?", [await sent(file)])).toContain('• main.py')
 })

@@ -1,4 +1,4 @@
-import { zipListReply40 } from '#builder/zip-turns'
+import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { type Attachment, type FileNote, pagesToShow, vxFileRead20 } from '#files/attachment'
@@ -20,7 +20,7 @@ import { sharesOf } from '#rules/answers/shares'
 import { imageHandleText } from '#rules/media/picture-handle'
 import { nameInPrompt } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome, TurnWithFiles } from '#talk/context'
-import { listArchive, memberNamed } from '#turn/archive-context'
+import { memberNamed } from '#turn/archive-context'
 import { buildNote } from '#turn/build-note'
 import { endWith } from '#turn/direct-answer'
 
@@ -31,7 +31,6 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const sees = pictures !== undefined
   if (turn.answered) return 'next'
   if (isFilesAlone(turn)) return acknowledge(turn)
-  if (listArchive(turn) === 'ended') return 'ended'
   if (readable.length > 0 || chat.fileTainted) await learnRoom(chat)
   const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
   const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
@@ -45,7 +44,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const whole = [told.text, seen].filter(Boolean).join('\n\n')
   const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
   const notSeen = sees ? readable.filter((file) => pagesToShow(file).length === 0) : readable
-  const note = unreadNote(notSeen) + (await archiveToChange(turn, room, told.text))
+  const note = unreadNote(notSeen)
   const isTalk = turn.plainChat && ['chat', 'question'].includes(turn.understanding?.intent ?? '')
   const build =
     readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
@@ -56,20 +55,6 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   turn.toolContext = [turn.toolContext, turn.figures].filter(Boolean).join('\n\n')
   turn.filesStay = told.isWhole && !note && !build
   return 'next'
-}
-
-/** How files of an archive are given back, and those that are short enough. It rides only where a change is wanted. */
-async function archiveToChange({ chat, text, readable }: AnsweringTurn, room: number, told: string): Promise<string> {
-  const hasArchive = [...readable, ...chat.messages.flatMap(({ files = [] }) => files)].some(({ zipKey }) => zipKey)
-  if (!hasArchive || chat.build) return ''
-  const work = async () => {
-    const { reopenArchive, zipEditIntent, zipWorkspaceBlock } = await import('#files/zip-edits')
-    if (!zipEditIntent(text)) return ''
-    await reopenArchive(chat)
-    const workspace = latestZipWorkspace(chat, readable)?.ws
-    return workspace ? zipWorkspaceBlock(workspace, { room: Math.max(0, room - told.length), told }) : ''
-  }
-  return guard('Telling a model of an archive', work, '')
 }
 
 interface Told {

@@ -14,7 +14,7 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
-import { builtFilesAsk } from '#understand/built-files'
+import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone, understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Intent, Understanding } from '#wishes/intents'
@@ -53,9 +53,12 @@ const changes: readonly Intent[] = ['update_app', 'edit_project']
 /** Before anything else, since a yes may be the answer to a question about one of them. */
 async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
   const { text, chat, readable, generation, message, documentPlan } = turn
-  const isOther = readable.length > 0 || message?.origin107 !== 'user' || isResolved(documentPlan)
-  if (!chat.buildJob || isOther || generation.stopped) return false
-  const work = guard('Looking for a wish about built files', () => builtFilesAsk(text, chat), null)
+  if (message?.origin107 !== 'user' || isResolved(documentPlan) || generation.stopped) return false
+  const work = await guard(
+    'Looking for a wish about the files of a project',
+    async () => (readable.length === 0 && builtFilesAsk(text, chat)) || (await archivedFilesAsk(text, chat, readable)),
+    null,
+  )
   if (!work) return false
   turn.confirmed = true
   if (unmarkPending(turn)) save()

@@ -1,3 +1,4 @@
+import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -91,7 +92,7 @@ export const branches: Branch[] = [
     when: ({ understanding }) => understanding.own,
     act: async ({ chat, understanding: { own } }) => {
       const line = await wishes.find(({ name }) => name === own?.wish)?.act?.(own!.found, chat)
-      return line ? say(chat, line) : nothingDone
+      return line === true ? { handled: true } : line ? say(chat, line) : nothingDone
     },
   },
   {
@@ -123,10 +124,11 @@ export const branches: Branch[] = [
   },
   {
     name: 'a file to be changed',
-    when: is('file_edit'),
+    // A project may have come as an archive.
+    when: (asked) =>
+      is('file_edit')(asked) || (is('update_app', 'edit_project')(asked) && projectAtHand(asked.chat) === 'archive'),
     act: async ({ chat, text, files, generation }) => {
-      const { handleFileEdit51, isForWholeArchive } = await import('#files/edits')
-      if (await isForWholeArchive(chat, text, files)) return { handled: false }
+      const { handleFileEdit51 } = await import('#files/edits')
       if (state.currentChatId === chat.id) setFeedLive83('Changing the file…')
       await handleFileEdit51(chat, text, files, generation)
       return { handled: true }

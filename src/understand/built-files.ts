@@ -2,8 +2,13 @@ import type { FileAsk } from '#builder/file-services'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { isLastSaid, pendingDeleteReply100 } from '#builder/pending-delete'
+import { projectAtHand } from '#builder/project-at-hand'
+import { zipPseudoJob40 } from '#builder/zip-list'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { reopenArchive } from '#files/zip-changes'
+import { latestZipWorkspace } from '#files/zip-in-chat'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileAskOf } from '#understand/file-asks'
 import { saysUndo } from '#understand/undo-words'
@@ -34,6 +39,21 @@ export function builtFilesAsk(text: string, chat: Chat): (() => Promise<unknown>
   const isPlanning = conv20?.stage === 'AWAITING_PLAN_APPROVAL' || conv20?.stage === 'AWAITING_SPEC_CONFIRMATION'
   const isForPlan = isPlanning && !(ask?.path && (ask.type === 'file' || ask.type === 'print'))
   return ask && !isForPlan ? serve(ask) : null
+}
+
+/** The same for a project that came as an archive, also along with the message. */
+export async function archivedFilesAsk(
+  text: string,
+  chat: Chat,
+  files: readonly Attachment[],
+): Promise<(() => Promise<unknown>) | null> {
+  if (projectAtHand(chat) !== 'archive' || files.some(({ zipKey }) => !zipKey)) return null
+  await reopenArchive(chat)
+  const found = latestZipWorkspace(chat, files)
+  if (!found) return null
+  const ask = fileAskOf(text, zipPseudoJob40(found.ws), false)
+  if (!ask || ask.type === 'missing') return null
+  return async () => (await import('#builder/zip-turns')).serveZipAsk(chat, found, ask)
 }
 
 function answerToQuestion(text: string, chat: Chat, job: BuildJob): FileAsk | null {

@@ -32,7 +32,7 @@ import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
 import { said } from '#wishes/said'
-import type { Deed } from '#wishes/wish'
+import type { Deed, Wish } from '#wishes/wish'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -105,12 +105,14 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   }
   const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
   if (pressed) return as(pressed.intent, pressed)
-  const words = now.files.length > 0 ? null : read(respelled(own), now.chat)
+  const words = read(respelled(own), now.chat)
+  // Files that come along are what the message is about.
+  const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
   // A question about files that were sent earlier stays with them, unless the web is named.
-  const sure = words?.sure.filter(({ wish, found }) => !now.isAboutFiles || !wish.reads?.(found) || found.search)
-  const [first, ...others] = sure?.map((order) => deedOf(order, now.chat)) ?? []
+  const sure = words.sure.filter(({ wish, found }) => !now.isAboutFiles || !wish.reads?.(found) || found.search)
+  const [first, ...others] = sure.every(({ wish }) => isMeant(wish)) ? sure.map((order) => deedOf(order, now.chat)) : []
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
-  generation.likely = words?.likely
+  generation.likely = words.likely.filter(isMeant)
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
   if (answer) return as('chat', answer)
   const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)

@@ -42,11 +42,8 @@ async function obey(text: string, chat: Chat): Promise<boolean> {
   const build = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
   if (build) {
     void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(build, chat), undefined)
-    return true
   }
-  const reminder = late.reminderCommand20?.(text, chat)
-  if (reminder) await late.handleReminderCommand20?.(reminder, chat)
-  return Boolean(reminder)
+  return build !== null && build !== undefined
 }
 
 async function actOn(asked: Asked): Promise<Dispatch> {

@@ -2,6 +2,7 @@ import type { FileAsk } from '#builder/file-services'
 import type { BuildJob } from '#builder/job-record'
 import { printAskOf47 } from '#builder/turn-shape'
 import { folded, isOf } from '#rules/asks/order-words'
+import { partIn } from '#rules/asks/text-parts'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
@@ -11,9 +12,10 @@ import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
  * main.css" removes a file, "delete the comments in main.css" and "show the time in index.html" change one.
  */
 export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileAsk | null {
-  const message = text.trim()
-  if (!message || message.length > longest) return null
+  const said = text.trim()
+  if (!said || said.length > longest) return null
   const paths = Object.keys(job.files ?? {})
+  const { part, rest: message } = partIn(said) ?? { rest: said }
   const names = Array.from(message.matchAll(fileName(paths)), ([name]) => name)
   if (names.length > 1) return deleteSeveral(message, names, paths)
   if (names.length === 0) return withoutName(message, paths, isAtHand)
@@ -21,6 +23,9 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   const want = names[0]!.replace(/^\.\//, '')
   const path = fileCalled(paths, want)
   const words = [...before, ...after]
+  const isAsked =
+    before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
+  if (part) return isAsked && path ? { type: 'print', path, want, part } : null
   const isQuestion = /[?？]$/.test(message) && !politely.test(folded(message))
   if (!isQuestion && isDelete(before, after)) {
     const near = path ? [] : fuzzyFileCands100(want, paths)
@@ -31,8 +36,6 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   if (words.some(exists) && before.every(any(exists, articles)) && after.every(any(exists, within))) {
     return { type: 'exists', path, want }
   }
-  const isAsked =
-    before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
   if (isAsked && words.some(any(sends, prints, code))) return { type: kindOf(message, words), path, want }
   const isPlanned = !path && fileCalled(job.manifest?.map((entry) => entry.path) ?? [], want) !== null
   const isOrder = words.some(writes) && before.every(any(writes, asking, articles)) && after.every(any(writes, behind))
@@ -47,7 +50,7 @@ const endings =
 /** Also endings that only this project has. */
 function fileName(paths: readonly string[]): RegExp {
   const own = paths.flatMap((path) => /\.([a-z\d]{1,8})$/i.exec(path)?.[1] ?? [])
-  const all = [endings, ...own].join('|')
+  const all = [endings, ...new Set(own)].join('|')
   return new RegExp(`(?<![\\w./-])(?:\\./)?(?:[\\w-]+/){0,9}[\\w.-]{0,80}\\.(?:${all})(?![\\w/-]|\\.\\w)`, 'gi')
 }
 
@@ -152,7 +155,8 @@ const listing = isOf(
   `what's, whats, how, all, is, are, there, does, do, it, have, has, we, i, contain, contains, made, created, written, wrote, did, name, names, gibt, es,
   sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, sont, tous, contient, ha, tem`,
 )
-const inProject = /^(?:what's|whats|what is) (?:in|inside) (?:this|the|my) (?:project|build|zip)$/
+const inProject =
+  /^(?:what's|whats|what is) (?:inside|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)$/
 const inChinese =
   /^(?:这个|這個|项目|專案|里面?|裡面?|中|现在|一共|都|有)*(?:哪些|什么|什麼|多少个?|几个)文件[吗呢啊]?$|^列出(?:所有|全部)?的?文件$/
 const missing = isOf('missing, remaining, fehlende, fehlenden, fehlt, falta, faltan, manquant, manquants, mancante')

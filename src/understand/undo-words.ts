@@ -1,3 +1,4 @@
+import { isOfArchive } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
@@ -21,10 +22,12 @@ export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 
 const buildUndo =
   /^(?:undo|revert|take\s+back)\s+(?:the\s+)?(?:last\s+)?(?:change|update|build|edit)$|^(?:mache?|nimm)\s+(?:die\s+)?(?:letzte\s+)?änderung\s+(?:rückgängig|zurück)$|^deshaz\s+(?:el\s+)?(?:último\s+)?cambio$|^撤销(?:刚才的|上次的)?(?:修改|更改)$/i
 
-/** Right behind a build or its undo, the same words mean the project, unless something was kept since. */
-export function buildUndoTurn(text: string, { buildJob, messages }: Chat): Pick<Understanding, 'intent'> | null {
+/** Right behind a build, a changed archive or an undo, the same words mean the project, unless something was kept since. */
+export function buildUndoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
-  if (!buildJob || !(bareUndo.test(said) || buildUndo.test(said))) return null
+  if (!(bareUndo.test(said) || buildUndo.test(said))) return null
   const last = messages.findLast(({ role }) => role === 'assistant')
-  return last?.buildDone || last?.content.startsWith('Undid the ') ? { intent: 'undo' } : null
+  return last && (last.buildDone || isOfArchive(last) || last.content.startsWith('Undid the '))
+    ? { intent: 'undo' }
+    : null
 }

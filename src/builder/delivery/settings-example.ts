@@ -18,7 +18,7 @@ const example = '.env.example'
 /** Lists the settings that the code of a project reads, without their values: real ones hold secrets. */
 export function addSettingsExample(chat: Chat, job: BuildJob): void {
   const { files = {}, binaryFiles116: binary = {} } = job
-  if (!canJobContinue20(chat, job) || !isAdmitted(job)) return
+  if (job.zipSeed || !canJobContinue20(chat, job) || !isAdmitted(job)) return
   if (Object.keys(files).some((path) => /(?:^|\/)\.env(?:\.example)?$/.test(path))) return
   const texts = Object.entries(files).flatMap(([path, text]) => (binary[path] ? [] : [text]))
   const found = texts.flatMap((text) => [

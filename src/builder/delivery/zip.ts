@@ -1,9 +1,11 @@
-import type { BuildJob, ByPath } from '#builder/job-record'
+import type { BuildJob, ByPath, ZipBase } from '#builder/job-record'
 import { scopeGate98 } from '#builder/scope'
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { type Downloaded, downloadBlob, startDownload } from '#files/downloads'
 import { zipMemberName76 } from '#files/member-name'
+import { fileStore20 } from '#files/store'
 import { parseZipName, zipNameFor76 } from '#models/naming'
 import { sanitizeZipName } from '#render/text-rules'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -21,6 +23,8 @@ export interface DeliveredFiles {
   binary?: ByPath<true>
   /** The time that all of them have in the archive. */
   at: number
+  /** They came in an archive, and go out in it again. */
+  base?: ZipBase
 }
 
 declare module '#core/records' {
@@ -37,8 +41,8 @@ declare module '#core/records' {
 export async function buildZipBlob(job: BuildJob | null | undefined): Promise<Blob | null> {
   if (!job) return null
   scopeGate98(job)
-  const { files = {}, binaryFiles116: binary = {}, finishedAt } = job
-  const { blob, reason } = await pack({ files, binary, at: finishedAt || Date.now() })
+  const { files = {}, binaryFiles116: binary = {}, finishedAt, zipBase: base } = job
+  const { blob, reason } = await pack({ files, binary, at: finishedAt || Date.now(), base })
   job.zipResult20 = { ok: blob !== null, reason }
   return blob
 }
@@ -48,7 +52,18 @@ interface Packed {
   reason: PackFailure | ''
 }
 
-async function pack({ files, binary = {}, at }: DeliveredFiles): Promise<Packed> {
+/** The archive that a project came in, with what has changed in it. Null when it is gone. */
+async function packInto({ id, without }: ZipBase, files: ByPath<string>): Promise<Blob | null> {
+  const archive = await fileStore20.fileOf(id)
+  if (!archive) return null
+  const gone = without.filter((path) => !Object.hasOwn(files, path)).map((path) => [path, null] as const)
+  const { atDesk } = await import('#files/desk/call')
+  return atDesk('rezip', [archive, [...gone, ...Object.entries(files)]])
+}
+
+async function pack({ files, binary = {}, at, base }: DeliveredFiles): Promise<Packed> {
+  const changed = base && (await guard('Packing a project into its archive', () => packInto(base, files), null))
+  if (changed) return { blob: changed, reason: '' }
   const members = new Map<string, Blob>()
   for (const [path, body] of Object.entries(files)) {
     if (!isSafePath(path)) continue
@@ -89,7 +104,12 @@ function filesBehind(chatId: string, message?: Message): DeliveredFiles | null {
   const job = state.chats[chatId]?.buildJob
   if (job?.files && Object.keys(job.files).length > 0) {
     scopeGate98(job)
-    return { files: job.files, binary: job.binaryFiles116 ?? {}, at: job.finishedAt || Date.now() }
+    return {
+      files: job.files,
+      binary: job.binaryFiles116 ?? {},
+      at: job.finishedAt || Date.now(),
+      base: job.zipBase,
+    }
   }
   const shelf = state.jobShelf20 as ShelfRecord[]
   const record =

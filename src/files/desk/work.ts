@@ -68,7 +68,13 @@ export const work = {
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
   changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[]) =>
     (await import('#files/office/change')).changeWorkbook(file, edits, exchanges),
-  rezip: async (_: Tell, archive: Blob, texts: [path: string, text: string | null][]) =>
+  /** What a project holds, with the lines that a request may be about. */
+  async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
+    const { files } = await (await import('#files/zip-text')).readWorkspace(archive)
+    const { outlineOf } = await import('#files/project-search')
+    return outlineOf(among ? files.filter(([path]) => among.includes(path)) : files, request, room)
+  },
+  rezip: async (_: Tell, archive: Blob, texts: readonly (readonly [path: string, text: string | null])[]) =>
     (await import('#files/rezip')).withTexts(archive, texts),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),

@@ -1,0 +1,26 @@
+import { isBuilding } from '#builder/lock'
+import { hasProject } from '#builder/requirements'
+import type { Chat, Message } from '#core/records'
+import { isNamedIn } from '#files/asked-names'
+
+/** A message that brings a project as an archive, or hands one back. */
+export const isOfArchive = ({ files, changedFile }: Message): boolean =>
+  Boolean(files?.some(({ zipKey }) => zipKey) || (changedFile && /\.zip$/i.test(changedFile.name)))
+
+/** Which project a chat speaks of: the one that was built here, or one that came as an archive since. */
+export function projectAtHand(chat?: Chat): 'build' | 'archive' | null {
+  if (!chat) return null
+  const last = isBuilding(chat) ? null : chat.messages.findLast((one) => one.buildDone || isOfArchive(one))
+  if (last && !last.buildDone) return 'archive'
+  return hasProject(chat) ? 'build' : null
+}
+
+/** Whether a text names a file of the project that its chat speaks of. */
+export function namesFile(text: string, chat: Chat): boolean {
+  const sent = chat.messages.findLast(({ files }) => files?.some(({ zipKey }) => zipKey))?.files ?? []
+  const paths =
+    projectAtHand(chat) === 'archive'
+      ? sent.flatMap(({ zipManifest = [] }) => zipManifest.map(({ name }) => name))
+      : Object.keys(chat.buildJob?.files ?? {})
+  return paths.some((path) => /\.\w+$/.test(path) && isNamedIn(text, path.slice(path.lastIndexOf('/') + 1)))
+}
