@@ -21,6 +21,7 @@ export const floors = [
     'assistant',
     'settings',
     'capability',
+    'library',
   ],
   ['talk'],
   ['understand'],

@@ -10,7 +10,7 @@ async function freshPage() {
 
 async function rows(change?: (files: IDBObjectStore) => void): Promise<Map<IDBValidKey, unknown>> {
   const database = await new Promise<IDBDatabase>((resolve) => {
-    const opening = indexedDB.open('vexora-files-v1', 1)
+    const opening = indexedDB.open('vexora-files-v1')
     opening.onsuccess = () => resolve(opening.result)
   })
   const files = database.transaction('files', 'readwrite').objectStore('files')
@@ -31,11 +31,30 @@ test('a long text is stored in pieces and comes back whole after a reload', asyn
   const text = `${'😀'.repeat(131_071)}a😀`
   const store = await freshPage()
   expect(await store.put('att_1', { text, name: 'notes.txt', size: 9 })).toBe(true)
-  expect([...(await rows()).keys()]).toEqual(['att_1:chunk:0', 'att_1:chunk:1', 'att_1:meta'])
+  expect([...(await rows()).keys()]).toEqual(['att_1:chunk:0', 'att_1:chunk:1', 'meta:att_1'])
   const later = await freshPage()
   expect(later.cacheHas('att_1')).toBe(false)
   expect(await later.get('att_1')).toMatchObject({ text, name: 'notes.txt', size: 9, refs: 1, status: 'read' })
   expect(await later.listAll()).toMatchObject([{ id: 'att_1', contentLength: text.length, chunks: 2 }])
+})
+
+test('what an earlier version has stored is still there', async () => {
+  await new Promise((done) => Object.assign(indexedDB.deleteDatabase('vexora-files-v1'), { onsuccess: done }))
+  await new Promise<void>((done) => {
+    const opening = indexedDB.open('vexora-files-v1', 1)
+    opening.onupgradeneeded = () => {
+      const files = opening.result.createObjectStore('files')
+      files.put('Hi', 'att_1:chunk:0')
+      files.put({ attachmentId: 'att_1', name: 'a.txt', chunks: 1, contentLength: 2, refs: 2 }, 'att_1:meta')
+    }
+    opening.onsuccess = () => {
+      opening.result.close()
+      done()
+    }
+  })
+  const store = await freshPage()
+  expect(await store.listAll()).toMatchObject([{ id: 'att_1', refs: 2 }])
+  expect(await store.get('att_1')).toMatchObject({ text: 'Hi', name: 'a.txt' })
 })
 
 test('a text with a hole counts as gone, and what is left stays', async () => {
@@ -98,5 +117,5 @@ test('a full store keeps no half of a text', async () => {
     return put.call(this, value, key)
   })
   expect(await store.put('att_1', { text: 'a'.repeat(262_145) })).toBe(false)
-  expect([...(await rows()).keys()]).toEqual(['att_0:meta'])
+  expect([...(await rows()).keys()]).toEqual(['meta:att_0'])
 })

@@ -167,15 +167,12 @@ async function fileOf(id: string): Promise<Blob | null> {
 
 /** Without their texts. */
 function listAll(): Promise<ListedFile[]> {
-  return look('Listing the stored files', [], async (files) => {
-    const keys = (await files.getAllKeys()).filter((key) => typeof key === 'string' && key.endsWith(':meta'))
-    const metas = await Promise.all(keys.map((key) => files.get(key)))
-    return metas.flatMap((found, place) => {
+  return look('Listing the stored files', [], async (files) =>
+    (await files.getAll(allMetas())).flatMap((found) => {
       const meta = metaOf(found)
-      const id = String(keys[place]).slice(0, -':meta'.length)
-      return meta ? [{ ...meta, id, attachmentId: id }] : []
-    })
-  })
+      return meta ? [{ ...meta, id: meta.attachmentId }] : []
+    }),
+  )
 }
 
 /** What was stored lately may belong to a message that is still being written, perhaps in another tab. */
@@ -203,7 +200,9 @@ function clearAll(): Promise<boolean> {
   })
 }
 
-const metaKey = (id: string) => `${id}:meta`
+/** These stand together, since all of them are read at once. */
+const metaKey = (id: string) => `meta:${id}`
+const allMetas = () => IDBKeyRange.bound('meta:', 'meta;', false, true)
 const fileKey = (id: string) => `${id}:file`
 const pieceKey = (id: string, place: number) => `${id}:chunk:${place}`
 
@@ -281,9 +280,16 @@ async function open(): Promise<IDBPDatabase | null> {
     opening = null
   }
   const opened = () =>
-    openDB(databaseName, 1, {
-      upgrade(database) {
-        if (!database.objectStoreNames.contains(storeName)) database.createObjectStore(storeName)
+    openDB(databaseName, 2, {
+      async upgrade(database, before, _now, change) {
+        if (before === 0) return void database.createObjectStore(storeName)
+        const files = change.objectStore(storeName)
+        for (const key of await files.getAllKeys()) {
+          const [, id] = /^(.*):meta$/.exec(String(key)) ?? []
+          if (id === undefined) continue
+          await files.put(await files.get(key), metaKey(id))
+          await files.delete(key)
+        }
       },
       // A reset deletes it, which waits for all who have it open.
       blocking(_now, _next, event) {

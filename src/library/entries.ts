@@ -1,4 +1,5 @@
-import type { LibraryPreferences } from '#core/records'
+import type { BuildJob } from '#builder/job-record'
+import type { Chat, LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
 import { fmtBytes } from '#files/byte-size'
 import type { ListedFile } from '#files/store'
@@ -6,89 +7,126 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
-import { cut, oneLine, shorten } from '#rules/text'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { begunLarge, cut, oneLine, shorten, textOf } from '#rules/text'
 
 declare module '#core/records' {
   interface LibraryPreferences {
     sort?: string
+    /** Unless somebody has chosen, a phone shows a list and a desk a grid. */
+    view?: 'grid' | 'list'
     /** When each was last opened. */
     opened105?: Record<string, number>
   }
 }
 
-/** Everything that is kept, wherever it lives. Nothing here is a copy: each entry leads to its own place. */
+export type Kind = 'build' | 'media' | 'document' | 'file' | 'note' | 'goal' | 'task' | 'idea' | 'meeting' | 'course'
 
-export type Kind = 'build' | 'document' | 'media' | 'file' | 'note' | 'goal' | 'task' | 'idea' | 'meeting' | 'course'
+/** Where an entry lives: before the colon in its id. */
+export type Place = Exclude<Kind, 'media' | 'document'> | 'made'
 
 export interface LibraryEntry {
   /** "note:" and the id of the note. */
   id: string
   kind: Kind
   title: string
-  about: string
   /** When it was made or last written to. */
   at: number
-  /** What the search looks through. */
-  text: string
+  /** For those that are shown. */
+  about(): string
+  /** What it says: the search looks through it. */
+  text(): string
+  /** The address of a picture of it, where there is one already. */
+  picture?: string
 }
 
-export const kindNames: Readonly<Record<Kind, string>> = {
-  build: 'Builds',
-  document: 'Documents',
-  media: 'Media',
-  file: 'Files',
-  note: 'Notes',
-  goal: 'Goals',
-  task: 'Tasks',
-  idea: 'Ideas',
-  meeting: 'Meetings',
-  course: 'Courses',
+/** In the order in which they are offered. */
+export const kindNames: Readonly<Record<Kind, readonly [one: string, many: string]>> = {
+  build: ['App', 'Apps'],
+  media: ['Media', 'Media'],
+  document: ['Document', 'Documents'],
+  file: ['File', 'Files'],
+  note: ['Note', 'Notes'],
+  goal: ['Goal', 'Goals'],
+  task: ['Task', 'Tasks'],
+  idea: ['Idea', 'Ideas'],
+  meeting: ['Meeting', 'Meetings'],
+  course: ['Course', 'Courses'],
 }
 
 /** A transcript may be as long as a book, and is looked through at each letter. */
 const longestText = 20_000
 
-function entry(kind: Kind, id: string, title: string, at: number | undefined, about: string, text = ''): LibraryEntry {
-  const name = title.trim() || 'Untitled'
-  // What has no title of its own is called by its words.
-  const more = about === name ? '' : about
+interface More {
+  at?: number | undefined
+  about(): string
+  text?(): string | undefined
+  picture?: string
+}
+
+function entry(kind: Kind, id: string, name: string, { at, about, text, picture }: More): LibraryEntry {
+  const title = name.trim() || 'Untitled'
   return {
-    id: `${kind}:${id}`,
-    kind,
-    title: name,
-    about: more,
-    at: at || 0,
-    text: `${name}\n${cut(text, longestText)}`,
+    ...{ id, kind, title, at: at || 0 },
+    about() {
+      const said = about()
+      // What has no title of its own is called by its words.
+      return said === title ? '' : said
+    },
+    text: () => cut(text?.() ?? '', longestText),
+    ...(picture && { picture }),
   }
 }
 
-const short = (text: string) => shorten(oneLine(text.replace(/^[-*] /gm, '')), 120)
+const short = (text: string) => shorten(oneLine(cut(text, 400).replace(/^[-*] /gm, '')), 120)
 
+/** Everything there is, wherever it lives. Only what the list is sorted by is worked out at once. */
 export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
-  const { goals104, tracked104, ideas105, meetings105, studyShelf91, jobShelf20, notes74 } = state
+  const { goals104, tracked104, ideas105, meetings105, studyShelf91, notes74 } = state
   return [
-    ...(jobShelf20 as { id?: string; name?: string; at?: number }[]).map(({ id = '', name = 'Build', at }) =>
-      entry('build', id, name, at, 'Finished build'),
-    ),
+    ...buildEntries(),
     ...files.map(ofFile),
-    ...liveNotes(notes74).map((note) => entry('note', note.id, titleOf(note), note.at, short(note.text), note.text)),
+    ...madeEntries(),
+    ...liveNotes(notes74).map((note) =>
+      entry('note', `note:${note.id}`, titleOf(note), {
+        at: note.at,
+        about: () => short(note.text),
+        text: () => note.text,
+      }),
+    ),
     ...goals104.list
       .filter(({ parentId }) => !parentId)
-      .map(({ id, title, updatedAt, status, timeframe, description }) => {
-        const about = line(status === 'active' ? 'active' : 'done', timeframe && `by ${dayInWords(timeframe)}`)
-        return entry('goal', id, title, updatedAt, about, description)
+      .map(({ id, title, updatedAt: at, status, timeframe, description }) =>
+        entry('goal', `goal:${id}`, title, {
+          at,
+          about: () => line(status === 'active' ? 'active' : 'done', timeframe && `by ${dayInWords(timeframe)}`),
+          text: () => description,
+        }),
+      ),
+    ...tracked104.list.map(({ id, title, updatedAt: at, status, due, nextAction }) =>
+      entry('task', `task:${id}`, title, {
+        at,
+        about: () => line(status, due && `due ${dayInWords(due)}`),
+        text: () => nextAction,
       }),
-    ...tracked104.list.map(({ id, title, updatedAt, status, due, nextAction }) =>
-      entry('task', id, title, updatedAt, line(status, due && `due ${dayInWords(due)}`), nextAction),
     ),
-    ...ideas105.list.map(({ id, title, createdAt, body }) => entry('idea', id, title, createdAt, short(body), body)),
-    ...meetings105.list.map(({ id, title, createdAt, date, transcript }) =>
-      entry('meeting', id, title, createdAt, date === todayKey104(createdAt) ? '' : dayInWords(date), transcript),
+    ...ideas105.list.map(({ id, title, createdAt: at, body }) =>
+      entry('idea', `idea:${id}`, title, { at, about: () => short(body), text: () => body }),
     ),
-    ...studyShelf91.courses.map((course) => {
-      const text = courseFields.map((field) => course[field]).join('\n')
-      return entry('course', course.id, course.name, timeIn(course.id), short(course.notes), text)
-    }),
+    ...meetings105.list.map(({ id, title, createdAt: at, date, transcript }) =>
+      entry('meeting', `meeting:${id}`, title, {
+        at,
+        about: () => (date === todayKey104(at) ? '' : dayInWords(date)),
+        text: () => transcript,
+      }),
+    ),
+    ...studyShelf91.courses.map((course) =>
+      entry('course', `course:${course.id}`, course.name, {
+        at: timeIn(course.id),
+        about: () => short(course.notes),
+        text: () => courseFields.map((field) => course[field]).join('\n'),
+      }),
+    ),
   ]
 }
 
@@ -98,29 +136,88 @@ function timeIn(id: string): number {
   return at > 0 && at < Date.now() ? at : 0
 }
 
+/** What a build is at, where that isn't plain. */
+const stages: Readonly<Record<string, string>> = {
+  ...{ planning: 'being planned', building: 'being built', verifying: 'being tried out', paused: 'paused' },
+  ...{ incomplete: 'not finished', partial: 'not finished', error: 'not finished', 'gate-blocked': 'needs a look' },
+}
+
+/** Finished builds, and those that are on their way or have stopped, each once. */
+function buildEntries(): LibraryEntry[] {
+  const live = new Map(
+    Object.values(state.chats).flatMap((chat) => (chat.buildJob?.jobId20 ? [[chat.buildJob.jobId20, chat]] : [])),
+  )
+  const finished = (state.jobShelf20 as unknown as ShelfRecord[]).map((record) => {
+    const { id, name, at, files, workerUrl, nodeUrl } = record
+    const stage = stages[live.get(id ?? '')?.buildJob?.status ?? '']
+    return entry('build', `build:${id}`, begunLarge(name || 'App'), {
+      at,
+      about: () => line(stage, (workerUrl || nodeUrl) && 'online'),
+      text: () => files.join('\n'),
+    })
+  })
+  const known = new Set(finished.map(({ id }) => id))
+  const others = Array.from(live.values()).flatMap((chat) => {
+    const { buildJob: job } = chat
+    const isThere = job && !job.hiddenFromChat20 && (stages[job.status ?? ''] || hasFiles(job))
+    return isThere && !known.has(`build:${job.jobId20}`) ? [ofJob(chat, job)] : []
+  })
+  return [...others, ...finished]
+}
+
+const hasFiles = ({ files }: BuildJob) => files !== undefined && Object.keys(files).length > 0
+
+function ofJob(chat: Chat, job: BuildJob): LibraryEntry {
+  const { jobId20, status = '', projectName, files = {}, updatedAt20, finishedAt, startedAt } = job
+  const at = Math.max(updatedAt20 ?? 0, finishedAt ?? 0, startedAt ?? 0) || chat.updated
+  return entry('build', `build:${jobId20}`, begunLarge(projectName || chat.title), {
+    at,
+    about: () => stages[status] ?? '',
+    text: () => Object.keys(files).join('\n'),
+  })
+}
+
+/** Pictures and videos that were made here. */
+function madeEntries(): LibraryEntry[] {
+  return state.genRuns136.list.flatMap(({ prompt, createdAt: at, modelLabel, rows }) =>
+    rows.flatMap(({ id, status, url: picture }) =>
+      status === 'completed' && picture
+        ? entry('media', `made:${id}`, shorten(oneLine(prompt), 80), {
+            ...{ at, picture, text: () => prompt },
+            about: () => line('Made here', modelLabel),
+          })
+        : [],
+    ),
+  )
+}
+
 const documents = /\.(?:docx?|xlsx?|pptx?|pdf|txt|md|rtf|od[tsp])$/i
 const documentTypes = /word|spreadsheet|presentation|pdf|text\/plain|markdown/i
 
-function ofFile({ id, name, type, size, ts }: ListedFile): LibraryEntry {
-  const isMedia = /^(?:image|video|audio)\//.test(type)
-  const isDocument = documents.test(name) || documentTypes.test(type)
-  const kind = isMedia ? 'media' : isDocument ? 'document' : 'file'
-  return entry(kind, id, name || 'File', ts, size > 0 ? fmtBytes(size) : '')
+/** Which kind a stored file is of, by its name and type. */
+export function docKind105(name: string, type: string): 'document' | 'file' {
+  return documents.test(name) || documentTypes.test(type) ? 'document' : 'file'
 }
 
-const isStoredFile = (kind: string) => kind === 'document' || kind === 'media' || kind === 'file'
-
-/** The id in the file store; nothing for what is no file. */
-export function fileIdOf(entryId: string): string {
-  const [kind = '', ...rest] = entryId.split(':')
-  return isStoredFile(kind) ? rest.join(':') : ''
+function ofFile({ id, name, type, size, ts: at }: ListedFile): LibraryEntry {
+  const kind = /^(?:image|video|audio)\//.test(type) ? 'media' : docKind105(name, type)
+  return entry(kind, `file:${id}`, textOf(name) || 'File', {
+    at,
+    about: () => (size > 0 ? fmtBytes(size) : ''),
+  })
 }
 
 /** The one that was opened or changed last comes first, unless the titles are to be in order. */
-export function sortEntries105(entries: readonly LibraryEntry[], { sort, opened105 = {} }: LibraryPreferences) {
-  if (sort === 'title') return entries.toSorted((one, other) => one.title.localeCompare(other.title))
+export function sortEntries105(
+  entries: readonly LibraryEntry[],
+  { sort, opened105 = {} }: LibraryPreferences,
+): LibraryEntry[] {
+  if (sort === 'title') return entries.toSorted((one, other) => inOrder.compare(one.title, other.title))
   const last = ({ id, at }: LibraryEntry) => Math.max(at, (sort !== 'created' && openedAt(opened105, id)) || 0)
   return entries.toSorted((one, other) => last(other) - last(one))
 }
+
+/** Made once: for each pair of titles anew, thousands of them would take a second. */
+const inOrder = new Intl.Collator(undefined, { numeric: true })
 
 const openedAt = (opened: Record<string, number>, id: string) => (Object.hasOwn(opened, id) ? Number(opened[id]) : 0)

@@ -3,10 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { paint } from '#kit/markup'
+import { keptEntries, sortEntries105 } from '#library/entries'
+import { draw, inputs, opened, pin105, presses } from '#library/screen'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
-import { keptEntries, sortEntries105 } from '#memory/library'
-import { draw, inputs, opened, presses } from '#memory/library-screen'
 import { writeNote } from '#memory/notes'
 import { fileInStore } from '#memory/stored-file'
 import { freshState } from '../../tests/support/fresh-state'
@@ -21,9 +21,7 @@ beforeEach(async () => {
 const main = document.createElement('main')
 const titles = () => {
   paint(main, draw())
-  return Array.from(main.querySelectorAll('[data-press="openKept"] .row-text'), (row) =>
-    row.firstChild!.textContent!.trim(),
-  )
+  return Array.from(main.querySelectorAll('[data-press="openKept"] b'), (title) => title.textContent)
 }
 
 test('everything that is kept stands in one list, is found by what it says, and pinned ones come first', async () => {
@@ -31,10 +29,10 @@ test('everything that is kept stands in one list, is found by what it says, and 
   writeNote(state.notes74, { title: 'Plumber', text: 'Comes on Tuesday' }, 3)
   createGoal104(state.goals104, { title: 'constructor' }, 2)
   createIdea105(state.ideas105, { title: 'A kite shop' }, 1)
-  await opened()
+  await opened(main)
   expect(titles()).toEqual(['contract.docx', 'Plumber', 'constructor', 'A kite shop'])
   const idea = state.ideas105.list[0]!.id
-  presses.pin(`idea:${idea}`)
+  pin105(`idea:${idea}`)
   expect(titles()[0]).toBe('A kite shop')
   inputs.search('tuesd')
   expect(titles()).toEqual(['Plumber'])
@@ -46,9 +44,13 @@ test('a deleted file goes for all who refer to it, and comes back whole', async 
   await fileStore20.put('att_2', { text: 'Rent', name: 'contract.docx' })
   await fileStore20.keepFile('att_2', new Blob(['PK']), true)
   await fileStore20.addRef('att_2')
-  await opened()
-  await presses.deleteFile('document:att_2')
-  expect([await fileStore20.get('att_2'), titles()]).toEqual([null, []])
+  await opened(main)
+  titles()
+  presses.showMenu('file:att_2', main.querySelector('.icon-button')!)
+  const rows = Array.from(document.body.lastElementChild!.querySelectorAll<HTMLElement>('[role=menuitem]'))
+  expect(rows.map((row) => row.textContent)).toEqual(['Pin', 'Download', 'Delete'])
+  rows.at(-1)!.click()
+  await vi.waitUntil(async () => (await fileStore20.get('att_2')) === null && titles().length === 0)
   document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
   await vi.waitUntil(async () => (await fileStore20.listAll())[0]?.refs === 2)
   expect((await fileInStore('att_2'))!.name).toBe('contract.docx')

@@ -1,33 +1,29 @@
-import { switchChat } from '#chats/chat'
+import './library.late.css'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { downloadBlob } from '#files/downloads'
 import { fileStore20, type ListedFile } from '#files/store'
-import { icon } from '#kit/icons'
-import { html, type Markup } from '#kit/markup'
-import { notify20 } from '#kit/notices'
-import { actionRow, type Options, screenRows, settingGroup } from '#kit/setting-rows'
+import { confirmDlg132 } from '#kit/dialogs'
+import { type IconName, icon } from '#kit/icons'
+import { html, type Markup, paint } from '#kit/markup'
+import { closeMenu, openMenu } from '#kit/menus'
+import { onPress } from '#kit/page'
+import { choiceField, type Options, screenRows, settingGroup } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
-import { fileIdOf, type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#memory/library'
-import {
-  dayWord,
-  emptyLine,
-  firstOf,
-  line,
-  listTop,
-  recordButton,
-  selectField,
-  showMore,
-  startAnew,
-} from '#memory/record-list'
-import { fileInStore, showStoredFile } from '#memory/stored-file'
-import { safeHref } from '#render/links'
+import { coverOf, endingOf, firstWords } from '#library/covers'
+import { type DeedName, deedNames } from '#library/deeds'
+import { type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#library/entries'
+import { known } from '#library/files'
+import { placeOf } from '#library/places'
+import { dayWord, emptyLine, line, listTop } from '#memory/record-list'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { genArtFor138 } from '#studio/art'
 
 const screen = 'settings-library105'
 const mostPinned = 100
+/** As many as a desk shows. More follow as one scrolls. */
+const step = 24
 const sorts: Options = [
   ['opened', 'Last opened'],
   ['created', 'Last changed'],
@@ -38,122 +34,123 @@ let files: readonly ListedFile[] = []
 let entries: LibraryEntry[] = []
 let query = ''
 let kind: Kind | '' = ''
-let open = ''
+let shown = step
+/** Null while nothing is being selected. */
+let selected: Set<string> | null = null
 /** The entries are the same as at the last letter. */
 let isSearching = false
 
 const forms = new WeakMap<LibraryEntry, string>()
 
 function holds(entry: LibraryEntry, words: ReturnType<typeof searchWords>): boolean {
-  const form = forms.get(entry) ?? searchForm(entry.text)
+  const form = forms.get(entry) ?? searchForm(`${entry.title}\n${entry.text()}`)
   forms.set(entry, form)
   return holdsWords(form, words)
 }
 
 const pins = () => state.library105.pinned ?? []
 
+function wantedNow(): LibraryEntry[] {
+  const words = searchWords(query)
+  return entries.filter((one) => (!kind || one.kind === kind) && (words.length === 0 || holds(one, words)))
+}
+
 export function draw(): Markup {
   if (!isSearching) entries = sortEntries105(keptEntries(files), state.library105)
   isSearching = false
-  const words = searchWords(query)
-  const wanted = entries.filter((one) => (!kind || one.kind === kind) && (words.length === 0 || holds(one, words)))
+  const wanted = wantedNow()
   const places = new Map(pins().map((id, place) => [id, place]))
   const pinned = wanted
     .filter(({ id }) => places.has(id))
     .sort((one, other) => places.get(one.id)! - places.get(other.id)!)
-  const rest = wanted.filter(({ id }) => !places.has(id))
+  const rest = pinned.length > 0 ? wanted.filter(({ id }) => !places.has(id)) : wanted
+  return html`<div class="library" data-view="${isGridNow() ? 'grid' : 'list'}" ${selected && html`data-selecting`}>
+    ${entries.length > 0 && top(wanted.length)}
+    <div id="libraryList105">
+      ${section(pinned.length > 0 ? 'Pinned' : '', pinned)}
+      ${section(pinned.length > 0 && rest.length > 0 ? 'All' : '', rest.slice(0, shown))}
+      ${wanted.length === 0 && emptyLine(entries.length > 0 ? nothingFound() : nothingYet)}
+    </div>
+    ${!query && !kind && !selected && settingGroup('More of yours', screenRows(screen))}
+  </div>`
+}
+
+const nothingYet =
+  'Nothing saved here yet — apps that you have built, files that you attach, pictures, notes and goals will show up here.'
+const nothingFound = () => (query ? `Nothing here has “${query}”.` : 'Nothing of that kind is here.')
+
+function top(count: number): Markup {
   const present = new Set(entries.map((one) => one.kind))
-  const kinds: Options = [
-    ['', 'Everything'],
-    ...(Object.keys(kindNames) as Kind[])
+  const chip = (value: string, name: string) =>
+    html`<button type="button" class="library-kind" data-press="kind" data-id="${value}" aria-pressed="${String(kind === value)}">${name}</button>`
+  const isGrid = isGridNow()
+  return html`<div class="library-top" data-key="top">
+    ${listTop({ id: 'librarySearch105', query, label: 'Search the Library', placeholder: 'Search everything…' })}
+    <div class="library-kinds" role="group" aria-label="Show">${chip('', 'All')}${(Object.keys(kindNames) as Kind[])
       .filter((one) => present.has(one))
-      .map((one) => [one, kindNames[one]] as const),
-  ]
-  return html`
-    <p class="setting-note">Files, notes, goals and whatever else is kept for you, in one place. Pin what you keep coming back to.</p>
+      .map((one) => chip(one, kindNames[one][1]))}</div>
     ${
-      entries.length > 0 &&
-      html`<div class="setting-form" data-key="filters">
-      ${listTop({ id: 'librarySearch105', query, label: 'Search the Library', placeholder: 'Search everything…' })}
-      <div class="key-field">${selectField('kind', 'Show', kinds, kind)}${selectField('sort', 'Sort by', sorts, state.library105.sort ?? 'opened')}</div>
-    </div>`
+      selected
+        ? html`<div class="library-bar"><span role="status">${selected.size} selected</span>
+        <button type="button" class="button danger" data-press="deleteSelected" ${selected.size === 0 && html`disabled`}>Delete</button>
+        <button type="button" class="button" data-press="select">Cancel</button></div>`
+        : html`<div class="library-bar"><span>${count.toLocaleString()} ${count === 1 ? 'thing' : 'things'}</span>
+        <label><span class="visually-hidden">Sort by</span>${choiceField('sort', sorts, state.library105.sort ?? 'opened')}</label>
+        <button type="button" class="icon-button" data-press="turn" title="${isGrid ? 'Show as a list' : 'Show as a grid'}" aria-label="${isGrid ? 'Show as a list' : 'Show as a grid'}">${icon(isGrid ? 'list' : 'grid')}</button>
+        <button type="button" class="icon-button" data-press="select" title="Select" aria-label="Select">${icon('select')}</button></div>`
     }
-    <div id="libraryList105" class="record-part">
-      ${settingGroup('Pinned', pinned.map(entryRow))}
-      ${settingGroup(pinned.length > 0 ? 'All' : '', firstOf(rest, entryRow))}
-      ${
-        wanted.length === 0 &&
-        emptyLine(
-          entries.length > 0
-            ? `Nothing here has “${query}”.`
-            : 'Nothing saved here yet — files that you attach, notes, goals and ideas will show up here.',
-        )
-      }
-      ${!query && !kind && settingGroup('More of yours', screenRows(screen))}
-    </div>`
+  </div>`
 }
 
-const one: Readonly<Record<Kind, string>> = {
-  build: 'Build',
-  document: 'Document',
-  media: 'Media',
-  file: 'File',
-  note: 'Note',
-  goal: 'Goal',
-  task: 'Task',
-  idea: 'Idea',
-  meeting: 'Meeting',
-  course: 'Course',
+const section = (title: string, list: readonly LibraryEntry[]) =>
+  list.length > 0 &&
+  html`<section data-key="section-${title}">${title && html`<h2>${title}</h2>`}<div class="library-entries">${list.map(card)}</div></section>`
+
+const icons: Readonly<Record<Kind, IconName>> = {
+  ...{ build: 'web', media: 'image', document: 'file', file: 'file', note: 'notes', goal: 'goals' },
+  ...{ task: 'check', idea: 'ideas', meeting: 'calendar', course: 'study' },
 }
 
-function entryRow(entry: LibraryEntry): Markup {
-  const { id, title, about, at } = entry
-  const row = actionRow({ title, about: line(one[entry.kind], dayWord(at), about), press: 'openKept', id })
-  return html`<div data-key="${id}"><div class="row-beside">${row}<button type="button" class="button quiet" data-press="showMenu" data-id="${id}" aria-expanded="${String(id === open)}" aria-label="Actions for ${title}">${icon('more')}</button></div>${id === open && drawActions(id)}</div>`
+function card(entry: LibraryEntry): Markup {
+  const { id, title, at } = entry
+  const isPicked = selected?.has(id)
+  return html`<article class="library-entry" data-key="${id}" data-kind="${entry.kind}">
+    <button type="button" class="library-open" data-press="openKept" data-id="${id}" ${selected && html`aria-pressed="${String(isPicked)}"`}>
+      ${cover(entry)}<span class="library-name"><b dir="auto">${title}</b><small>${line(kindNames[entry.kind][0], dayWord(at), entry.about())}</small></span>
+    </button>
+    ${
+      selected
+        ? html`<span class="library-tick" aria-hidden="true">${isPicked && icon('check')}</span>`
+        : html`<button type="button" class="icon-button" data-press="showMenu" data-id="${id}" aria-haspopup="menu" aria-label="Actions for ${title}">${icon('more')}</button>`
+    }
+  </article>`
 }
 
-function drawActions(id: string): Markup {
-  const isPinned = pins().includes(id)
-  return html`<div class="record-detail"><div class="setting-buttons">
-    ${recordButton(isPinned ? 'Unpin' : 'Pin', 'pin', id)}
-    ${isPinned && pins().length > 1 && html`${recordButton('Move up', 'moveUp', id)}${recordButton('Move down', 'moveDown', id)}`}
-    ${fileIdOf(id) && html`${recordButton('Download', 'download', id)}${recordButton('Delete', 'deleteFile', id, 'danger')}`}
-  </div></div>`
-}
+const iconOf = ({ kind, title }: LibraryEntry): IconName =>
+  kind !== 'media'
+    ? icons[kind]
+    : /\.(?:mp4|mov|webm|mkv|avi|m4v)$/i.test(title)
+      ? 'video'
+      : /\.(?:mp3|wav|ogg|m4a|aac|flac|opus)$/i.test(title)
+        ? 'voice-note'
+        : 'image'
 
-/** Leads to where it lives. Its screen is told first which one to show. */
-const ways: Readonly<Record<Kind, (id: string) => unknown>> = {
-  build(id) {
-    const build = (state.jobShelf20 as { id?: string; chatId?: string; workerUrl?: string; nodeUrl?: string }[]).find(
-      (one) => one.id === id,
-    )
-    const page = safeHref(build?.workerUrl || build?.nodeUrl)
-    if (build?.chatId && state.chats[build.chatId]) {
-      late.closeSettings76?.()
-      switchChat(build.chatId)
-    } else if (page) window.open(page, '_blank', 'noopener,noreferrer')
-    else notify20('action', 'That build could not be opened right now.')
-  },
-  document: showStoredFile,
-  media: showStoredFile,
-  file: showStoredFile,
-  async note(id) {
-    const { showNote } = await import('#memory/notes-tab')
-    late.openSettingsScreen76?.('settings-memory')
-    showNote(id)
-    await late.showMemoryTab?.('notes')
-  },
-  goal: (id) => late.openGoal104?.(id),
-  task: async (id) => show('settings-tasks104', id, (await import('#memory/tasks-screen')).showTask),
-  idea: async (id) => show('settings-ideas105', id, (await import('#memory/ideas-screen')).showIdea),
-  meeting: async (id) => show('settings-meetings', id, (await import('#memory/meetings-screen')).showMeeting),
-  course: async (id) => show('settings-study76', id, (await import('#memory/study-screen')).showCourse),
-}
+const looks = { PDF: 'red', XLS: 'green', CSV: 'green', ODS: 'green', PPT: 'orange', ZIP: 'orange' } as const
+const lookOf = (ending: string) => looks[ending.slice(0, 3) as keyof typeof looks] ?? 'blue'
 
-function show(place: string, id: string, showOne: (id: string) => void): void {
-  late.openSettingsScreen76?.(place)
-  showOne(id)
-  repaint()
+/** What it looks like: its picture, the colours of an app, or the sheet of paper that it is. */
+function cover(entry: LibraryEntry): Markup {
+  const picture = coverOf(entry)
+  if (picture)
+    return html`<span class="library-cover"><img src="${picture}" alt="" loading="lazy" decoding="async" /></span>`
+  if (entry.kind === 'build') {
+    return html`<span class="library-cover" data-art style="background: ${genArtFor138(entry.title, 'app')}">${icon('web')}</span>`
+  }
+  const ending = entry.kind === 'document' || entry.kind === 'file' ? endingOf(entry) : ''
+  const words = ending ? '' : firstWords(entry)
+  return html`<span class="library-cover" data-sheet>${words && html`<span class="library-words" aria-hidden="true">${words}</span>`}${
+    ending ? html`<i data-look="${lookOf(ending)}">${ending}</i>` : icon(iconOf(entry))
+  }</span>`
 }
 
 const setPins = (next: readonly string[]) => {
@@ -161,59 +158,124 @@ const setPins = (next: readonly string[]) => {
   save()
 }
 
-function move(id: string, step: 1 | -1): void {
+export const pin105 = (id: string): void => setPins([id, ...pins().filter((one) => one !== id)])
+export const unpin105 = (id: string): void => setPins(pins().filter((one) => one !== id))
+
+function move(id: string, by: 1 | -1): void {
   const others = pins().filter((one) => one !== id)
-  const place = Math.max(0, pins().indexOf(id) + step)
+  const place = Math.max(0, pins().indexOf(id) + by)
   setPins(others.toSpliced(place, 0, id))
 }
 
 async function look(): Promise<void> {
   files = await fileStore20.listAll()
+  for (const { id, name, type, refs } of files) known.set(id, { name, type, refs })
   repaint()
 }
 
-export const presses = {
-  more: showMore,
-  goTo: (id: string) => late.openSettingsScreen76?.(id),
-  openKept(id: string) {
-    const found = entries.find((entry) => entry.id === id)
-    if (!found) return
-    state.library105.opened105 = { ...state.library105.opened105, [id]: Date.now() }
-    save()
-    return ways[found.kind](id.slice(found.kind.length + 1))
-  },
-  showMenu(id: string) {
-    open = open === id ? '' : id
-  },
-  pin: (id: string) => setPins(pins().includes(id) ? pins().filter((one) => one !== id) : [id, ...pins()]),
-  moveUp: (id: string) => move(id, -1),
-  moveDown: (id: string) => move(id, 1),
-  async download(id: string) {
-    const file = await fileInStore(fileIdOf(id))
-    const isSaved = file && (await downloadBlob(file, file.name)).ok
-    if (!isSaved) notify20('action', 'This item cannot be downloaded just now.')
-  },
-  /** For all who refer to it: what is deleted here must not come back with the next look. */
-  async deleteFile(entryId: string) {
-    const id = fileIdOf(entryId)
-    const [record, whole] = await Promise.all([fileStore20.get(id), fileStore20.fileOf(id)])
-    const refs = files.find((file) => file.id === id)?.refs ?? 1
-    for (let left: number | null = refs; left; ) left = await fileStore20.releaseRef(id)
-    await look()
-    offerUndo(`“${record?.name || 'File'}” deleted`, async () => {
-      if (record) await fileStore20.put(id, { ...record })
-      if (whole) await fileStore20.keepFile(id, whole, true)
-      for (let count = 1; count < refs; count += 1) await fileStore20.addRef(id)
+const titleOf = (id: string) => entries.find((entry) => entry.id === id)?.title ?? ''
+
+/** On a desk beside the button, and the same on a phone. */
+function openActions(id: string, button: HTMLElement): void {
+  const { at, id: own } = placeOf(id)
+  const isPinned = pins().includes(id)
+  const moves = isPinned && pins().length > 1
+  const can = at.deeds?.(own) ?? {}
+  const rows: (readonly [label: string, sign: IconName, act: () => unknown] | false)[] = [
+    isPinned ? ['Unpin', 'unpin', () => unpin105(id)] : ['Pin', 'pin', () => pin105(id)],
+    moves && ['Move up', 'up', () => move(id, -1)],
+    moves && ['Move down', 'down', () => move(id, 1)],
+    ...(Object.keys(deedNames) as DeedName[]).map((name) => {
+      const act = can[name]
+      return act ? ([deedNames[name].label, deedNames[name].icon, act] as const) : false
+    }),
+    at.remove !== undefined && ['Delete', 'delete', () => remove([id])],
+  ]
+  const there = rows.filter((row) => row !== false)
+  const menu = document.createElement('div')
+  menu.className = 'menu'
+  menu.setAttribute('role', 'menu')
+  menu.setAttribute('aria-label', `Actions for ${titleOf(id)}`)
+  paint(
+    menu,
+    there.map(
+      ([label, sign], place) =>
+        html`<button type="button" role="menuitem" class="${label === 'Delete' && 'danger'}" data-deed="${place}">${icon(sign)}${label}</button>`,
+    ),
+  )
+  onPress(menu, {
+    'data-deed': (place) => {
+      closeMenu()
+      void Promise.resolve(there[Number(place)]![2]()).then(repaint)
+    },
+  })
+  closeMenu()
+  document.body.append(menu)
+  openMenu(menu, button, () => menu.remove(), 'right')
+}
+
+const isApp = (id: string) => id.startsWith('build:')
+
+/** What can come back goes at once, with the way back beside it. An app goes for good, so that is asked first. */
+async function remove(ids: readonly string[]): Promise<boolean> {
+  const isOnline = ids.some((id) =>
+    entries
+      .find((entry) => entry.id === id)
+      ?.about()
+      .includes('online'),
+  )
+  const things = ids.length === 1 ? `“${titleOf(ids[0]!)}”` : `${ids.length} things`
+  const detail = `The files and apps themselves are deleted, not just the list.${isOnline ? ' What is online goes offline too.' : ''}`
+  if (ids.some(isApp) && !(await confirmDlg132(`Delete ${things}?`, detail))) return false
+  const back: (() => unknown)[] = []
+  for (const id of ids) {
+    const { at, id: own } = placeOf(id)
+    const undo = await at.remove?.(own)
+    if (undo) back.push(undo)
+  }
+  setPins(pins().filter((id) => !ids.includes(id)))
+  await look()
+  if (back.length === ids.length) {
+    offerUndo(`${things} deleted`, async () => {
+      for (const undo of back.toReversed()) await undo()
       await look()
     })
+  }
+  return true
+}
+
+const isGridNow = () => (state.library105.view ?? (window.innerWidth >= 769 ? 'grid' : 'list')) === 'grid'
+
+export const presses = {
+  goTo: (id: string) => late.openSettingsScreen76?.(id),
+  openKept(id: string) {
+    if (selected) {
+      if (!selected.delete(id) && placeOf(id).at.remove) selected.add(id)
+      return
+    }
+    state.library105.opened105 = { ...state.library105.opened105, [id]: Date.now() }
+    save()
+    const { at, id: own } = placeOf(id)
+    return at.open(own)
+  },
+  showMenu: openActions,
+  kind(value: string) {
+    kind = value as Kind | ''
+    shown = step
+  },
+  turn() {
+    state.library105.view = isGridNow() ? 'list' : 'grid'
+    save()
+  },
+  select() {
+    selected = selected ? null : new Set()
+  },
+  async deleteSelected() {
+    if (selected && (await remove([...selected]))) selected = null
   },
 }
 
 export const changes = {
-  kind(value: string) {
-    kind = value as Kind
-    startAnew()
-  },
   sort(value: string) {
     state.library105.sort = value
     save()
@@ -224,26 +286,42 @@ export const inputs = {
   search(text: string) {
     query = text
     isSearching = true
-    startAnew()
+    shown = step
   },
 }
 
-export const opened = look
+let stop: AbortController | undefined
 
-/** For whoever speaks of a build: the Library, with that build in the middle. One that is gone opens the Library alone. */
-export async function openLibrary116(buildId = ''): Promise<void> {
+export async function opened(body: HTMLElement): Promise<void> {
+  stop?.abort()
+  stop = new AbortController()
+  const goOn = () => {
+    if (shown >= entries.length || body.scrollTop + body.clientHeight < body.scrollHeight - 900) return
+    shown += step
+    repaint()
+  }
+  const { signal } = stop
+  body.addEventListener('scroll', goOn, { signal, passive: true })
+  window.addEventListener('resize', repaint, { signal })
+  await look()
+}
+
+export function closed(): void {
+  stop?.abort()
+  selected = null
+  query = ''
+  kind = ''
+  entries = []
+  shown = step
+}
+
+/** For whoever speaks of it: the Library, with what is searched for, or with one build in the middle. */
+export async function openLibrary116(buildId = '', wanted = ''): Promise<void> {
   late.openSettingsScreen76?.(screen)
+  query = wanted
   await look()
   const rows = Array.from(document.querySelectorAll<HTMLElement>('#libraryList105 [data-key]'))
   const row = buildId ? rows.find((one) => one.dataset.key === `build:${buildId}`) : undefined
   row?.scrollIntoView({ block: 'center' })
-  row?.querySelector<HTMLElement>('.row')?.focus({ preventScroll: true })
-}
-
-export function closed(): void {
-  open = ''
-  query = ''
-  kind = ''
-  entries = []
-  startAnew()
+  row?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
 }

@@ -5,7 +5,6 @@ const memory = {
   ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
-  ...onFirstCall(() => import('#memory/library-screen'), 'openLibrary116'),
   ...onFirstCall(() => import('#memory/feed-pass'), 'runProactivePassOnce104'),
 }
 type Memory = typeof memory

@@ -99,18 +99,6 @@ addSettings(
     load: () => import('#memory/glossary-screen'),
   },
   {
-    id: 'settings-library105',
-    panel: 'library163',
-    row: 'libraryRow105',
-    back: 'libraryBack105',
-    title: 'Library',
-    about: 'Everything that is kept, in one place',
-    icon: 'library',
-    section: 'library',
-    words: 'files documents media builds saved pinned find',
-    load: () => import('#memory/library-screen'),
-  },
-  {
     id: 'settings-life98',
     panel: 'life163',
     row: 'lifeLogRow98',

@@ -86,7 +86,7 @@ export async function deliverBuild(
   const isWanted = () => state.chats[chat.id]?.buildJob === job
   const hosted = await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
   const zipName = buildZipName(chat, job)
-  const zip = await buildZipBlob(job)
+  const handed = await handedOver(job, zipName)
   if (!isWanted()) return null
   const facts = { chat, job, said, request, changes, hosted }
   const message: Message = {
@@ -94,12 +94,7 @@ export async function deliverBuild(
     content: completionText(facts),
     details: { title: 'Details', text: completionDetails(facts) },
     ts: Date.now(),
-    buildDone: true,
-    buildJobId20: job.jobId20 ?? '',
-    zipName,
-    delivered: deliveredOf(job),
-    ...(isUsedAsPage(job) && { isPage: true }),
-    ...(zip && { zipBlobUrl: trackBlob(URL.createObjectURL(zip), zip), zipSize: zip.size }),
+    ...handed,
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),
   }
   post(chat, job, message)
@@ -110,9 +105,23 @@ export async function deliverBuild(
   return message
 }
 
-const deliveredOf = ({ files, binaryFiles116: binary, finishedAt }: BuildJob): DeliveredFiles => ({
+/** What a message carries that hands a project to the user. */
+export async function handedOver(job: BuildJob, zipName: string): Promise<Partial<Message>> {
+  const zip = await buildZipBlob(job)
+  return {
+    buildDone: true,
+    buildJobId20: job.jobId20 ?? '',
+    zipName,
+    delivered: deliveredOf(job),
+    ...(isUsedAsPage(job) && { isPage: true }),
+    ...(zip && { zipBlobUrl: trackBlob(URL.createObjectURL(zip), zip), zipSize: zip.size }),
+  }
+}
+
+const deliveredOf = ({ files, binaryFiles116: binary, finishedAt, zipBase: base }: BuildJob): DeliveredFiles => ({
   files: { ...files },
   ...(binary && { binary: { ...binary } }),
+  ...(base && { base }),
   at: finishedAt || Date.now(),
 })
 

@@ -40,11 +40,11 @@ test('an updated build takes the place of its earlier record, and its pin', () =
   expect(shelfPush(shelf, null, 3)).toHaveLength(4)
 })
 
-test('the shelf keeps 20 builds, pinned or not', () => {
+test('the shelf knows all builds, and keeps the files of the latest 20', () => {
   const shelf: ShelfRecord[] = []
-  for (let at = 0; at <= 20; at += 1) shelfPush(shelf, { id: `j${at}`, pinned: at === 0 }, at)
-  expect(shelf).toHaveLength(20)
-  expect(shelf.at(-1)?.id).toBe('j1')
+  for (let at = 0; at <= 20; at += 1) shelfPush(shelf, { id: `j${at}`, fileBodies: { 'a.js': '' } }, at)
+  expect(shelf.filter(({ fileBodies }) => fileBodies)).toHaveLength(20)
+  expect(shelf.at(-1)).toMatchObject({ id: 'j0', fileBodies: null })
 })
 
 const garden = named('Garden Planner', 'Garden Planner Pro', 'Café App!', 'Сад 2', 'Лес 2', '!!!')

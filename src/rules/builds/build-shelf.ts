@@ -22,7 +22,9 @@ export interface ShelfRecord {
   pinned: boolean
 }
 
+/** So many keep their files here as well. Of older ones the name and the way to their page are enough: their chats have the files. */
 export const SHELF_CAP = 20
+const mostKnown = 2000
 
 /** Puts a finished build in front of the list that is given. An earlier record of the same build goes, but not its pin. */
 export function shelfPush(
@@ -39,7 +41,8 @@ export function shelfPush(
     record.pinned ||= replaced!.pinned
   }
   records.unshift(record)
-  records.splice(SHELF_CAP)
+  for (const older of records.slice(SHELF_CAP)) Object.assign(older, { fileBodies: null, binaryFiles116: null })
+  records.splice(mostKnown)
   return records
 }
 

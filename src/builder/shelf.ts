@@ -1,0 +1,102 @@
+import { handedOver } from '#builder/delivery/finish'
+import { teardownHosted116 } from '#builder/delivery/hosted-page'
+import { hostedRename75 } from '#builder/delivery/hosted-requests'
+import { newJobId20 } from '#builder/job'
+import { type BuildJob, emptyJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { buildStop } from '#builder/run'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
+import { RELAY65 } from '#relay/deployment'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { cut } from '#rules/text'
+
+/** What was built, long after the build: each record has its files in a chat, or beside its name. */
+
+const shelf = () => state.jobShelf20 as unknown as ShelfRecord[]
+
+/** The chat whose build it still is: a later one may have taken its place there. */
+export const chatOf = (id: string | null): Chat | undefined =>
+  Object.values(state.chats).find(({ buildJob }) => id && buildJob?.jobId20 === id)
+
+/** The build as it was handed over, with its files. Null when nothing of it is left on this device. */
+export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
+  const live = chatOf(record.id)
+  const chat = live ? await wholeChat(live.id) : undefined
+  if (chat?.buildJob) return structuredClone(chat.buildJob)
+  const home = record.chatId ? await wholeChat(record.chatId) : undefined
+  const delivered = home?.messages.findLast(({ buildJobId20 }) => buildJobId20 === record.id)?.delivered
+  const files = delivered?.files ?? record.fileBodies
+  if (!files) return null
+  const binary = delivered ? delivered.binary : (record.binaryFiles116 as BuildJob['binaryFiles116'] | null)
+  return {
+    ...emptyJob(),
+    jobId20: record.id ?? newJobId20(),
+    projectName: record.name,
+    status: 'done',
+    completionPosted: true,
+    finishedAt: record.at,
+    files: { ...files },
+    binaryFiles116: { ...binary },
+    manifest: Object.keys(files).map((path) => ({ path })),
+    ...(delivered?.base && { zipSeed: true, zipBase: delivered.base }),
+  }
+}
+
+export type TakenUp = 'running' | 'gone' | { files: number; handed: Partial<Message> }
+
+/** Makes it the build of a chat, so that it can be tried, changed and handed over there as on its first day. */
+export async function takeUp(record: ShelfRecord, chat: Chat): Promise<TakenUp> {
+  if (isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status)) return 'running'
+  const job = await filesOf(record)
+  if (!job) return 'gone'
+  chat.buildJob = job
+  chat.build = true
+  save(chat)
+  const handed = await handedOver(job, record.zipName || `${record.name}.zip`)
+  return { files: Object.keys(job.files ?? {}).length, handed }
+}
+
+export const longestName = 200
+
+/** False when the page online still has its old name. */
+export async function renameBuild(record: ShelfRecord, wanted: string): Promise<boolean> {
+  const name = cut(wanted.trim(), longestName)
+  record.name = name
+  const job = chatOf(record.id)?.buildJob
+  if (job?.projectName) job.projectName = name
+  save()
+  const { hostedId, nodeId, nodeBase75 } = record
+  const renamed = await Promise.all([
+    hostedId ? hostedRename75(RELAY65, hostedId, name) : true,
+    nodeId ? Boolean(nodeBase75) && hostedRename75(nodeBase75!, nodeId, name) : true,
+  ])
+  return renamed.every(Boolean)
+}
+
+/** Takes its page off the web and keeps the build. The answer are addresses that can still be opened for a while. */
+export async function unpublish(
+  { id, hostedId, nodeId, nodeBase75 }: Pick<ShelfRecord, 'id' | 'hostedId' | 'nodeId' | 'nodeBase75'>,
+  { revokeShare = false }: { revokeShare?: boolean } = {},
+): Promise<string[]> {
+  const chat = chatOf(id)
+  const job = chat?.buildJob ?? { jobId20: id ?? '', hosted75: { hostedId, nodeId, nodeBase75 } }
+  return (await teardownHosted116(chat ?? null, job, { revokeShare })).waiting
+}
+
+/** Its page goes too. The chat keeps what was said, and no longer shows the build. */
+export async function deleteBuild(id: string): Promise<string[]> {
+  const chat = chatOf(id)
+  if (chat) buildStop(chat.id)
+  const record = shelf().find((one) => one.id === id)
+  const none = { hostedId: null, nodeId: null, nodeBase75: null }
+  const waiting = await unpublish(record ?? { id, ...none }, { revokeShare: true })
+  state.jobShelf20 = state.jobShelf20.filter((one) => (one as unknown as ShelfRecord).id !== id)
+  // No ordinary move leads here: the user wants it gone, whatever it was at.
+  if (chat?.buildJob) Object.assign(chat.buildJob, { hiddenFromChat20: true, status: 'abandoned' } satisfies BuildJob)
+  save(chat)
+  return waiting
+}

@@ -1,0 +1,99 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { bringBack, handAgain, left, pageOf, shelf, stillOldName } from '#library/apps'
+import { meant } from '#library/names'
+import { openLibrary116 } from '#library/screen'
+import { dayWord } from '#memory/record-list'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { literal } from '#rules/language/literal'
+
+/** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
+export async function tend(way: string, what: string, name: string, chat: Chat): Promise<string | true> {
+  if (!what) return listing()
+  const ids = meant(what)
+  const found = shelf().filter(({ id }) => id !== null && ids.includes(id))
+  const [record, ...others] = found
+  if (others.length > 0) {
+    const names = found.map((one) => literal(one.name)).join(', ')
+    return `More than one build matches "${literal(what)}": ${names} — which one did you mean?`
+  }
+  if (!record) return ids.length > 0 ? notFinished(ids[0]!) : search(what)
+  return does(way, record, name, chat)
+}
+
+async function does(way: string, record: ShelfRecord, name: string, chat: Chat): Promise<string | true> {
+  const bold = `"${literal(record.name || 'the build')}"`
+  const { renameBuild, unpublish, deleteBuild } = await import('#builder/shelf')
+  switch (way) {
+    case 'share': {
+      const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
+      if (!first) {
+        return `${bold} was never put online — its ZIP is the only copy. Say "download ${literal(record.name)} again" to get the ZIP.`
+      }
+      return `Here is the link for ${bold}:\n${first}${second ? `\nSecond copy: ${second}` : ''}`
+    }
+    case 'download':
+      return (await handAgain(record, chat)) || true
+    case 'rename': {
+      if (!name.trim()) return `Give the new name after "to" — say "rename ${literal(record.name)} to <new name>".`
+      const isRenamed = await renameBuild(record, name)
+      return `Renamed ${bold} to "${literal(record.name)}".${isRenamed ? '' : stillOldName}`
+    }
+    case 'pin':
+    case 'unpin': {
+      const id = `build:${record.id}`
+      const others = (state.library105.pinned ?? []).filter((one) => one !== id)
+      state.library105.pinned = way === 'pin' ? [id, ...others] : others
+      save()
+      return way === 'pin' ? `Pinned ${bold} — it stays at the top of your Library.` : `Unpinned ${bold}.`
+    }
+    case 'take offline': {
+      const waiting = await unpublish(record)
+      const outcome =
+        waiting.length > 0 ? left(waiting) : 'the online links are gone, the build and its files are still saved here.'
+      return `Unpublished ${bold} — ${outcome}`
+    }
+    case 'delete': {
+      const waiting = await deleteBuild(record.id!)
+      const outcome =
+        waiting.length > 0
+          ? left(waiting)
+          : 'the online links and share links are gone, and the build is removed from your saved builds.'
+      return `Deleted ${bold} — ${outcome}`
+    }
+    default:
+      return (await bringBack(record, chat)) || true
+  }
+}
+
+/** It has no place on the shelf yet. */
+async function notFinished(id: string): Promise<string> {
+  await openLibrary116(id)
+  return 'That one is not finished yet. Here it is in your Library.'
+}
+
+/** A picture, a file or a note: the Library finds it by what it says. */
+async function search(what: string): Promise<string> {
+  await openLibrary116('', what)
+  return `This is what your Library has for "${literal(what)}".`
+}
+
+function listing(): string {
+  const pinned = new Set(state.library105.pinned)
+  const isPinned = ({ id }: ShelfRecord) => pinned.has(`build:${id}`)
+  const records = shelf().toSorted((one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at)
+  if (records.length === 0) return 'You have no finished builds saved — finished builds land here automatically.'
+  const lines = records.slice(0, mostListed).map((record) => {
+    const { name, at, files } = record
+    const page = pageOf(record)
+    const mark = isPinned(record) ? '[pinned] ' : ''
+    return `- ${mark}${literal(name || 'Untitled')} (${dayWord(at)}, ${files.length} file(s))${page && `\n  Open it online: ${page}`}`
+  })
+  const more = records.length > mostListed ? [`- …and ${records.length - mostListed} more in your Library`] : []
+  return `Finished builds:\n${[...lines, ...more].join('\n')}\n\n${hints}`
+}
+
+const mostListed = 20
+const hints =
+  'Say "open <name>" to bring one back into this chat, "share <name>" for its online link, "download <name> again" for its ZIP, "rename <name> to <new name>" to rename it, or "pin <name>" to pin it.'

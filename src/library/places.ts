@@ -1,0 +1,38 @@
+import { late } from '#core/late'
+import { repaint } from '#core/shows'
+import { apps } from '#library/apps'
+import type { At } from '#library/deeds'
+import type { Place } from '#library/entries'
+import { files, made } from '#library/files'
+
+function show(screen: string, id: string, showOne: (id: string) => void): void {
+  late.openSettingsScreen76?.(screen)
+  showOne(id)
+  repaint()
+}
+
+/** Where each entry lives. A screen is told first which of its records to show. */
+export const places: Readonly<Record<Place, At>> = {
+  build: apps,
+  file: files,
+  made,
+  note: {
+    async open(id) {
+      const { showNote } = await import('#memory/notes-tab')
+      late.openSettingsScreen76?.('settings-memory')
+      showNote(id)
+      await late.showMemoryTab?.('notes')
+    },
+  },
+  goal: { open: (id) => late.openGoal104?.(id) },
+  task: { open: async (id) => show('settings-tasks104', id, (await import('#memory/tasks-screen')).showTask) },
+  idea: { open: async (id) => show('settings-ideas105', id, (await import('#memory/ideas-screen')).showIdea) },
+  meeting: { open: async (id) => show('settings-meetings', id, (await import('#memory/meetings-screen')).showMeeting) },
+  course: { open: async (id) => show('settings-study76', id, (await import('#memory/study-screen')).showCourse) },
+}
+
+/** Where an entry is, and what it is called there. */
+export function placeOf(entryId: string): { at: At; id: string } {
+  const colon = entryId.indexOf(':')
+  return { at: places[entryId.slice(0, colon) as Place], id: entryId.slice(colon + 1) }
+}

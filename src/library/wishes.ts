@@ -1,0 +1,42 @@
+import { builds, called } from '#library/names'
+import { folded, says } from '#wishes/said'
+import type { Found, Wish } from '#wishes/wish'
+
+const ways = {
+  ...{ open: 'open', pass: 'share', fetch: 'download', rename: 'rename', pin: 'pin', unpin: 'unpin' },
+  ...{ unpublish: 'take offline', up: 'take offline', take: 'delete' },
+} as const
+
+const wayOf = (found: Found): string =>
+  Object.entries(ways).find(([mark]) => found[mark as keyof typeof ways] !== undefined)?.[1] ?? (found.way || 'show')
+
+export const wishes: Wish[] = [
+  {
+    name: 'library',
+    told: {
+      what: 'name of an app, picture or file that was made or sent before',
+      way: 'show, open, share, download, rename, pin, unpin, take offline or delete',
+      name: 'new name',
+    },
+    isNear: (_, message) => {
+      const text = folded(message)
+      return builds().some(({ title }) => title.length > 3 && text.includes(folded(title)))
+    },
+    signs: ['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish'],
+    sure: [
+      ...['rename what onto name', 'take what up', 'what up take', 'unpublish what', 'unpin what', 'pin what'],
+      ...['pass what', 'fetch what again?', 'fetch again? what', 'open what', 'take what', 'show? app!'],
+    ],
+    isSure(found, clause) {
+      const { what = '', take, up } = found
+      if (!what) return says(clause, 'own') && says(clause, 'app')
+      // "Delete the weather" and "show me the weather" may mean anything.
+      return called(what).length > 0 && (up !== undefined || take === undefined || says(what, 'app'))
+    },
+    reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
+    act: async (found, chat) => {
+      const { tend } = await import('#library/orders')
+      return tend(wayOf(found), found.what ?? '', found.name ?? '', chat)
+    },
+  },
+]
