@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync, type Zippable, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import '#agents/offers'
 import '#builder/offers'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -10,6 +11,7 @@ import { blobRegistry } from '#files/blobs'
 import { handleFiles } from '#files/intake'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { buildsProject } from '../../tests/support/builder-model'
 import type { Asked } from '../../tests/support/model-server'
 
 const around = wholeTurns()
@@ -41,8 +43,8 @@ async function sendWith(text: string, files: File[] = []): Promise<Message> {
   return openChat()!.messages.at(-1)!
 }
 
-const filesIn = async ({ fileBlobUrl }: Message) =>
-  unzipSync(new Uint8Array(await blobRegistry.get(fileBlobUrl!)!.arrayBuffer()))
+const filesIn = async ({ fileBlobUrl, zipBlobUrl }: Message) =>
+  unzipSync(new Uint8Array(await blobRegistry.get((fileBlobUrl ?? zipBlobUrl)!)!.arrayBuffer()))
 
 test('a project of hundreds of files is changed in three places by talking, and nothing else in it', async () => {
   const { models } = around
@@ -92,4 +94,19 @@ test('its files are listed, shown in part and removed without a model', async ()
   expect([Object.keys(less).length, less['hono/README.md']]).toEqual([Object.keys(project).length - 1, undefined])
   expect(await filesIn(await sendWith('undo'))).toHaveProperty(['hono/README.md'])
   expect(around.models.asked).toEqual([])
+})
+
+test('it is turned into another language, and what is no code goes out as it came in', async () => {
+  const text = (words: string) => new TextEncoder().encode(words)
+  const others = { 'bot/README.md': text('# Bot\n'), 'bot/logo.png': new Uint8Array([137, 80, 78, 71, 0, 255]) }
+  const code = 'function greet(name) {\n  return "Hello " + name\n}\nconsole.log(greet("Ann"))\n'
+  const bot = zipSync({ ...others, 'bot/src/app.js': text(code), 'bot/.gitignore': text('node_modules\n') })
+  const python = 'def greet(name):\n    return f"Hello {name}"\n\n\nprint(greet("Ann"))'
+  buildsProject(around.models, { files: { 'bot/src/app.py': python } })
+  await sendWith('Wandle das Projekt in Python um', [new File([bot as BlobPart], 'bot.zip')])
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.buildDone).toBe(true), { timeout: 15_000 })
+  const after = await filesIn(openChat()!.messages.at(-1)!)
+  expect(Object.keys(after).sort()).toEqual(['bot/.gitignore', 'bot/README.md', 'bot/logo.png', 'bot/src/app.py'])
+  expect(strFromU8(after['bot/src/app.py']!)).toContain('return f"Hello {name}"')
+  for (const [path, bytes] of Object.entries(others)) expect(Buffer.from(after[path]!).equals(bytes)).toBe(true)
 })

@@ -9,6 +9,7 @@ import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
 import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
+import { says } from '#wishes/said'
 import { wishes } from '#wishes/table'
 
 const riders = () => import('#understand/branches/riders')
@@ -121,6 +122,18 @@ export const branches: Branch[] = [
     name: 'changes at a connected service',
     when: is('connector_write'),
     act: async (asked) => (await import('#understand/branches/service-writes')).changeService(asked),
+  },
+  {
+    name: 'a project in another language',
+    when: (asked) =>
+      projectAtHand(asked.chat) === 'archive' &&
+      is('file_edit', 'update_app', 'edit_project', 'build_request')(asked) &&
+      says(asked.text, 'program'),
+    async act({ chat, text, understanding }) {
+      const language = (await import('#builder/seeded')).convertTargetOf(text, understanding)
+      const outcome = language && (await (await import('#builder/zip-turns')).convertProject(chat, language))
+      return outcome === true ? { handled: true } : outcome ? say(chat, outcome) : null
+    },
   },
   {
     name: 'a file to be changed',
