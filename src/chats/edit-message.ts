@@ -101,14 +101,9 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   const chat = openChat()
   const message = chat && find(chat, edited)
   if (!message) return
-  stopWork(chat, message)
-  const learnt = text === message.content ? null : timeOf(chat, message)
-  if (learnt) unlearn(chat.id, ...learnt)
-  const undone = takeBackWork(chat, message)
-  if (undone !== null) await undone
+  await takeBack(chat, message, text)
   keepVersion(chat, message)
-  const end = chat.messages.indexOf(message) + 1
-  chat.messages = chat.messages.slice(0, end)
+  endWith(chat, message)
   message.content = text || 'Refer to the following contents'
   message.files = [...kept, ...(fresh.files ?? [])]
   const notes = (message.fileManifest20 ?? []).filter((note) => kept.some(({ name }) => name === note.name))
@@ -123,6 +118,30 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   leave()
   paintNow()
   late.retrySend20?.(message)
+}
+
+/** Whoever has sent the beginning of a sentence goes on with it: what has come of the beginning was never wanted. */
+export async function sayMore(chat: Chat, message: Message, text: string): Promise<void> {
+  await takeBack(chat, message, text)
+  endWith(chat, message)
+  message.content = text
+  delete chat.pendingGen57
+  save()
+  paintNow()
+  late.retrySend20?.(message)
+}
+
+/** All that has come of a message, before it says something else. */
+async function takeBack(chat: Chat, message: Message, text: string): Promise<void> {
+  stopWork(chat, message)
+  const learnt = text === message.content ? null : timeOf(chat, message)
+  if (learnt) unlearn(chat.id, ...learnt)
+  const undone = takeBackWork(chat, message)
+  if (undone !== null) await undone
+}
+
+function endWith(chat: Chat, message: Message): void {
+  chat.messages = chat.messages.slice(0, chat.messages.indexOf(message) + 1)
 }
 
 /** Another tab may have put a copy in its place while it was being edited. */

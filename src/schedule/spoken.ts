@@ -14,6 +14,7 @@ import {
   type SpeechRetry,
   scheduleRetry117,
 } from '#schedule/speech-retries'
+import { isLive43 } from '#voice/call/state'
 import { serverVoiceFor76 } from '#voice/library'
 import { gateSpeechLanguage117, previewDisclosure117 } from '#voice/speech/languages'
 
@@ -41,6 +42,7 @@ function playClip(url: string): Promise<void> {
 
 /** Tries again what could not be spoken. The chat hears of it once: when it has worked, or won't be tried again. */
 export const processTtsRetries117: () => Promise<void> = neverTwice(async () => {
+  if (isLive43()) return
   for (const job of retryDue117()) await guard('Trying again to speak', () => retry(job), undefined)
 })
 

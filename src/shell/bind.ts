@@ -36,6 +36,7 @@ import { applyStoredTheme } from '#shell/theme-at-start'
 import { wireCapBanner } from '#turn/model-cap'
 import { prepareToAnswer } from '#turn/stages'
 import { wireWaiting } from '#turn/waiting'
+import { wireCallButton } from '#voice/call/launch'
 
 interface Wiring {
   name: string
@@ -55,6 +56,7 @@ const wirings: Wiring[] = [
   { name: 'rail and phone bar', run: wireRail, vital: true },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
+  { name: 'call button', run: wireCallButton, vital: true },
   { name: 'clock of reminders', run: watchTheClock },
   { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: startJobs },

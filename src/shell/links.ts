@@ -16,6 +16,8 @@ declare global {
       openExternalAuth?(address: string): void
       openExternalPage?(address: string): void
       showKeyboard?(): void
+      /** A call is under way: the app stays awake for it. */
+      setCallActive?(isActive: boolean): void
     }
   }
 }

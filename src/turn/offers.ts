@@ -13,7 +13,7 @@ import { drainQueuedTurns70 } from '#turn/queued'
 import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
-import { sendText } from '#turn/send'
+import { sendSpoken, sendText } from '#turn/send'
 import { sendWaiting } from '#turn/send-waiting'
 import { keepFiles } from '#turn/sent-files'
 
@@ -39,6 +39,7 @@ const turn = {
   retrySend20,
   seenReply,
   sendBackground81,
+  sendSpoken,
   sendText,
   sendWaiting,
   showCapBanner156,

@@ -8,7 +8,7 @@ import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
-import { attachedFiles } from '#files/attachment'
+import { attachedFiles, clearAttachments } from '#files/attachment'
 import { shouldQueue } from '#relay/connection'
 import { queueMessage } from '#relay/offline-queue'
 import type { Order } from '#talk/context'
@@ -45,6 +45,13 @@ function sendWritten(): Promise<void> {
 /** Sends a text that was chosen or typed elsewhere; what stands in the composer stays there. */
 export function sendText(text: string, chatId: string | null = state.currentChatId): Promise<void> {
   return start({ text: text.trim(), files: [], fresh: true, chatId })
+}
+
+/** What was said in a call. Files that wait in the composer go along, and its text stays. */
+export function sendSpoken(text: string): Promise<void> {
+  const files = [...attachedFiles]
+  clearAttachments()
+  return start({ text, files, fresh: true, chatId: state.currentChatId })
 }
 
 /**

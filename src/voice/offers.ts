@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { bindDictation105 } from '#voice/dictation/button'
 import { isDictating, restOfDictation } from '#voice/dictation/now'
+import { voiceCallStyle } from '#voice/call/state'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
@@ -16,6 +17,7 @@ const voice = {
   restOfDictation,
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   hearsOnDevice,
+  voiceCallStyle,
   /** The user's settings for it. */
   __vexoraTranscribeChunk117: () => state.transcribeChunk117,
   __vexoraSpeechLanguage117: () => state.speechLanguage117,
@@ -29,8 +31,6 @@ declare module '#core/late' {
   interface Wishes {
     /** Renders an episode anew, for a retry that is counted elsewhere. */
     __vexoraPodcastRender117(episodeId: string): Promise<{ ok: boolean }>
-    /** How to speak in the call that is under way. */
-    voiceCallStyle(): string
   }
 }
 

@@ -1,0 +1,110 @@
+import { whenBack } from '#core/back'
+import { guard } from '#core/guard'
+import { state } from '#core/state'
+import { startWithCall, stopCamera43 } from '#voice/call/camera'
+import { closeMicStream43, micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
+import { callSound, restSound, wakeSound } from '#voice/call/player'
+import { trustRecognition } from '#voice/call/recognition'
+import { call, isActive, isHandsFree, isLive43, setState43 } from '#voice/call/state'
+import {
+  dropListening,
+  hear,
+  leaveFloor,
+  look,
+  sendHeld,
+  startListening43,
+  stopSpeaking43,
+  takeUp,
+} from '#voice/call/talk'
+import { stopEpisode } from '#voice/podcast/call'
+import { openPlayer } from '#voice/speech/speak'
+
+let clock: ReturnType<typeof setInterval> | undefined
+let awake: WakeLockSentinel | null = null
+
+/** Opens a call. It is there also without a microphone: then one types. False when it was ended before it began. */
+export async function openCall43(): Promise<boolean> {
+  if (isLive43()) return true
+  // Within the press, or a phone would never let it speak.
+  wakeSound()
+  callSound().player.muted = false
+  openPlayer(callSound().player)
+  Object.assign(call, {
+    voiceId43: state.voice76 || 'vexo',
+    retryCount43: 0,
+    micOn43: true,
+    speakerOn43: true,
+    heard: '',
+  })
+  setState43('connecting', 'Connecting…')
+  trustRecognition()
+  microphone.hears = hear
+  microphone.lost = () => {
+    if (!isActive() || !['listening', 'transcribing', 'connected'].includes(call.state43)) return
+    dropListening()
+    setState43('connected', 'Connected')
+    void startListening43()
+  }
+  clock = setInterval(look, 100)
+  const stream = await openMicStream43()
+  if (!isLive43()) {
+    closeMicStream43()
+    return false
+  }
+  tellApp(true)
+  void stayAwake()
+  if (!stream) setState43('connected', micFailText72())
+  else {
+    setState43('connected', 'Connected')
+    if (isHandsFree()) void startListening43()
+  }
+  void startWithCall()
+  return true
+}
+
+export function endCall43(): void {
+  clearInterval(clock)
+  leaveFloor()
+  stopEpisode()
+  closeMicStream43()
+  stopCamera43()
+  restSound()
+  Object.assign(call, { cameraOn43: true, micOn43: true, speakerOn43: true, heard: '' })
+  tellApp(false)
+  void awake?.release().catch(() => undefined)
+  awake = null
+  setState43('idle', 'Disconnected')
+}
+
+export function pauseCall43(): void {
+  if (!isActive()) return
+  stopEpisode()
+  stopSpeaking43()
+  dropListening()
+  setState43('paused', 'Paused')
+}
+
+export async function resumeCall43(): Promise<void> {
+  if (['disconnected', 'ended'].includes(call.state43)) return void (await openCall43())
+  if (call.state43 !== 'paused') return
+  wakeSound()
+  takeUp()
+  sendHeld()
+}
+
+function tellApp(isOn: boolean): void {
+  guard('Telling the app of a call', () => window.VexoraAndroid?.setCallActive?.(isOn), undefined)
+}
+
+/** Nobody touches the screen during a call, and a phone that falls asleep hears nothing. */
+async function stayAwake(): Promise<void> {
+  awake = (await navigator.wakeLock?.request('screen').catch(() => null)) ?? null
+  if (!isLive43()) void awake?.release()
+}
+
+whenBack(() => {
+  if (!isLive43()) return
+  wakeSound()
+  void microphone.context?.resume()
+  void stayAwake()
+})

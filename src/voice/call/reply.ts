@@ -1,0 +1,157 @@
+import { readDeviceText } from '#core/device-store'
+import { session, state } from '#core/state'
+import { spokenLanguage } from '#rules/language/spoken'
+import { scheduleRetry117 } from '#schedule/speech-retries'
+import { callSound } from '#voice/call/player'
+import { notYetSaid, sentencesOf } from '#voice/call/sentences'
+import { call } from '#voice/call/state'
+import { serverVoiceFor76 } from '#voice/library'
+import { ttsServer20 } from '#voice/speech/clip'
+import { type Engine, type Speaking, speakPiece } from '#voice/speech/speak'
+import { prepareSpokenText117 } from '#voice/speech/text'
+
+interface Told {
+  /** There is something to hear. */
+  sounds(): void
+  /** All that is known of it has been said, or nobody could say it. */
+  over(hasFailed: boolean): void
+}
+
+interface Piece {
+  text: string
+  language: string
+}
+
+/**
+ * A clip goes through the page's own sound, which the microphone is kept from hearing. What the device says by itself
+ * isn't, so that comes last, and the call is deaf meanwhile.
+ */
+const engines: readonly Engine[] = ['clip', 'app', 'device']
+const againAfter = 2000
+/** Long enough that the voice flows, short enough that it is soon there. */
+const usual = 240
+/** The first words are not to wait for the end of a long sentence. */
+const firstClause = /^.{50,}?[,;:–—](?=\s)/su
+
+/** An answer that is read out while it is still being written. */
+export class SpokenReply {
+  hasSounded = false
+  private said: string[] = []
+  private pieces: Piece[] = []
+  private engines = [...engines]
+  private speaking: Speaking | null = null
+  private waiting: ReturnType<typeof setTimeout> | undefined
+  private isWhole = false
+  private isHeld = false
+  private isOver = false
+  /** As it was spoken: the microphone may have heard it. */
+  private spoken = ''
+
+  constructor(private readonly told: Told) {}
+
+  /** Takes the answer as it stands now. `isWhole`: nothing more is to come for the moment. */
+  grow(text: string, isWhole: boolean): void {
+    if (this.isOver) return
+    const fresh = notYetSaid(sentencesOf(text, isWhole), this.said)
+    this.said.push(...fresh)
+    for (const sentence of fresh) this.add(sentence, text)
+    const isNews = isWhole && !this.isWhole
+    this.isWhole = isWhole
+    if (fresh.length > 0 || isNews) this.next()
+  }
+
+  /** Whoever speaks is heard, as long as it isn't the device itself that speaks. */
+  canBeInterrupted(): boolean {
+    return this.engines[0] === 'clip'
+  }
+
+  lately(): string {
+    return this.spoken.slice(-1000)
+  }
+
+  /** It may have been only a noise. */
+  hold(): void {
+    this.isHeld = true
+    this.speaking?.pause()
+  }
+
+  goOn(): void {
+    this.isHeld = false
+    if (this.speaking) this.speaking.resume()
+    else this.next()
+  }
+
+  stop(): void {
+    this.isOver = true
+    clearTimeout(this.waiting)
+    this.speaking?.stop()
+  }
+
+  private add(sentence: string, reply: string): void {
+    const usualLanguage = spokenLanguage(reply, readDeviceText('vexora-voice-lang20') ?? navigator.language)
+    const language = spokenLanguage(sentence, usualLanguage)
+    const text = prepareSpokenText117(sentence, language)
+    if (!/[\p{L}\p{N}]/u.test(text)) return
+    const last = this.pieces.at(-1)
+    // The first one in line is being fetched already.
+    const isOpen = last && this.pieces.length > 1 && last.language === language
+    if (isOpen && last.text.length + text.length < usual) last.text += ` ${text}`
+    else if (this.spoken || last) this.pieces.push({ text, language })
+    else {
+      const [start = ''] = text.length > usual / 2 ? (firstClause.exec(text) ?? []) : []
+      const rest = text.slice(start.length).trim()
+      this.pieces.push(...[start, rest].filter(Boolean).map((part) => ({ text: part, language })))
+    }
+  }
+
+  private next(): void {
+    if (this.speaking || this.waiting || this.isHeld || this.isOver) return
+    const piece = this.pieces.shift()
+    if (piece) this.say(piece)
+    else if (this.isWhole) this.told.over(false)
+  }
+
+  private say(piece: Piece, isSecondTry = false): unknown {
+    this.waiting = undefined
+    const [engine] = this.engines
+    if (!engine) {
+      this.stop()
+      return this.told.over(true)
+    }
+    const { text, language } = piece
+    const { voiceId43: preset, speed43: speed } = call
+    this.speaking = speakPiece(
+      engine,
+      { text, language, preset, speed, player: callSound().player, idBegins: 'call62-' },
+      {
+        started: () => {
+          this.spoken += ` ${text}`
+          this.hasSounded = true
+          this.told.sounds()
+          const [following] = this.pieces
+          if (engine === 'clip' && following) {
+            void ttsServer20(following.text, serverVoiceFor76(preset), following.language)
+          }
+        },
+        ended: (failure) => {
+          this.speaking = null
+          if (!failure) return this.next()
+          if (failure.why === 'no-clip' && !isSecondTry) {
+            this.waiting = setTimeout(() => this.say(piece, true), againAfter)
+            return
+          }
+          if (failure.why === 'no-clip') sayLater(piece)
+          this.engines.shift()
+          this.say(piece)
+        },
+      },
+    )
+  }
+}
+
+/** Nothing of a temporary chat stays on the device. */
+function sayLater({ text }: Piece): void {
+  if (session.isTemporary) return
+  const voice = serverVoiceFor76(call.voiceId43)
+  scheduleRetry117({ kind: 'tts', text, voice, language: state.speechLanguage117, chatId: state.currentChatId ?? '' })
+}

@@ -1,0 +1,271 @@
+import './call.late.css'
+import { newestGeneration } from '#core/running'
+import { repaint, shows } from '#core/shows'
+import { openChat } from '#core/state'
+import { type IconName, icon } from '#kit/icons'
+import { raise } from '#kit/layers'
+import { html, type Markup } from '#kit/markup'
+import { byId, findId, onPress } from '#kit/page'
+import { renew } from '#kit/renew'
+import { oneLine, withoutMarks } from '#rules/text'
+import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
+import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
+import { microphone } from '#voice/call/microphone'
+import { callSound } from '#voice/call/player'
+import {
+  closeSettings43,
+  openSettings43,
+  raiseSheet,
+  refreshOutputDevices43,
+  settingsSheet,
+  sheetPresses,
+  wireSheet,
+} from '#voice/call/sheet'
+import { call, isActive, setState43 } from '#voice/call/state'
+import {
+  dropListening,
+  handleTurn43,
+  interrupt43,
+  silenceReply,
+  startListening43,
+  stopListening43,
+} from '#voice/call/talk'
+import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/call'
+
+let isSharing = false
+/** The button of the microphone is held down. */
+let pttHeld43 = false
+
+/** Opens a call and its screen. To be called within a press. */
+export function startCall(): Promise<boolean> {
+  const isOpening = openCall43()
+  show()
+  return isOpening
+}
+
+let lower = () => {}
+let ticks: ReturnType<typeof setInterval> | undefined
+
+function show(): void {
+  if (findId('voiceCall43')) return
+  const screen = document.createElement('div')
+  screen.id = 'voiceCall43'
+  screen.className = 'call'
+  screen.tabIndex = -1
+  screen.setAttribute('role', 'dialog')
+  screen.setAttribute('aria-modal', 'true')
+  screen.setAttribute('aria-label', 'Voice call')
+  document.body.append(screen)
+  wire(screen)
+  draw()
+  const wave = document.createElement('i')
+  wave.id = 'callWave'
+  screen.querySelector('#voicePortrait62 [data-own]')!.append(wave)
+  raiseScreen(screen)
+  ticks = setInterval(showLevel, 100)
+}
+
+/** Back pauses the call. Pressed again, it ends it. */
+function raiseScreen(screen: HTMLElement): void {
+  lower()
+  lower = raise(screen, {
+    focus: screen,
+    close() {
+      if (!isActive()) return endCall43()
+      pauseCall43()
+      // Browsers tell of each Back only once.
+      raiseScreen(screen)
+    },
+  })
+}
+
+shows(draw)
+
+function draw(): void {
+  const screen = findId('voiceCall43')
+  if (!screen) return
+  if (call.state43 === 'idle') {
+    clearInterval(ticks)
+    closeSettings43()
+    lower()
+    screen.remove()
+    return
+  }
+  const list = findId('voiceTranscript62')
+  const isAtEnd = !list || list.scrollHeight - list.scrollTop - list.clientHeight < 40
+  screen.dataset.state = call.state43
+  renew(screen, callMarkup())
+  if (isAtEnd) byId('voiceTranscript62').scrollTo({ top: 1e6 })
+  raiseSheet()
+  showCamera()
+}
+
+const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.state43)
+
+function callMarkup(): Markup {
+  const { state43, line, heard, imagineMode62 } = call
+  const isPaused = ['paused', 'disconnected'].includes(state43)
+  const episode = latestReadyEpisode117()
+  const tab = (id: string, name: string, isOn: boolean) =>
+    html`<button type="button" role="tab" id="${id}" aria-selected="${String(isOn)}" data-call="${id}">${name}</button>`
+  return html`
+    <header class="call-top">
+      <div class="segments" role="tablist" aria-label="Call mode">
+        ${tab('voiceTabAsk62', 'Ask', !imagineMode62)}${tab('voiceTabImagine62', 'Imagine', imagineMode62)}
+      </div>
+      <button type="button" id="voiceClose43" class="icon-button" data-call="end" title="Close" aria-label="Close voice call">${icon('close')}</button>
+    </header>
+    <div class="call-stage">
+      <button type="button" id="voicePortrait62" class="${state43}" data-call="portrait" title="${state43 === 'speaking' ? 'Interrupt' : ''}" aria-label="${state43 === 'speaking' ? 'Interrupt the reply' : 'Vexora'}">
+        <span data-own></span><img id="voiceMark62" src="/assets/favicon.svg" width="56" height="56" alt="" />
+      </button>
+      <video id="voiceCamPreview43" class="${camera.stream ? '' : 'hidden'}" data-own muted playsinline aria-label="Your camera preview"></video>
+    </div>
+    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${line}</span></p>
+    <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
+    <div class="call-next">${next(isPaused)}</div>
+    <div class="call-controls">
+      ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream))}
+      ${control('voiceSpeakerBtn43', 'Speaker', call.speakerOn43 ? 'speak' : 'speak-off', call.speakerOn43)}
+      ${control('voiceMicBtn43', 'Microphone', call.micOn43 && !microphone.micFailed72 ? 'mic' : 'mic-off', call.micOn43 && !microphone.micFailed72)}
+      ${control('voiceSettingsBtn43', 'Voice settings', 'settings')}
+      ${episode && control('voiceEpisodeBtn43', `Play episode: ${episode.title || 'Untitled'}`, call.episodePlaying117 ? 'stop' : 'play')}
+      <button type="button" id="voiceHangup43" class="call-control" data-call="end" title="End call" aria-label="End call">${icon('hang-up')}</button>
+    </div>
+    <form id="callBox" class="call-box">
+      <button type="button" id="voiceShareBtn43" class="icon-button" data-call="share" title="Share options" aria-label="Share options" aria-haspopup="menu" aria-expanded="${String(isSharing)}">${icon('add')}</button>
+      ${
+        isSharing &&
+        html`<div id="voiceShare43" class="menu" role="menu"><button type="button" id="voiceCamItem43" role="menuitem" data-call="voiceCamBtn43">${icon('camera')} Camera</button><button type="button" id="voiceScreenItem43" role="menuitem" data-call="screen">${icon('share')} Share Screen</button></div>`
+      }
+      <input type="text" id="voiceCallInput43" placeholder="Ask anything" aria-label="Ask anything" autocomplete="off" enterkeyhint="send" dir="auto" />
+      <button type="submit" id="voiceSend62" class="icon-button" aria-label="Send">${icon('send')}</button>
+    </form>
+    ${settingsSheet()}`
+}
+
+/** What the user may do next, where that isn't simply to speak. */
+function next(isPaused: boolean): Markup | false {
+  if (isPaused) {
+    return html`<div id="voicePaused43">${icon('pause')} Voice is paused <button type="button" id="voiceResume43" class="button primary" data-call="resume">Resume</button></div>`
+  }
+  const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
+  return (
+    ['connected', 'speaking'].includes(call.state43) &&
+    html`<button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} Go ahead</button>`
+  )
+}
+
+function control(id: string, label: string, sign: IconName, isOn?: boolean): Markup {
+  const pressed = isOn === undefined ? null : html`aria-pressed="${String(isOn)}"`
+  return html`<button type="button" id="${id}" class="call-control" data-call="${id}" title="${label}" aria-label="${label}" ${pressed}>${icon(sign)}</button>`
+}
+
+/** The last turns, with the answer that is being written. The chat has all of it. */
+function transcript(): Markup[] {
+  const chat = openChat()
+  const generation = newestGeneration(chat?.id ?? null)
+  const messages = chat?.messages.slice(-8) ?? []
+  const isWritten = generation?.answer && messages.includes(generation.answer)
+  const rows = messages.map(({ role, content }) => ({ role, content }))
+  if (generation?.partial && !isWritten) rows.push({ role: 'assistant', content: generation.partial })
+  return rows
+    .filter(({ content }) => content)
+    .map(({ role, content }) => {
+      const name = role === 'user' ? null : html`<b>Vexo</b> `
+      return html`<li class="${role}" dir="auto">${name}${oneLine(withoutMarks(content))}</li>`
+    })
+}
+
+/** What each control does. */
+const presses: Record<string, () => unknown> = {
+  end: endCall43,
+  resume: resumeCall43,
+  voiceTabAsk62: () => setTab62('ask'),
+  voiceTabImagine62: () => setTab62('imagine'),
+  portrait: () => interrupt43(),
+  ahead: goAhead62,
+  voiceCamBtn43: toggleCamera43,
+  voiceSpeakerBtn43: toggleSpeaker,
+  voiceMicBtn43: pressMicrophone,
+  voiceSettingsBtn43: openSettings43,
+  voiceEpisodeBtn43: playEpisodeInCall117,
+  screen: shareScreen43,
+  outputs: refreshOutputDevices43,
+  done: closeSettings43,
+  share: () => {
+    isSharing = true
+  },
+}
+
+function wire(screen: HTMLElement): void {
+  onPress(screen, {
+    'data-call': (name, element, { target }) => {
+      // The sheet lies in the backdrop that closes it.
+      if (element.matches('.backdrop') && target !== element) return
+      isSharing = false
+      void presses[name]?.()
+      repaint()
+    },
+    ...sheetPresses,
+  })
+  wireSheet(screen)
+  screen.addEventListener('submit', (event) => {
+    event.preventDefault()
+    const box = byId<HTMLInputElement>('voiceCallInput43')
+    const text = box.value.trim()
+    if (!text) return
+    box.value = ''
+    void handleTurn43(text)
+  })
+  screen.addEventListener('pointerdown', ({ target }) => {
+    if (call.activation43 !== 'push' || !(target as Element).closest('#voiceMicBtn43')) return
+    pttHeld43 = true
+    if (call.state43 === 'speaking') interrupt43(true)
+    else void startListening43(true)
+  })
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave']) screen.addEventListener(end, letGo)
+}
+
+function letGo(): void {
+  if (pttHeld43) stopListening43()
+  pttHeld43 = false
+}
+
+function pressMicrophone(): unknown {
+  if (call.activation43 === 'push') return
+  if (call.state43 === 'speaking') return interrupt43()
+  if (call.micOn43 && microphone.micFailed72) return startListening43()
+  call.micOn43 = !call.micOn43
+  if (call.micOn43) return startListening43()
+  dropListening()
+  if (call.state43 === 'listening' || call.state43 === 'transcribing') setState43('connected', 'Connected')
+}
+
+function toggleSpeaker(): void {
+  call.speakerOn43 = !call.speakerOn43
+  callSound().player.muted = !call.speakerOn43
+  if (!call.speakerOn43) silenceReply()
+}
+
+export function setTab62(mode: string): void {
+  call.imagineMode62 = mode === 'imagine'
+}
+
+export function goAhead62(): unknown {
+  return call.state43 === 'speaking' ? interrupt43() : startListening43()
+}
+
+function showCamera(): void {
+  const preview = byId<HTMLVideoElement>('voiceCamPreview43')
+  if (preview.srcObject === camera.stream) return
+  preview.srcObject = camera.stream
+  if (camera.stream) void preview.play().catch(() => undefined)
+}
+
+/** The portrait moves with whoever speaks. Nothing is laid out anew for it. */
+function showLevel(): void {
+  const level =
+    call.state43 === 'speaking' ? callSound().level() : call.state43 === 'listening' ? microphone.meter.level : 0
+  findId('callWave')?.style.setProperty('scale', String(1 + Math.min(0.5, level * 3)))
+}

@@ -1,0 +1,42 @@
+import { splitSentences } from '#rules/answers/prompt'
+
+const fence = '```'
+
+/**
+ * The sentences of an answer, with a block of code as one of them. While it is being written, the last one isn't there
+ * yet: its end may still change how it is said.
+ */
+export function sentencesOf(text: string, isWhole: boolean): string[] {
+  const parts = text.split(fence)
+  const sentences = parts.flatMap((part, place) => {
+    if (place % 2 === 1) return place < parts.length - 1 || isWhole ? [fence + part + fence] : []
+    return part.split(/\n+/).flatMap(splitSentences)
+  })
+  const isOpen = !isWhole && parts.length % 2 === 1 && !/\n\s*$/.test(text)
+  return isOpen ? sentences.slice(0, -1) : sentences
+}
+
+const bare = (sentence: string) => sentence.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '')
+
+/** What of the sentences is still to be said. An answer may be put right while it is read: then nothing is said twice. */
+export function notYetSaid(sentences: readonly string[], said: readonly string[]): string[] {
+  const all = sentences.map(bare)
+  let next = 0
+  for (const one of said) {
+    const place = all.indexOf(bare(one), next)
+    if (place >= 0) next = place + 1
+  }
+  return sentences.slice(next)
+}
+
+/** "Mhm" only says that somebody listens. */
+export const isHum = (heard: string): boolean => /^[hmuäö\s-]*$/i.test(heard.replace(/[.,!?…]/g, ''))
+
+const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+const fewest = 3
+
+/** The microphone has heard what the call itself was saying: so many words in this order are nobody else's. */
+export function isEcho(heard: string, said: string): boolean {
+  const words = wordsOf(heard)
+  return words.length >= fewest && ` ${wordsOf(said).join(' ')} `.includes(` ${words.join(' ')} `)
+}

@@ -1,0 +1,138 @@
+import type { SpeechMeter } from '#voice/call/meter'
+import { type CallHeard, fileOf, hasOwnEars, hearCallWords } from '#voice/transcribe/call'
+
+/** What was said, and its sound where we have recorded it ourselves. */
+export interface Said {
+  text: string
+  pieces: readonly Float32Array[]
+}
+
+/** Whoever listens tells this once, unless it is dropped before. */
+export interface Listener {
+  said(said: Said): void
+  /** Nobody has spoken. With a line, somebody may have, and could not be understood. */
+  nothing(line: string): void
+  /** The sentence seems to be over, and its words are awaited; or it goes on after all. */
+  waits(isOver: boolean): void
+}
+
+export interface Listening {
+  /** Ends here, whoever still speaks. */
+  finish(): void
+  drop(): void
+}
+
+/** In tenths of a second. What was said last is never lost, also when listening begins with it. */
+const before = 10
+/** As short as a "No". */
+const leastSpeechMs = 200
+const longestPieces = 3000
+
+/**
+ * In milliseconds of silence: when the words are looked for, and when what was said is over. A service that others pay
+ * for, or that counts our questions, is asked only when it most likely is.
+ */
+const pauses = { own: { ask: 300, full: 500 }, other: { ask: 600, full: 700 }, open: 1200 }
+
+/** With a stop at its end. Whoever breaks off leaves none, or three. */
+const isFull = (text: string) => /(?<!\.\.)[.!?。！？]["”»)]?$/.test(text)
+
+let latest: Float32Array[] = []
+
+/** Keeps the last second of what is heard. */
+export function keepLatest(piece: Float32Array): void {
+  latest.push(piece)
+  latest = latest.slice(-before)
+}
+
+export const lastSecond = (): Float32Array[] => [...latest]
+
+/** Records what somebody says until there is a pause that ends it, and has it written down. */
+export class Take implements Listening {
+  private asked: { stop: AbortController; heard: CallHeard | null } | null = null
+  private hasSpeech: boolean
+  private isOver = false
+  private isDropped = false
+
+  constructor(
+    private readonly listener: Listener,
+    /** What was heard before belongs to it. */
+    private pieces: Float32Array[],
+    private readonly options: {
+      /** It ends when the button is let go, however long the pauses are. */
+      isHeld?: boolean
+      /** Somebody speaks already. */
+      hasBegun?: boolean
+      /** How often this user has gone on after a pause: the more, the longer it is waited. */
+      pauses?: number
+    } = {},
+  ) {
+    this.hasSpeech = options.hasBegun ?? false
+  }
+
+  hear(piece: Float32Array, isSpeech: boolean, { speechMs, silenceMs }: SpeechMeter): unknown {
+    if (this.isDropped) return
+    this.pieces.push(piece)
+    this.hasSpeech ||= speechMs >= leastSpeechMs
+    if (this.pieces.length >= longestPieces) return this.finish()
+    if (this.options.isHeld) return
+    if (!this.hasSpeech) {
+      this.pieces = this.pieces.slice(-before)
+      return
+    }
+    if (isSpeech && speechMs >= leastSpeechMs) this.goOn()
+    const { ask, full } = hasOwnEars() ? pauses.own : pauses.other
+    if (silenceMs >= ask) this.ask()
+    const longer = 200 * (this.options.pauses ?? 0)
+    if (silenceMs >= (isFull(this.asked?.heard?.text ?? '') ? Math.min(full + longer, pauses.open) : pauses.open)) {
+      this.finish()
+    }
+  }
+
+  finish(): unknown {
+    if (this.isOver || this.isDropped) return
+    this.isOver = true
+    if (!this.hasSpeech) {
+      this.drop()
+      return this.listener.nothing('')
+    }
+    this.listener.waits(true)
+    this.ask()
+    this.tell()
+  }
+
+  drop(): void {
+    this.isDropped = true
+    this.asked?.stop.abort()
+  }
+
+  /** There is more: what was understood is only its beginning. */
+  private goOn(): void {
+    if (!this.asked) return
+    this.asked.stop.abort()
+    this.asked = null
+    if (this.isOver) this.listener.waits(false)
+    this.isOver = false
+  }
+
+  private ask(): void {
+    if (this.asked) return
+    const asked = { stop: new AbortController(), heard: null as CallHeard | null }
+    this.asked = asked
+    void hearCallWords(fileOf(this.pieces), this.pieces.length / 10, asked.stop.signal).then(
+      (heard) => {
+        asked.heard = heard
+        this.tell()
+      },
+      () => undefined,
+    )
+  }
+
+  private tell(): void {
+    const heard = this.asked?.heard
+    if (!this.isOver || this.isDropped || !heard) return
+    this.isDropped = true
+    if (heard.text) this.listener.said({ text: heard.text, pieces: this.pieces })
+    else this.listener.nothing(heard.line)
+  }
+}

@@ -1,0 +1,156 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { appendChatMessage20 } from '#chats/message'
+import type { Generation } from '#core/generation'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { dropGenerations, genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import type { Transcript } from '#files/transcripts'
+import { retryDue117 } from '#schedule/speech-retries'
+import { SpeechMeter } from '#voice/call/meter'
+import { microphone } from '#voice/call/microphone'
+import { call, setState43 } from '#voice/call/state'
+import { handleTurn43, hear, leaveFloor, look, startListening43 } from '#voice/call/talk'
+import type { Engine, Piece, Told } from '#voice/speech/speak'
+
+const said: { engine: Engine; text: string; state: 'speaks' | 'waits' | 'ended'; told: Told }[] = []
+let canSpeak: Engine[] = ['clip']
+let heard: string[] = []
+
+vi.mock('#voice/call/player', () => ({ callSound: () => ({ player: null }) }))
+vi.mock('#voice/speech/clip', () => ({ ttsServer20: async () => null }))
+vi.mock('#files/transcripts', () => ({
+  transcribeRecording: async (): Promise<Transcript> => ({ text: heard.shift() ?? '', failed: false, via: 'remote' }),
+}))
+vi.mock('#voice/speech/speak', () => ({
+  speakPiece(engine: Engine, { text }: Piece, told: Told) {
+    const one = { engine, text, state: 'speaks' as 'speaks' | 'waits' | 'ended', told }
+    said.push(one)
+    setTimeout(() => {
+      if (canSpeak.includes(engine)) return told.started?.()
+      one.state = 'ended'
+      told.ended({ why: engine === 'clip' ? 'no-clip' : 'silent', detail: '' })
+    })
+    const become = (next: typeof one.state) => () => {
+      one.state = next
+      return true
+    }
+    return { stop: become('ended'), pause: become('waits'), resume: become('speaks') }
+  },
+}))
+
+let chat: Chat
+let turn: Generation
+
+/** A model that writes word by word. */
+function answer(text: string, isWhole = true): void {
+  turn.partial = text
+  if (!isWhole) return
+  genEnd81(turn)
+  appendChatMessage20(chat, { role: 'assistant', content: text, ts: Date.now(), finishedAt83: Date.now() })
+}
+
+/** Tenths of a second at the microphone: "#" is somebody's voice. */
+async function sounds(pattern: string): Promise<void> {
+  for (const sign of pattern) {
+    const isSpeech = microphone.meter.hear(sign === '#' ? 0.1 : 0)
+    hear(new Float32Array(1600), isSpeech)
+    look()
+    await vi.advanceTimersByTimeAsync(100)
+  }
+}
+
+const silence = (seconds: number) => '.'.repeat(seconds * 10)
+const user = () => chat.messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  URL.createObjectURL = () => 'blob:one'
+  URL.revokeObjectURL = () => {}
+  leaveFloor()
+  dropGenerations('c')
+  said.length = 0
+  canSpeak = ['clip']
+  heard = []
+  chat = { id: 'c', title: 'Soup', messages: [], updated: 0 } as unknown as Chat
+  Object.assign(state, { chats: { c: chat }, currentChatId: 'c' })
+  Object.assign(late, {
+    sendSpoken: async (content: string) => {
+      appendChatMessage20(chat, { role: 'user', content, ts: Date.now() })
+      turn = genStart('c')
+    },
+    retrySend20: () => {
+      turn = genStart('c')
+    },
+    genStop: () => genEnd81(turn),
+  })
+  Object.assign(microphone, { stream: {}, meter: new SpeechMeter() })
+  Object.assign(call, { retryCount43: 0, micOn43: true, speakerOn43: true, activation43: 'default' })
+  setState43('connected')
+  await startListening43()
+})
+
+test('one talks, is answered from the first sentence on, and is listened to again', async () => {
+  heard = ['How long does it take?']
+  await sounds(`${silence(1)}##########${silence(1)}`)
+  expect([user(), call.state43]).toEqual([['How long does it take?'], 'thinking'])
+  answer('Ten minutes. Then', false)
+  await sounds('..')
+  expect([said.map(({ text }) => text), call.state43]).toEqual([['Ten minutes.'], 'speaking'])
+  answer('Ten minutes. Then stir it.')
+  said[0]!.told.ended(null)
+  await sounds('..')
+  said[1]!.told.ended(null)
+  await sounds('.')
+  expect([said.map(({ text }) => text), call.state43]).toEqual([['Ten minutes.', 'Then stir it.'], 'listening'])
+})
+
+test('a pause within a sentence makes no second message', async () => {
+  heard = ['What is the', 'What is the capital of France?']
+  await sounds(`######${silence(2)}`)
+  expect(user()).toEqual(['What is the'])
+  await sounds(`#######${silence(1)}`)
+  expect([user(), call.state43]).toEqual([['What is the capital of France?'], 'thinking'])
+})
+
+test.each([
+  ['words of somebody', 'And with rice?', 'ended', ['Start.', 'And with rice?']],
+  ['"stop"', 'Stop.', 'ended', ['Start.']],
+  ['a cough', '', 'speaks', ['Start.']],
+  ['somebody who only listens', 'Mhm.', 'speaks', ['Start.']],
+  ['its own voice', 'Cook the potatoes', 'speaks', ['Start.']],
+])('while it speaks, it hears %s', async (_, words, then, messages) => {
+  await handleTurn43('Start.')
+  answer('Cook the potatoes for an hour.')
+  await sounds('...')
+  heard = [words]
+  await sounds('####')
+  expect(said[0]!.state).toBe('waits')
+  await sounds(silence(1.5))
+  await vi.dynamicImportSettled()
+  expect([said[0]!.state, user()]).toEqual([then, messages])
+})
+
+test('what cannot be spoken is tried twice, then said by the device, and the user is told', async () => {
+  canSpeak = []
+  await handleTurn43('Hello')
+  answer('Hello there.')
+  await sounds(silence(4))
+  expect(said.map(({ engine }) => engine)).toEqual(['clip', 'clip', 'app', 'device'])
+  expect([call.state43, call.line]).toEqual(['connected', 'I could not read that reply aloud — it is in the chat.'])
+  expect(retryDue117(Date.now() + 300_000).map(({ text }) => text)).toEqual(['Hello there.'])
+  await sounds('####')
+  expect(call.state43).toBe('listening')
+})
+
+test('a message that nobody answers is sent once more, and then the user is told', async () => {
+  await handleTurn43('Hello')
+  genEnd81(turn)
+  await sounds(silence(4))
+  expect(call.state43).toBe('reconnecting')
+  await sounds(silence(2))
+  expect([user(), call.state43]).toEqual([['Hello'], 'thinking'])
+  genEnd81(turn)
+  await sounds(silence(4))
+  expect(call.line).toBe('No answer came back — tap the mic to try again.')
+})

@@ -1,0 +1,293 @@
+import { answerInWords, isAsking } from '#chats/ask-once'
+import { guard } from '#core/guard'
+import { state } from '#core/state'
+import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
+import { canRecognise, recognise } from '#voice/call/recognition'
+import { SpokenReply } from '#voice/call/reply'
+import { isEcho, isHum } from '#voice/call/sentences'
+import { call, isActive, isHandsFree, setState43 } from '#voice/call/state'
+import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
+import { CallTurn } from '#voice/call/turn'
+import { addToText } from '#voice/transcribe/chunks'
+
+/** Whose turn it is to speak. All that a call does between its beginning and its end is decided here. */
+const floor = {
+  listening: null as Listening | null,
+  /** What was said last, until its answer has been read out. */
+  turn: null as CallTurn | null,
+  reply: null as SpokenReply | null,
+  /** The rest of the answer is only read by eye. */
+  isSilent: false,
+  /** The reply waits until it is known whether somebody has spoken over it, or only something fell down. */
+  isInterrupted: false,
+  /** What the user has said last. It may be only the beginning. */
+  last: { text: '', pieces: [] } as Said,
+  lastAt: 0,
+  /** How often this user has gone on after a pause. */
+  pauses: 0,
+  /** Said while an episode was playing. */
+  held: '',
+}
+
+const interruptMs = 300
+/** Within this time, whoever speaks again goes on with the same sentence. */
+const goesOnMs = 4000
+const restMs = 600
+/** The browser's own recognition doesn't tell that there was only a noise. */
+const noiseMs = 2000
+
+/** Ten times a second, with what the microphone hears. */
+export function hear(piece: Float32Array, isSpeech: boolean): void {
+  const { meter } = microphone
+  const { listening } = floor
+  keepLatest(piece)
+  if (listening instanceof Take) listening.hear(piece, isSpeech, meter)
+  else if (listening) {
+    const isNoise = !call.heard && meter.silenceMs > noiseMs
+    if (isNoise && (floor.isInterrupted || floor.turn)) {
+      listening.drop()
+      listener.nothing('')
+    }
+  } else if (meter.speechMs >= interruptMs) somebodySpeaks()
+  // Timers are slow while the phone is locked.
+  if (document.hidden) look()
+}
+
+function somebodySpeaks(): void {
+  const { turn, reply, last, lastAt } = floor
+  if (!isActive() || !call.micOn43 || call.episodePlaying117) return
+  if (call.state43 === 'speaking' && reply?.canBeInterrupted()) {
+    reply.hold()
+    floor.isInterrupted = true
+    listen({ hasBegun: true })
+  } else if (!isHandsFree()) return
+  else if (call.state43 === 'connected') listen({ hasBegun: true })
+  else if (call.state43 === 'thinking' && turn && !reply?.hasSounded && Date.now() - lastAt < goesOnMs) {
+    reply?.hold()
+    listen({ hasBegun: true, before: last.pieces })
+  }
+}
+
+const isBusy = () => ['listening', 'transcribing', 'thinking', 'speaking'].includes(call.state43)
+
+export async function startListening43(isHeld: boolean = false): Promise<void> {
+  if (!isActive() || isBusy() || call.episodePlaying117) return
+  if (!call.micOn43) return setState43('connected', 'Connected')
+  if (!(await openMicStream43())) {
+    if (!isActive()) return
+    setState43('connected', micFailText72())
+  } else if (isActive() && !isBusy()) listen({ isHeld })
+}
+
+interface Start {
+  /** Until the button is let go. */
+  isHeld?: boolean
+  /** Somebody speaks already. */
+  hasBegun?: boolean
+  /** What was said before, where it goes on. */
+  before?: readonly Float32Array[]
+}
+
+function listen({ isHeld = false, hasBegun = false, before = [] }: Start): void {
+  call.heard = ''
+  setState43('listening', 'Listening…')
+  floor.listening = canRecognise()
+    ? recognise(listener, isHeld)
+    : new Take(listener, [...before, ...(hasBegun ? lastSecond() : [])], {
+        isHeld,
+        hasBegun,
+        pauses: floor.pauses,
+      })
+}
+
+/** Ends what is being said, and it is answered. */
+export function stopListening43(): void {
+  floor.listening?.finish()
+}
+
+export function dropListening(): void {
+  floor.listening?.drop()
+  floor.listening = null
+}
+
+const listener: Listener = {
+  said(said) {
+    floor.listening = null
+    if (isActive()) void guard('Taking up what was said', () => takeWords(said), undefined)
+  },
+  nothing(line) {
+    floor.listening = null
+    if (!isActive()) return
+    if (floor.isInterrupted) speakOn()
+    else if (floor.turn && !isAsked()) thinkOn()
+    else if (line) setState43('connected', line)
+    else if (call.activation43 === 'push') setState43('connected', 'I didn’t hear anything — tap the mic to try again.')
+    else {
+      setState43('connected', 'Connected')
+      setTimeout(() => call.state43 === 'connected' && isHandsFree() && void startListening43(), restMs)
+    }
+  },
+  waits(isOver) {
+    setState43(isOver ? 'transcribing' : 'listening', 'Listening…')
+  },
+}
+
+const isAsked = () => isAsking(state.currentChatId)
+
+async function takeWords(said: Said): Promise<void> {
+  const { isInterrupted, reply, turn, last } = floor
+  if (isInterrupted && reply) {
+    if (isHum(said.text) || isEcho(said.text, reply.lately())) return speakOn()
+    endReply()
+    turn?.stop()
+    if ((await import('#wishes/answers')).saysOnly(said.text, 'stop')) return onSpeakEnded43()
+  } else if (turn && !isAsked()) {
+    const text = said.pieces.length > 0 ? said.text : addToText(last.text, said.text)
+    if (text === last.text || isHum(said.text)) return thinkOn()
+    floor.pauses += 1
+    setState43('thinking', 'Thinking…')
+    Object.assign(floor, { last: { text, pieces: said.pieces }, lastAt: Date.now(), reply: null })
+    reply?.stop()
+    if (await turn.goOn(text, said.pieces)) return
+  }
+  await handleTurn43(said.text, said.pieces)
+}
+
+function thinkOn(): void {
+  setState43('thinking', 'Thinking…')
+  floor.reply?.goOn()
+}
+
+function speakOn(): void {
+  floor.isInterrupted = false
+  setState43('speaking', 'Speaking…')
+  floor.reply?.goOn()
+}
+
+/** Something was said or typed: it becomes a message of the open chat. */
+export async function handleTurn43(text: string, pieces: readonly Float32Array[] = []): Promise<void> {
+  if (!isActive()) return
+  const said = text.trim()
+  if (!said) return setState43('connected', 'Connected')
+  if (call.episodePlaying117) {
+    floor.held = said
+    return setState43('connected', 'Connected')
+  }
+  dropListening()
+  call.heard = ''
+  setState43('thinking', 'Thinking…')
+  Object.assign(floor, { last: { text: said, pieces }, lastAt: Date.now() })
+  const { currentChatId } = state
+  // "Yes" goes on with the turn that has asked.
+  if (currentChatId && isAsked() && (await answerInWords(currentChatId, said))) return
+  endReply()
+  floor.turn = new CallTurn(said, pieces)
+}
+
+export function endReply(): void {
+  floor.reply?.stop()
+  Object.assign(floor, { turn: null, reply: null, isSilent: false, isInterrupted: false })
+}
+
+/** Reads out what has come of the answer since the last look. */
+export function look(): unknown {
+  const { turn } = floor
+  if (!turn || !isActive()) return
+  const { text, isOver, isLost } = turn.look()
+  if (!['thinking', 'speaking'].includes(call.state43)) return
+  if (isLost) return noAnswer(turn)
+  if (!call.speakerOn43 || floor.isSilent) {
+    if (isOver) hasSpoken()
+    return
+  }
+  floor.reply ??= new SpokenReply({
+    sounds: () => call.state43 === 'thinking' && setState43('speaking', 'Speaking…'),
+    over: (hasFailed) => (hasFailed ? canNotSpeak() : hasSpoken()),
+  })
+  floor.reply.grow(text, isOver)
+}
+
+function hasSpoken(): void {
+  // Whoever asks goes on once there is an answer.
+  if (!isAsked()) endReply()
+  onSpeakEnded43()
+}
+
+function canNotSpeak(): void {
+  endReply()
+  if (isActive()) setState43('connected', 'I could not read that reply aloud — it is in the chat.')
+}
+
+export function onSpeakEnded43(): void {
+  if (!isActive()) return
+  setState43('connected', 'Connected')
+  if (isHandsFree()) void startListening43()
+}
+
+/** The user wants to speak, and presses instead of speaking. */
+export function interrupt43(isHeld: boolean = false): void {
+  if (call.state43 !== 'speaking') return
+  floor.turn?.stop()
+  stopSpeaking43()
+  setState43('connected', 'Connected')
+  if (call.micOn43) void startListening43(isHeld)
+}
+
+export function stopSpeaking43(): unknown {
+  // One that nobody has heard yet is still to be read out.
+  if (floor.reply?.hasSounded) return endReply()
+  floor.reply?.stop()
+  floor.reply = null
+}
+
+/** What is being said can't be had back. */
+export function silenceReply(): void {
+  if (!floor.reply) return
+  floor.reply.stop()
+  floor.isSilent = true
+}
+
+/** After a pause: an answer that was awaited still is. */
+export function takeUp(): unknown {
+  if (floor.turn) return setState43('thinking', 'Thinking…')
+  setState43('connected', 'Connected')
+  if (isHandsFree()) void startListening43()
+}
+
+export function leaveFloor(): void {
+  dropListening()
+  endReply()
+  clearTimeout(reconnecting)
+  Object.assign(floor, { last: { text: '', pieces: [] }, pauses: 0, held: '' })
+}
+
+export function sendHeld(): void {
+  const { held } = floor
+  floor.held = ''
+  if (held) void handleTurn43(held)
+}
+
+const reconnectMs = 1500
+let reconnecting: ReturnType<typeof setTimeout> | undefined
+
+function noAnswer(turn: CallTurn): unknown {
+  endReply()
+  if (call.retryCount43 === 0 && !turn.isKept())
+    return reconnect43(() => {
+      floor.turn = turn.again()
+    })
+  setState43('connected', 'No answer came back — tap the mic to try again.')
+}
+
+/** What has failed is tried once more in each call, and after that the user is told. */
+export function reconnect43(again: () => void, why: string = 'The call dropped — tap Resume to try again.'): unknown {
+  if (!isActive()) return
+  call.retryCount43 += 1
+  if (call.retryCount43 > 1) return setState43('disconnected', why)
+  setState43('reconnecting', 'Reconnecting…')
+  reconnecting = setTimeout(() => {
+    if (call.state43 !== 'reconnecting') return
+    setState43('thinking', 'Thinking…')
+    again()
+  }, reconnectMs)
+}

@@ -1,0 +1,133 @@
+import { isAsking } from '#chats/ask-once'
+import { sayMore } from '#chats/edit-message'
+import { messageKey } from '#chats/message'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { genStop, newestGeneration } from '#core/running'
+import { repaint } from '#core/shows'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { fileOf } from '#voice/transcribe/call'
+
+/** Where a message of the call stands in its chat, which is also what the call leaves behind. */
+export interface Progress {
+  /** All that has been answered so far. */
+  text: string
+  /** Nothing is being written: it is complete, or asks something. */
+  isOver: boolean
+  /** Nobody works on it, and there is no answer. */
+  isLost: boolean
+}
+
+const lostAfterMs = 3000
+const longestMs = 90_000
+/** Lines that no model writes may be put right a moment later. */
+const settledMs = 200
+
+/** One message that was said or typed in a call, from Send to the last word of its answer. */
+export class CallTurn {
+  /** When something was last seen to work on it. */
+  private busyAt = Date.now()
+  private chatId: string | null = state.currentChatId
+  private before = new Set(this.chat()?.messages)
+  private isSent = false
+  private key = ''
+  private text = ''
+  private changedAt = 0
+
+  constructor(
+    private said: string,
+    private pieces: readonly Float32Array[],
+  ) {
+    this.send()
+  }
+
+  private send(): void {
+    void late.sendSpoken(this.said).finally(() => {
+      this.isSent = true
+    })
+  }
+
+  /** Nobody has answered. */
+  again(): this {
+    const message = this.message()
+    this.busyAt = Date.now()
+    if (message) late.retrySend20(message)
+    else this.send()
+    return this
+  }
+
+  look(): Progress {
+    const chat = this.chat()
+    const message = this.message()
+    const generation = newestGeneration(chat?.id ?? null)
+    const now = Date.now()
+    if (generation) this.busyAt = now
+    const isQuiet = now - this.busyAt > (this.isSent ? lostAfterMs : longestMs)
+    if (!chat || !message) return { text: '', isOver: false, isLost: isQuiet }
+    this.keepSound(message)
+    const replies = chat.messages
+      .slice(chat.messages.indexOf(message) + 1)
+      .filter(({ role, hidden71 }) => role === 'assistant' && !hidden71)
+    const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
+    const texts = [...replies.map(({ content }) => content), isBeingWritten ? generation.partial : '']
+    const text = texts.filter(Boolean).join('\n\n')
+    if (text !== this.text) {
+      this.text = text
+      this.changedAt = now
+      repaint()
+    }
+    const isSettled = now - this.changedAt >= settledMs || replies.at(-1)?.finishedAt83 !== undefined
+    const isOver = replies.length > 0 && isSettled && (!generation || isAsking(chat.id))
+    return { text, isOver, isLost: isQuiet && replies.length === 0 }
+  }
+
+  /** It waits for the connection, and is answered when that is back. */
+  isKept(): boolean {
+    return this.message()?.sendState20 === 'sending'
+  }
+
+  /** The sentence went on: the message says all of it, and is answered anew. False when it isn't there yet. */
+  async goOn(said: string, pieces: readonly Float32Array[]): Promise<boolean> {
+    const chat = this.chat()
+    const message = this.message()
+    if (!chat || !message) return false
+    this.said = said
+    this.pieces = pieces
+    this.text = ''
+    await sayMore(chat, message, said)
+    return true
+  }
+
+  stop(): void {
+    const chat = this.chat()
+    if (chat) genStop(chat.id)
+  }
+
+  /** Another tab may have put copies in the place of a chat's messages. */
+  message(): Message | undefined {
+    const chat = this.chat()
+    const own = chat?.messages.findLast((one) =>
+      this.key
+        ? messageKey(one) === this.key
+        : one.role === 'user' && one.content === this.said && !this.before.has(one),
+    )
+    if (own) this.key = messageKey(own)
+    return own
+  }
+
+  /** The first message of all makes its chat. */
+  private chat(): Chat | undefined {
+    this.chatId ??= state.currentChatId
+    return state.chats[this.chatId ?? '']
+  }
+
+  /** What was said can be played where it stands. */
+  private keepSound(message: Message): void {
+    if (this.pieces.length === 0) return
+    if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
+    message.voiceAudio63 = URL.createObjectURL(fileOf(this.pieces))
+    this.pieces = []
+    save(this.chat())
+  }
+}

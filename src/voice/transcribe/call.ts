@@ -1,0 +1,68 @@
+import { transcribeRecording } from '#files/transcripts'
+import { state as fleet } from '#relay/nodes'
+import { cleanTranscript } from '#rules/media/voice-text'
+import { wavFile } from '#rules/media/wav'
+import { speechRate } from '#voice/transcribe/chunks'
+
+export interface CallHeard {
+  text: string
+  /** Why there is none, for the user. Empty where nobody has spoken. */
+  line: string
+}
+
+/** In milliseconds. A computer at home may need longer for what was said than it took to say it. */
+const patience = { least: 20_000, perSecond: 2000 }
+
+/** Writes down what was said in a call. It fails only when it is stopped. */
+export async function hearCallWords(sound: Blob, seconds: number, stop: AbortSignal): Promise<CallHeard> {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), patience.least + seconds * patience.perSecond)
+  const late = new Promise<null>((end) => limit.signal.addEventListener('abort', () => end(null)))
+  try {
+    const heard = await Promise.race([transcribeRecording(sound, AbortSignal.any([stop, limit.signal])), late])
+    stop.throwIfAborted()
+    if (heard && !heard.failed) return { text: cleanTranscript(heard.text), line: '' }
+    return { text: '', line: lineFor(heard?.why) }
+  } catch {
+    stop.throwIfAborted()
+    return { text: '', line: lineFor() }
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** A file that every service and player takes. */
+export function fileOf(pieces: readonly Float32Array[]): Blob {
+  const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
+  const samples = new Int16Array(length)
+  let at = 0
+  for (const piece of pieces) {
+    for (const sample of piece) {
+      samples[at] = Math.round(Math.max(-1, Math.min(1, sample)) * 32_767)
+      at += 1
+    }
+  }
+  return new Blob([wavFile(samples, speechRate)], { type: 'audio/wav' })
+}
+
+/** Somebody else than the browser's own service listens, whom the user has chosen. */
+export const hasOwnEars = (): boolean =>
+  Object.values(fleet.health).some(({ providers }) => providers?.ownTranscribe === true)
+
+const lines: Readonly<Record<string, string>> = {
+  'groq-no-key':
+    'I could not hear that — the usual speech service is out of budget and the backup has no key yet. Please type it instead.',
+  'both-down': 'I could not hear that — both speech services are down just now. Please type it instead.',
+  'groq-rate-limited':
+    'I could not hear that — the backup speech service is rate-limited just now. Please type it instead.',
+  'groq-bad-key': 'I could not hear that — the backup speech service rejected its key. Please type it instead.',
+  'gemini-down': 'I could not hear that — the usual speech service is down just now. Please type it instead.',
+}
+
+function lineFor(why: string = ''): string {
+  if (!why) return 'I could not hear that clearly — try again.'
+  return (
+    lines[why] ??
+    'I could not hear that — neither speech service returned a transcription just now. Please type it instead.'
+  )
+}
