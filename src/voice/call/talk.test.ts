@@ -4,7 +4,7 @@ import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
-import { state } from '#core/state'
+import { session, state } from '#core/state'
 import type { Transcript } from '#files/transcripts'
 import { retryDue117 } from '#schedule/speech-retries'
 import { SpeechMeter } from '#voice/call/meter'
@@ -69,6 +69,8 @@ beforeEach(async () => {
   URL.revokeObjectURL = () => {}
   leaveFloor()
   dropGenerations('c')
+  // The store was emptied behind the app's back.
+  session.resetting76 = false
   said.length = 0
   canSpeak = ['clip']
   heard = []
