@@ -84,7 +84,6 @@ beforeEach(async () => {
     retrySend20: () => {
       turn = genStart('c')
     },
-    genStop: () => genEnd81(turn),
   })
   Object.assign(microphone, { stream: {}, meter: new SpeechMeter() })
   Object.assign(call, { retryCount43: 0, micOn43: true, speakerOn43: true, activation43: 'default' })
