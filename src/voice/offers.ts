@@ -2,9 +2,9 @@ import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
+import { voiceCallStyle } from '#voice/call/state'
 import { bindDictation105 } from '#voice/dictation/button'
 import { isDictating, restOfDictation } from '#voice/dictation/now'
-import { voiceCallStyle } from '#voice/call/state'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
