@@ -43,6 +43,7 @@ test.each([
 
 test.each([
   ['Nurse; name: Ann; two cats', 'Call me Al.', 'Nurse; Name: Al; two cats'],
+  ['Name: Nadia', 'call me Dracula lol', 'Name: Nadia'],
   ['Nurse\nCompany name: Foo', 'Call me Al', 'Name: Al; Nurse\nCompany name: Foo'],
   ['Nurse', 'I am Al', 'Nurse'],
 ])('what the user wrote about themselves stays: %j', (before, text, after) => {

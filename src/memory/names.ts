@@ -27,15 +27,19 @@ const certain = introduction(
 /** A plan or a mood can follow as well, also a whole sentence: "I am Sam and I like tea" says too little. */
 const uncertain = introduction("i am|i'm")
 
+/** Whoever laughs about it has a name already, if one is known. */
+const laughing = /(?:^|\s)(?:lol|lmao|rofl|jk|xd|ha(?:ha)+h?|he(?:he)+|ja(?:ja)+|mdr)(?![\p{L}\p{N}])|[😂🤣😜]/giu
+
 export function nameIn(message: string): Name | null {
-  const own = ownWords(message)
+  const said = ownWords(message)
+  const own = said.replace(laughing, '')
   for (const [lead, isCertain] of [
     [certain, true],
     [uncertain, false],
   ] as const) {
     const text = lead.exec(own)?.[1]
     if (!text || !isNameShaped20(text) || noName.test(text)) continue
-    if (isCertain || (!isPeople.test(text) && isWritten(text))) return { text, isCertain }
+    if (isCertain || (!isPeople.test(text) && isWritten(text))) return { text, isCertain: isCertain && own === said }
   }
   return null
 }
