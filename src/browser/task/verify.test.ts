@@ -11,6 +11,7 @@ import {
   lvCompletionBlockReason10,
   lvGoalMet5,
   lvLocateImplied17,
+  proofOf,
   quotedGoals,
 } from '#browser/task/verify'
 import { processorTime } from '../../../tests/support/pace'
@@ -141,6 +142,15 @@ test('an entry is on a list that no site knows of once it has left its field', (
     false,
     false,
   ])
+})
+
+test.each([
+  ['total', 'Subtotal $64.50\nTotal:\n$265.24', 'Total: $265.24'],
+  ['total', 'Subtotal $64.50\nPaid', undefined],
+  ['$', 'Fancy lamp\n$40.00', undefined],
+])('an amount that was asked for is proved by its number: “%s”', (pattern, text, line) => {
+  const goal = goalOf('Find the total', saying(pattern))
+  expect(proofOf(goal, pageOf(text), taskOf('What is the total of the invoice?', [goal]))?.line).toBe(line)
 })
 
 test('the question on the page proves nothing until something follows it', () => {

@@ -52,7 +52,8 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
 
 function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
   const pattern = formOf(goal.check?.pattern ?? '')
-  if (!pattern) return null
+  // A mere "$" stands before any price.
+  if (!/[\p{L}\p{N}]/u.test(pattern)) return null
   const doubts = doubtsAbout(page)
   const isHeld = doubts.fields.some((value) => value.includes(pattern))
   if (isHeld && isToBeWritten(goal.desc, page) && !claim.test(pattern)) return {}
@@ -71,9 +72,20 @@ function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run)
       return answeredAfter(pattern, goal, page, question, doubts)
   }
   const proof = shown(pattern, page, doubts, goal.check?.exact)
-  // "Flats" doesn't say how many there are.
-  const isNone = goal === task.goals?.at(-1) && asksAmount(task) && isMereTitle(formOf(proof?.line ?? ''), page)
-  return isNone ? null : proof
+  return proof && goal === task.goals?.at(-1) && asksAmount(task) ? amountProof(pattern, page, doubts) : proof
+}
+
+/** "Flats" doesn't say how many there are: a number has to stand beside it, or right below. "Subtotal" is no total. */
+function amountProof(pattern: string, page: Snapshot, { drafts }: Doubts): Proof | null {
+  const { lines } = linesOf(page, page.text)
+  const words = wordsIn(pattern)
+  for (const [place, line] of lines.entries()) {
+    if (drafts.has(line) || shareOf(words, wordsOf(line)) < enough) continue
+    if (/\d/.test(line.text)) return { line: line.text }
+    const below = lines[place + 1]?.text ?? ''
+    if (/^\P{L}*\d/u.test(below)) return { line: `${line.text} ${below}` }
+  }
+  return null
 }
 
 /** Words prove a change once it has happened. Where its site has taken it, they may have stood there before. */
@@ -276,7 +288,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
 }
 
 const amounts =
-  /(?<![a-z])(?:how (?:much|many|warm|cold|long|high|far|late|old|big|tall|deep|often)|what time|when|price|costs?|hoe (?:laat|veel|lang|ver|hoog)|hoeveel|wanneer|wie (?:viele?|lange?|hoch|weit|warm|kalt|spat|alt|tief|oft)|wann|kostet|kosten|preis|cuant[oa]s?|cuando|a que hora|precio|combien|quand|a quelle heure|prix|quant[oiae]|quando|a che ora|prezzo)(?![a-z])|多少|几点|什么时候|价格|いくら|何時|いつ/
+  /(?<![a-z])(?:how (?:much|many|warm|cold|long|high|far|late|old|big|tall|deep|often)|what time|when|price|costs?|total|balance|summe|kontostand|saldo|hoe (?:laat|veel|lang|ver|hoog)|hoeveel|wanneer|wie (?:viele?|lange?|hoch|weit|warm|kalt|spat|alt|tief|oft)|wann|kostet|kosten|preis|cuant[oa]s?|cuando|a que hora|precio|combien|quand|a quelle heure|prix|quant[oiae]|quando|a che ora|prezzo)(?![a-z])|多少|几点|什么时候|价格|いくら|何時|いつ/
 
 /** "Weather" doesn't say how warm it will be. */
 const isMereTitle = (words: string, { headings, title }: Snapshot) =>
