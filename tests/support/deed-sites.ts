@@ -198,8 +198,12 @@ export const deedSites: Record<string, DeedSite> = {
   },
   'a page that gives up while it waits': {
     page: '<label>Name <input></label><button type=button>Get it</button>',
-    script: `$('button').onclick = () => { say('…')
-      send('POST', '/api/v3/deals', { who: $('input').value, nonce: Math.random() }, { signal: AbortSignal.timeout(500) }).then(() => say('The lamp is yours'), () => say('No connection. Please try again.')) }`,
+    // The second time it has patience, however busy the machine is.
+    script: `let patience = 200
+      $('button').onclick = () => { say('…')
+      const signal = AbortSignal.timeout(patience)
+      patience = 60_000
+      send('POST', '/api/v3/deals', { who: $('input').value, nonce: Math.random() }, { signal }).then(() => say('The lamp is yours'), () => say('No connection. Please try again.')) }`,
     answers: { 'POST /api/v3/deals': { ok: true } },
     steps: [
       ['write', 'Name', 'Ann Lee'],
