@@ -28,8 +28,7 @@ let learning: unknown
 /** How the model answers the long question what a message asks for. */
 let reading: string
 
-// Loading all rooms takes a busy machine its time.
-beforeAll(prepareToAnswer, 60_000)
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()

@@ -18,7 +18,7 @@ import { freshState } from '../../tests/support/fresh-state'
 
 const rooms = { ...late }
 
-beforeAll(prepareToAnswer, 30_000)
+beforeAll(prepareToAnswer)
 
 beforeEach(() => {
   dropGenerations('A')

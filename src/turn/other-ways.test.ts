@@ -25,7 +25,7 @@ vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: ()
 
 let chat: Chat
 
-beforeAll(prepareToAnswer, 30_000)
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()

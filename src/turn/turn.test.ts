@@ -28,7 +28,7 @@ const model = vi.mocked(chatWithFallbacksFor)
 const relay = { isThere: true }
 const reading = '{"intent":"question","what_user_wants":"to know"}'
 
-beforeAll(prepareToAnswer, 30_000)
+beforeAll(prepareToAnswer)
 
 beforeEach(async () => {
   freshState()

@@ -42,7 +42,7 @@ export function wholeTurns(): Around {
       return openChat()!.messages.at(-1)!
     },
   } as Around
-  beforeAll(prepareToAnswer, 30_000)
+  beforeAll(prepareToAnswer)
   beforeEach(async () => {
     freshState()
     Object.assign(late, rooms, { permAsk6: async () => true })
