@@ -28,6 +28,7 @@ import { jobWork } from './job-work'
 import type { Jobs } from './jobs'
 import { openChat } from './open-chat'
 import { picture } from './picture'
+import { podcastHosting, podcasts } from './podcasts'
 import { preview } from './preview'
 import { providerRoutes } from './provider-routes'
 import { publicApi } from './public-api'
@@ -91,6 +92,7 @@ const open: Capability[] = [
   testProvider,
   sharedChats,
   hostedPages,
+  podcasts,
   stagedFiles,
   pictureFiles,
   publicApi,
@@ -119,6 +121,7 @@ const forThePage: Capability[] = [
   ownServer,
   sharing,
   pageHosting,
+  podcastHosting,
   staging,
   commands,
   outside,

@@ -61,7 +61,7 @@ export const places = {
   cards: [
     ...['making', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision'],
     ...['decision', 'rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
-    ...['letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
+    ...['episode', 'letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     ...['build-review', 'translation'],
   ],
   /** Below the folded details of a message. */

@@ -1,12 +1,5 @@
 /** Addresses of objects that live as long as the page; a stored one would lead nowhere. */
-export const pageLife: readonly string[] = [
-  'pdfBlobUrl',
-  'fileBlobUrl',
-  'zipBlobUrl',
-  'localImage40',
-  'voiceAudio63',
-  'audioBlobUrl',
-]
+export const pageLife: readonly string[] = ['pdfBlobUrl', 'fileBlobUrl', 'zipBlobUrl', 'localImage40', 'voiceAudio63']
 
 /** What is stored of a value. The copy shares its texts, so it is made fast and takes little room. */
 export function copyOf<T>(value: T): T {

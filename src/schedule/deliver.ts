@@ -152,11 +152,7 @@ async function showNews(firing: Firing, chat: Chat): Promise<boolean> {
 
 async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
   const { entry } = firing
-  const made = await guard(
-    'Rendering an episode',
-    async () => late.renderNextEpisode117?.(entry?.extra?.seriesId),
-    null,
-  )
+  const made = await guard('Rendering an episode', async () => late.podcastRenderNext117(entry?.extra?.seriesId), null)
   const outcome = made?.ok ? 'rendered' : made?.error ? 'error' : 'none'
   const title = (made?.ok ? made.title : made?.error) ?? ''
   const last = entry?.podcastLast147

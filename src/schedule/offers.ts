@@ -89,10 +89,6 @@ declare global {
 
 declare module '#core/late' {
   interface Offers extends Schedule {}
-
-  interface Wishes {
-    renderNextEpisode117(seriesId: unknown): Promise<{ ok: boolean; title?: string; error?: string } | null>
-  }
 }
 
 offer(schedule)

@@ -48,6 +48,10 @@ export function scheduleRetry117(given: Partial<SpeechRetry>): Scheduled {
   return { ok: true, job, delayMin: delay / MINUTE_MS }
 }
 
+export function isRetrying(id: string): boolean {
+  return jobs.get(id) !== null
+}
+
 export function retryDue117(now: number = Date.now()): SpeechRetry[] {
   return jobs.all().filter(({ nextAt }) => nextAt <= now)
 }

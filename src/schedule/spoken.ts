@@ -47,8 +47,6 @@ export const processTtsRetries117: () => Promise<void> = neverTwice(async () => 
 })
 
 async function retry(job: SpeechRetry): Promise<void> {
-  // As long as nothing can render one, no try is wasted.
-  if (job.kind === 'podcast' && !late.__vexoraPodcastRender117) return
   const isDone = await attempt(job)
   const isLast = job.attempt + 1 >= RETRY_DELAYS117.length
   if (!isDone && !isLast) return void scheduleRetry117({ ...job, attempt: job.attempt + 1 })
@@ -59,7 +57,7 @@ async function retry(job: SpeechRetry): Promise<void> {
 }
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
-  if (kind === 'podcast') return (await late.__vexoraPodcastRender117?.(episodeId))?.ok === true
+  if (kind === 'podcast') return (await late.podcastRenderEpisode117(episodeId, true)).ok
   const url = await late.ttsServer20(text, voice, language)
   if (url) void playClip(url)
   return Boolean(url)

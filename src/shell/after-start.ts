@@ -34,6 +34,7 @@ export function startQuietWork(): void {
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
+  setTimeout(() => whenMainTab(() => void late.finishRemovals()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
 }
 

@@ -32,6 +32,7 @@ const picture = () => import('#studio/chat-order')
 const buildIntake = () => import('#understand/branches/build-intake')
 const seeded = () => import('#understand/branches/seeded-build')
 const buildApproval = () => import('#understand/branches/build-approval')
+const voice = () => import('#understand/branches/voice')
 const questions = () => import('#understand/branches/question')
 
 /**
@@ -244,6 +245,8 @@ export const branches: Branch[] = [
   },
   { name: 'the Feed', when: is('feed_action'), act: async (asked) => (await feed()).tendFeed(asked) },
   { name: 'a note', when: is('note_action'), act: async (asked) => (await notes()).tendNotes(asked) },
+  { name: 'a podcast', when: is('podcast_action'), act: async (asked) => (await voice()).tendPodcast(asked) },
+  { name: 'a voice', when: is('voice_action'), act: async (asked) => (await voice()).tendVoice(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
   {
     name: 'a yes to a command',

@@ -1,6 +1,9 @@
+import { addPieces, addPresses } from '#chats/row-parts'
 import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
+import { icon } from '#kit/icons'
+import { html } from '#kit/markup'
 import { state as fleet } from '#relay/nodes'
 import { voiceCallStyle } from '#voice/call/state'
 import { bindDictation105 } from '#voice/dictation/button'
@@ -16,6 +19,12 @@ const voice = {
   isDictating,
   restOfDictation,
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
+  ...onFirstCall(() => import('#voice/podcast/render'), 'podcastRenderEpisode117', 'podcastRenderNext117'),
+  /** What the relay had not confirmed when it was to be taken off. */
+  async finishRemovals(): Promise<void> {
+    const isLeft = state.podcastCatalog117.series.some(({ episodes }) => episodes.some((one) => one.removal117))
+    if (isLeft) await (await import('#voice/podcast/host')).finishRemovals()
+  },
   hearsOnDevice,
   voiceCallStyle,
   /** The user's settings for it. */
@@ -27,14 +36,25 @@ type Voice = typeof voice
 
 declare module '#core/late' {
   interface Offers extends Voice {}
+}
 
-  interface Wishes {
-    /** Renders an episode anew, for a retry that is counted elsewhere. */
-    __vexoraPodcastRender117(episodeId: string): Promise<{ ok: boolean }>
+declare module '#core/records' {
+  interface Message {
+    /** An episode of a podcast that can be heard here. */
+    episode117?: string
   }
 }
 
 offer(voice)
+addPieces({
+  episode: ({ episode117 }) =>
+    episode117 &&
+    html`<div class="recording" data-own><button type="button" class="button" data-hear-episode="${episode117}">${icon('speak')} Listen</button></div>`,
+})
+addPresses({
+  'data-hear-episode': async ({ value, element }) =>
+    (await import('#voice/podcast/player')).hearEpisode(value, element),
+})
 
 /** Whether the small model is asked: where the user wants that, or no server listens. */
 function hearsOnDevice(route: string): boolean {

@@ -13,3 +13,14 @@ addSettings({
   words: 'voices read aloud speech speak sound reminders',
   load: () => import('#voice/voices-screen'),
 })
+
+addSettings({
+  id: 'podcast117',
+  row: 'podcastRow117',
+  title: 'Podcasts',
+  about: 'Series · Episodes · Feed',
+  icon: 'podcast',
+  group: 'stuff',
+  words: 'podcast episode series feed rss audio',
+  load: () => import('#voice/podcast/screen'),
+})

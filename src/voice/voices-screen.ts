@@ -4,10 +4,15 @@ import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
-import { VOICE_LIBRARY76, voicePreset76 } from '#voice/library'
+import { lineForm, takeLine } from '#memory/record-list'
+import { VOICE_LIBRARY76, type VoicePreset, voicePreset76 } from '#voice/library'
 import { enginesFor } from '#voice/read-aloud/engine'
 import { ttsStop20 } from '#voice/read-aloud/reading'
+import { matchVoiceByDescription117 } from '#voice/speech/describe'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
+
+/** What has come of describing one. */
+let result = ''
 
 /** The voice that introduces itself just now. */
 let playing: { id: string; speaking: Speaking } | null = null
@@ -25,16 +30,19 @@ export function draw(): Markup {
     on: state.speakDeliveries117,
   })
   return html`
+    ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, e.g. warm and friendly', button: 'Find' })}
+    ${result && html`<p class="setting-note" role="status">${result}</p>`}
     ${settingGroup('Voices', voices, 'Your choice reads answers to you, and speaks whatever else is spoken.')}
     ${settingGroup('Reminders', [reminders])}
   `
 }
 
 export const presses = {
-  choose(id: string): void {
-    state.voice76 = id
-    save()
-    previewVoice76(id)
+  choose,
+  describe(_: string, form: HTMLElement): void {
+    const found = describeVoiceArgs117(takeLine(form))
+    result = found.ok ? `Closest match: ${found.preset.name} — ${found.preset.desc}` : found.error
+    repaint()
   },
   hear(id: string): void {
     if (playing?.id === id) closed()
@@ -52,7 +60,26 @@ export const changes = {
 export function closed(): void {
   playing?.speaking.stop()
   playing = null
+  result = ''
   repaint()
+}
+
+function choose(id: string): void {
+  state.voice76 = id
+  save()
+  previewVoice76(id)
+}
+
+/** Chooses the voice that sounds most like some words. */
+export function describeVoiceArgs117(text: string): { ok: true; preset: VoicePreset } | { ok: false; error: string } {
+  if (!text.trim()) return { ok: false, error: 'Describe the voice first — warm, strong, soft, dramatic.' }
+  const preset = matchVoiceByDescription117(text, VOICE_LIBRARY76)
+  if (!preset) {
+    const error = 'Nothing in the library sounds like that — try different words, like warm, strong, soft or dramatic.'
+    return { ok: false, error }
+  }
+  choose(preset.id)
+  return { ok: true, preset }
 }
 
 /** The voice introduces itself as it will read: by whoever would speak then. */

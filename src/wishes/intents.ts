@@ -74,8 +74,9 @@ export const intents = {
     'wants a number of their day kept, such as kilometres, hours of sleep or money spent, or asks what such numbers come to',
   connection_action: 'asks about a connection to a service, or ends one',
   connector_write: 'wants something changed on a connected service',
-  podcast_action: 'is about a podcast',
-  voice_action: 'wants a voice described, a line spoken or speech written down',
+  podcast_action:
+    'wants a podcast or an episode of one made, published, played or listed; also one made of this conversation',
+  voice_action: 'wants another voice for reading aloud, an answer read aloud, or a recording written down',
 } as const
 
 export type Intent = keyof typeof intents
@@ -259,11 +260,12 @@ export const fields = {
         script: words(4000),
       }),
     ),
-    about: 'for podcast_action',
+    about:
+      'for podcast_action. "script" holds the words of the user that the episode is to say, and is left out when you would have to write them',
   },
   voice117: {
     kind: orNull(wish(['describe', 'speak', 'transcribe'], { description: words(400), voice: name })),
-    about: 'for voice_action',
+    about: 'for voice_action. "description" says in English how the voice is to sound, "voice" is its name',
   },
   goal104: {
     kind: record({

@@ -1,27 +1,23 @@
-import type { PodcastSeries } from '#core/records'
 import { state } from '#core/state'
-import { RELAY65 } from '#relay/deployment'
 import { callSound } from '#voice/call/player'
 import { call, isActive, isHandsFree, isLive43, notify43, setState43 } from '#voice/call/state'
 import { endReply, sendHeld, startListening43, stopListening43 } from '#voice/call/talk'
-import { playEpisodeDuringCall117 } from '#voice/podcast/catalogue'
-
-type Episode = PodcastSeries['episodes'][number]
+import { type Episode, hasSound, playEpisodeDuringCall117 } from '#voice/podcast/catalogue'
+import { episodeAddress } from '#voice/podcast/sounds'
 
 /** Of those that can be heard, the newest. */
 export function latestReadyEpisode117(): Episode | null {
-  const ready = state.podcastCatalog117.series
-    .flatMap(({ episodes }) => episodes)
-    .filter(({ audioUrl, audioBlobUrl }) => audioUrl || audioBlobUrl)
+  const ready = state.podcastCatalog117.series.flatMap(({ episodes }) => episodes).filter(hasSound)
   return ready.reduce<Episode | null>((best, one) => (!best || one.createdAt >= best.createdAt ? one : best), null)
 }
 
 let listening: AbortController | undefined
 
 /** Plays the newest episode, or ends the one that plays. What is said meanwhile waits until it is over. */
-export function playEpisodeInCall117(): unknown {
+export async function playEpisodeInCall117(): Promise<unknown> {
   if (call.episodePlaying117) return resumeAfterEpisode117()
-  const found = playEpisodeDuringCall117(latestReadyEpisode117(), isLive43())
+  const episode = latestReadyEpisode117()
+  const found = playEpisodeDuringCall117(episode, isLive43())
   if (!found.ok) return notify43(found.error)
   endReply()
   stopListening43()
@@ -37,7 +33,10 @@ export function playEpisodeInCall117(): unknown {
   }
   player.addEventListener('ended', resumeAfterEpisode117, { signal })
   player.addEventListener('error', fail, { signal })
-  player.src = found.audioUrl.startsWith('/') ? RELAY65 + found.audioUrl : found.audioUrl
+  const address = await episodeAddress(episode!)
+  if (signal.aborted) return
+  if (!address) return fail()
+  player.src = address
   player.playbackRate = 1
   player.play().catch(fail)
 }

@@ -43,10 +43,13 @@ export interface Episode {
   createdAt: number
   hostVoice117?: string
   verified117?: 'ok' | 'failed' | 'unavailable'
-  /** In this page alone. */
-  audioBlobUrl?: string
   /** The relay hasn't confirmed yet that its sound is gone. */
   removal117?: true
+}
+
+/** `episodeAddress` (sounds.ts) gives it to a player. */
+export function hasSound({ audioUrl, audioBytes }: Episode): boolean {
+  return Boolean(audioUrl) || audioBytes > 0
 }
 
 export type Verdict = { ok: true; error: '' } | { ok: false; error: string }
@@ -202,9 +205,8 @@ export function updateCover117(episode: Episode | null, cover: string): Verdict 
 export function playEpisodeDuringCall117(
   episode: Episode | null,
   isCallLive: boolean,
-): { ok: true; episodeId: string; title: string; audioUrl: string } | { ok: false; error: string } {
+): { ok: true; episodeId: string; title: string } | { ok: false; error: string } {
   if (!isCallLive) return bad('Start a call first — an episode can only play during one.')
-  const audioUrl = episode?.audioUrl || episode?.audioBlobUrl
-  if (!episode || !audioUrl) return bad('That episode has no audio to play yet.')
-  return { ok: true, episodeId: episode.episode_id, title: episode.title, audioUrl }
+  if (!episode || !hasSound(episode)) return bad('That episode has no audio to play yet.')
+  return { ok: true, episodeId: episode.episode_id, title: episode.title }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { wavFile } from '#rules/media/wav'
+import { VOICE_LIBRARY76 } from '#voice/library'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
 import {
   castRecord117,
@@ -11,6 +12,8 @@ import {
   topicsCheck117,
 } from '#voice/podcast/catalogue'
 import { buildRss117, publishCheck117, publishRecord117, unpublish117 } from '#voice/podcast/publish'
+import { readScript } from '#voice/podcast/write'
+import { matchVoiceByDescription117 } from '#voice/speech/describe'
 
 test.each([
   ['a'.repeat(30_000), ''],
@@ -90,4 +93,35 @@ test.each([
   [`${'a'.repeat(3899)}. ${'b'.repeat(10)}`, [3900, 10]],
 ])('%.10s… is cut where one takes breath', (text, lengths) => {
   expect(splitEpisodeChunks117(text).map(({ length }) => length)).toEqual(lengths)
+})
+
+const words = 'Today we talk about bread, and why it rises. '.repeat(4).trim()
+
+test.each([
+  ['bare', `Why bread rises\n\n${words}`, 'Why bread rises'],
+  [
+    'fenced and marked',
+    `\`\`\`text\n# **Why bread rises**\n\n[Music]\nHost: ${words}\n\`\`\`\nAnything else?`,
+    'Why bread rises',
+  ],
+  ['named', `Title: "Why bread rises"\n\n**Host:** ${words}`, 'Why bread rises'],
+  ['without a title', words, words.slice(0, 60)],
+])('a script that comes %s is read', (_, written, title) => {
+  expect(readScript(written)).toEqual({ title, script: words })
+})
+
+test('what is no script is none', () => {
+  expect([readScript(''), readScript('I cannot write podcasts.')]).toEqual([null, null])
+})
+
+test.each([
+  ['warm', 'ara'],
+  ['strong', 'leo'],
+  ['warm and dramatic', 'ara'],
+  ['someone who sounds lazy', 'gork'],
+  ['calm and soothing but powerful', 'carina'],
+  ['a voice', undefined],
+  ['deep voice', undefined],
+])('who sounds %s is %s', (text, id) => {
+  expect(matchVoiceByDescription117(text, VOICE_LIBRARY76)?.id).toBe(id)
 })

@@ -28,9 +28,17 @@ export function ttsToggle20(msg: Message, btn: HTMLElement): unknown {
     current.btn = btn
     return ttsPlayerToggle20()
   }
+  return readAloud(msg, btn)
+}
+
+/** From its beginning, by the voice that the user has chosen or by another one. False where it has no words. */
+export function readAloud(msg: Message, btn: HTMLElement, voice: string = state.voice76): boolean {
   ttsStop20()
   const { chunks, speakers105 } = chunksOf(msg.content)
-  if (chunks.length === 0) return notify20('fail', 'There is no readable text in this message.')
+  if (chunks.length === 0) {
+    notify20('fail', 'There is no readable text in this message.')
+    return false
+  }
   openPlayer()
   const reading: Reading = {
     msg,
@@ -38,6 +46,7 @@ export function ttsToggle20(msg: Message, btn: HTMLElement): unknown {
     chunks,
     i: 0,
     speakers105,
+    voice,
     engines: enginesFor(chunks[0]!.language),
     speaking: null,
     paused: false,
@@ -49,6 +58,7 @@ export function ttsToggle20(msg: Message, btn: HTMLElement): unknown {
   markButton(reading, true)
   ttsShowPlayer20({ toggle: ttsPlayerToggle20, seek: ttsSeek20 })
   speakNext(reading)
+  return true
 }
 
 const unheard = {
@@ -116,8 +126,8 @@ function speakNext(reading: Reading): unknown {
   return speaking
 }
 
-function presetOf({ speakers105 }: Reading, { speaker }: Chunk): string {
-  return voiceForSpeaker105(speaker, speakers105, state.voice76)
+function presetOf({ speakers105, voice }: Reading, { speaker }: Chunk): string {
+  return voiceForSpeaker105(speaker, speakers105, voice)
 }
 
 /** So that there is no gap between two pieces. */

@@ -17,6 +17,8 @@ export interface Reading {
   i: number
   /** In the order in which they were first heard. Empty unless it is a dialogue. */
   speakers105: string[]
+  /** Whoever reads what no speaker says. */
+  voice: string
   /** Who may speak, the best first. Who has failed is gone. */
   engines: Engine[]
   speaking: Speaking | null

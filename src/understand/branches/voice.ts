@@ -1,0 +1,154 @@
+import type { Chat, PodcastSeries } from '#core/records'
+import { state } from '#core/state'
+import { RELAY65 } from '#relay/deployment'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { setFeedLive83 } from '#talk/progress'
+import { say } from '#talk/say'
+import { resolveVoiceId117 } from '#voice/library'
+import type { Episode } from '#voice/podcast/catalogue'
+import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
+import { subscriptionCode117 } from '#voice/podcast/publish'
+import { podcastRenderEpisode117 } from '#voice/podcast/render'
+import {
+  podcastCreateEpisodeArgs117,
+  podcastCreateSeriesArgs117,
+  podcastListText117,
+  podcastSelected117,
+  scriptFromTalk,
+} from '#voice/podcast/write'
+import { readAloud } from '#voice/read-aloud/engine'
+import { describeVoiceArgs117 } from '#voice/voices-screen'
+import type { Understanding } from '#wishes/intents'
+
+type PodcastWish = Record<'series' | 'title' | 'topic' | 'voice' | 'episode' | 'script', string>
+
+/** Empty where nothing was said of it. */
+function wishOf({ podcast117 }: Understanding): PodcastWish {
+  const names = ['series', 'title', 'topic', 'voice', 'episode', 'script'] as const
+  return Object.fromEntries(names.map((name) => [name, podcast117?.[name] ?? ''])) as PodcastWish
+}
+
+export async function tendPodcast(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const action = understanding.podcast117?.action
+  const wish = wishOf(understanding)
+  if (action === 'list') return say(chat, podcastListText117())
+  if (action === 'create_series') {
+    const made = podcastCreateSeriesArgs117(wish.series)
+    return say(chat, made.ok ? `Series “${made.series.title}” made.` : made.error)
+  }
+  if (action === 'create_episode') return makeEpisode(asked, wish)
+  if (!action) {
+    return say(chat, 'Tell me what to do with the podcast — make a series, write an episode, publish one, or play one.')
+  }
+  const called = wish.episode || wish.title
+  const found = findEpisode(called)
+  if (found) return acts[action](chat, found.episode, found.series)
+  return say(
+    chat,
+    called ? `I could not find an episode called “${called}”.` : 'There is no episode yet — write one first.',
+  )
+}
+
+/** The one of that title, or else the newest. */
+function findEpisode(title: string): { series: PodcastSeries; episode: Episode } | undefined {
+  const named = title.trim().toLowerCase()
+  const all = state.podcastCatalog117.series.flatMap((series) =>
+    series.episodes.map((episode) => ({ series, episode })),
+  )
+  return named ? all.find(({ episode }) => episode.title.trim().toLowerCase() === named) : all.at(-1)
+}
+
+/** Where the user hasn't said what it is to say, it says what was talked about. */
+async function makeEpisode({ chat, text, generation }: Asked, wish: PodcastWish): Promise<Dispatch> {
+  const stop = generation.controller.signal
+  const { series, topic } = wish
+  const hasTalk = topic !== '' || chat.messages.some(({ role }) => role === 'assistant')
+  if (!wish.script && !hasTalk) {
+    return say(chat, 'Tell me what the episode should be about, and what it should say.')
+  }
+  if (!wish.script && state.currentChatId === chat.id) setFeedLive83('Writing the episode…')
+  const written = wish.script ? { title: '', script: wish.script } : await scriptFromTalk(chat, text, stop)
+  if (stop.aborted) return { handled: true }
+  if (!written) return say(chat, 'The episode could not be written just now.')
+  const voice = wish.voice ? resolveVoiceId117(wish.voice) : state.voice76
+  if (!voice) return say(chat, noVoice(wish.voice))
+  if (!podcastSelected117() || series) makeSeries(series || 'My podcast')
+  const made = podcastCreateEpisodeArgs117({
+    seriesTitle: series,
+    title: wish.title || written.title,
+    topic,
+    script: written.script,
+    voice,
+  })
+  if (!made.ok) return say(chat, made.error)
+  await say(chat, `Episode “${made.episode.title}” written — rendering it now…`)
+  return acts.render(chat, made.episode, made.series)
+}
+
+function makeSeries(title: string): void {
+  const isThere = state.podcastCatalog117.series.some((one) => one.title.toLowerCase() === title.trim().toLowerCase())
+  if (!isThere) podcastCreateSeriesArgs117(title)
+}
+
+type Act = (chat: Chat, episode: Episode, series: PodcastSeries) => Promise<Dispatch>
+
+const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
+  async render(chat, { episode_id: id }) {
+    if (state.currentChatId === chat.id) setFeedLive83('Speaking the episode…')
+    const made = await podcastRenderEpisode117(id)
+    if (!made.ok) return say(chat, made.error)
+    return say(chat, `“${made.title}” is ready — I can publish it or play it.`, { episode117: id })
+  },
+  async play(chat, { episode_id: id, title, audioBytes, audioUrl }) {
+    if (!audioBytes && !audioUrl) return say(chat, 'That episode has no audio yet — render it first.')
+    return say(chat, `Here is “${title}”.`, { episode117: id })
+  },
+  async publish(chat, { episode_id: id }, series) {
+    const done = await podcastPublishEpisode117(id)
+    if (!done.ok) return say(chat, done.error)
+    const { feedUrl } = subscriptionCode117(series, RELAY65)
+    return say(chat, `Published — “${done.title}” is live on your feed.\nFeed: <${feedUrl}>`)
+  },
+  async unpublish(chat, { episode_id: id }) {
+    const done = await podcastUnpublishEpisode117(id)
+    return say(chat, done.ok ? `Unpublished — “${done.title}” is back to a draft.` : done.error)
+  },
+}
+
+const noVoice = (name: string) => `I do not have a voice called “${name}” — try describing how it should sound instead.`
+
+const isSound = ({ name = '', type = '' }: { name?: string; type?: string }) =>
+  type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
+
+export async function tendVoice({ chat, files, understanding }: Asked): Promise<Dispatch> {
+  const { action, description, voice } = understanding.voice117 ?? {}
+  if (action === 'describe') {
+    const chosen = describeVoiceArgs117(description || voice || '')
+    if (!chosen.ok) return say(chat, chosen.error)
+    const { name, desc } = chosen.preset
+    return say(
+      chat,
+      `Closest match: ${name} — ${desc.replace(/\.$/, '')}. I have set that as the read-aloud voice and played its intro.`,
+    )
+  }
+  if (action === 'transcribe') {
+    // What was said in it has been written down with the files of this turn.
+    const isThere = files.some(isSound) || chat.messages.at(-1)?.files?.some(isSound)
+    return isThere ? { handled: false } : say(chat, 'Send the voice note and I will write out what was said.')
+  }
+  if (action !== 'speak') {
+    return say(
+      chat,
+      'Tell me what to do with the voice — describe one, read something aloud, or write out a voice note.',
+    )
+  }
+  const preset = voice ? resolveVoiceId117(voice) : state.voice76
+  if (!preset) return say(chat, noVoice(voice ?? ''))
+  const answer = chat.messages.findLast(({ role, content }) => role === 'assistant' && content.trim())
+  if (!answer) return say(chat, 'There is nothing to read aloud yet.')
+  const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)
+  const isRead = readAloud(answer, button ?? document.createElement('button'), preset)
+  return say(chat, isRead ? 'Reading that aloud now.' : 'I could not read that aloud just now.')
+}

@@ -1,0 +1,46 @@
+import type { Chat } from '#core/records'
+import type { Order, Wish } from '#wishes/wish'
+
+const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
+
+type PodcastAction = NonNullable<NonNullable<Order['podcast117']>['action']>
+const ways: Readonly<Record<string, PodcastAction>> = {
+  ...{ make: 'create_episode', publish: 'publish', remove: 'unpublish', play: 'play', list: 'list' },
+}
+
+const nothing = { series: null, title: null, topic: null, voice: null, episode: null, script: null }
+
+export const wishes: Wish[] = [
+  {
+    name: 'aloud',
+    told: { voice: 'name of the voice that is to read the last answer aloud, if one is named' },
+    signs: ['aloud'],
+    sure: ['aloud'],
+    isSure: (_, __, chat) => Boolean(hasAnswer(chat)),
+    reads: () => true,
+    order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),
+  },
+  {
+    name: 'voice',
+    told: { sound: 'how the voice that reads answers aloud is to sound, in English' },
+    signs: ['voice'],
+    order: ({ sound = '' }) => ({
+      intent: 'voice_action',
+      voice117: { action: 'describe', description: sound, voice: null },
+    }),
+  },
+  {
+    name: 'podcast',
+    told: {
+      way: 'make, publish, remove, play or list',
+      what: 'title of the episode, or what it is to be about. Empty: this conversation',
+    },
+    signs: ['podcast'],
+    reads: ({ way }) => way === 'list',
+    order({ way = '', what = '' }) {
+      const action = ways[way] ?? 'create_episode'
+      const about = action === 'create_episode' ? { topic: what } : { episode: what }
+      return { intent: 'podcast_action', podcast117: { ...nothing, action, ...about } }
+    },
+  },
+]
