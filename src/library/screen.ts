@@ -116,7 +116,7 @@ function card(entry: LibraryEntry): Markup {
   const isPicked = selected?.has(id)
   return html`<article class="library-entry" data-key="${id}" data-kind="${entry.kind}">
     <button type="button" class="library-open" data-press="openKept" data-id="${id}" ${selected && html`aria-pressed="${String(isPicked)}"`}>
-      ${cover(entry)}<span class="library-name"><b dir="auto">${title}</b><small>${line(kindNames[entry.kind][0], dayWord(at), entry.about())}</small></span>
+      ${cover(entry)}<span class="library-name"><b dir="auto">${title}</b><small>${line(kindNames[entry.kind][0], entry.about(), dayWord(at))}</small></span>
     </button>
     ${
       selected
