@@ -63,3 +63,21 @@ test('a plan that a reload has interrupted is drawn all the same, and its button
   await page.getByRole('button', { name: 'Yes, build it' }).click()
   await answer(page, 'Your To-do-Liste is ready.')
 })
+
+test('a build goes on in a window of its own, also when the conversation is closed', async ({ page, models }) => {
+  const goOn = signal()
+  buildsProject(models, { files, faults: { 'write app.js': [(text) => ({ text, rest: goOn.given })] } })
+  await page.goto('/')
+  await ask(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await models.heard((asked) => callOf(wordsOf(asked)) === 'write')
+  await page.locator('.build-bar').click()
+  const opening = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Open in a window' }).click()
+  const view = await opening
+  await view.locator('.build-bar', { hasText: 'Writing' }).waitFor()
+  await page.close()
+  goOn.give()
+  await view.frameLocator('#canvasPage').getByText('Buy milk').waitFor()
+})

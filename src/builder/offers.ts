@@ -101,6 +101,11 @@ const builder = {
     canvas ??= await import('#builder/canvas/canvas')
     return canvas.openCanvas20(chat, path, view)
   },
+  ...onFirstCall(() => import('#builder/window'), 'openBuildWindow'),
+  /** Where the page is the window of one build. */
+  async fillOwnWindow(): Promise<void> {
+    if (location.search.includes('vexora_build_runner20=')) await (await import('#builder/window')).fillBuildWindow()
+  },
   refreshCanvas: (chatId: string) => canvas?.refreshCanvas(chatId),
   backFromCanvas: () => canvas?.backFromCanvas() ?? false,
   /** What a build that broke off has left beside its chat goes with the chat. */
@@ -146,9 +151,6 @@ declare module '#core/late' {
     guideTextForChat20(chat: Chat): string | Promise<string>
     /** Learns names of the user's own things from a plain statement. */
     teachCapture87(text: string): void
-    /** What a tab opened to build one app keeps in place of the whole state. */
-    runnerPayload(): unknown
-    initRunner(): Promise<boolean>
   }
 }
 

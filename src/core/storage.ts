@@ -78,7 +78,6 @@ let willLookAround = false
 export function save(chat?: Chat): boolean {
   repaint()
   if (session.resetting76 || hasLeft || savingHeld()) return false
-  if (window.__vexoraBuildRunner20) return saveRunner(window.__vexoraBuildRunner20.jobId)
   if (!about) return afterWrite(guard('Saving', saveText, false))
   if (chat) lookCloselyAt([chat])
   else lookAtAll()
@@ -428,23 +427,9 @@ export async function wholeText(): Promise<string> {
   return storedText()
 }
 
-function saveRunner(jobId: string): boolean {
-  const payload = late.runnerPayload?.()
-  return payload
-    ? writeDeviceText(`vexora-build-runner-v20:${encodeURIComponent(jobId)}`, JSON.stringify(payload))
-    : false
-}
-
 /** Without this the browser may clear the chats when the disk runs low. */
 function askToPersist(): void {
   if (askedToPersist || !Object.values(state.chats).some((chat) => !chat.ephemeral && chat.messages.length > 0)) return
   askedToPersist = true
   void guard('Asking for lasting storage', async () => void (await navigator.storage?.persist?.()), undefined)
-}
-
-declare global {
-  interface Window {
-    /** Set in a tab that was opened to build one app by itself. */
-    __vexoraBuildRunner20?: { chatId: string; jobId: string; baseMessageCount: number }
-  }
 }

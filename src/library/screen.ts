@@ -114,13 +114,15 @@ const icons: Readonly<Record<Kind, IconName>> = {
 function card(entry: LibraryEntry): Markup {
   const { id, title, at } = entry
   const isPicked = selected?.has(id)
+  // Notes and goals are deleted where they live.
+  const canPick = selected && placeOf(id).at.remove !== undefined
   return html`<article class="library-entry" data-key="${id}" data-kind="${entry.kind}">
-    <button type="button" class="library-open" data-press="openKept" data-id="${id}" ${selected && html`aria-pressed="${String(isPicked)}"`}>
+    <button type="button" class="library-open" data-press="openKept" data-id="${id}" ${selected && (canPick ? html`aria-pressed="${String(isPicked)}"` : html`disabled`)}>
       ${cover(entry)}<span class="library-name"><b dir="auto">${title}</b><small>${line(kindNames[entry.kind][0], entry.about(), dayWord(at))}</small></span>
     </button>
     ${
       selected
-        ? html`<span class="library-tick" aria-hidden="true">${isPicked && icon('check')}</span>`
+        ? canPick && html`<span class="library-tick" aria-hidden="true">${isPicked && icon('check')}</span>`
         : html`<button type="button" class="icon-button" data-press="showMenu" data-id="${id}" aria-haspopup="menu" aria-label="Actions for ${title}">${icon('more')}</button>`
     }
   </article>`
@@ -250,7 +252,7 @@ export const presses = {
   goTo: (id: string) => late.openSettingsScreen76?.(id),
   openKept(id: string) {
     if (selected) {
-      if (!selected.delete(id) && placeOf(id).at.remove) selected.add(id)
+      if (!selected.delete(id)) selected.add(id)
       return
     }
     state.library105.opened105 = { ...state.library105.opened105, [id]: Date.now() }

@@ -37,8 +37,6 @@ import { resumePending57, watchForResumes } from '#turn/resume'
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
   fresh: boolean
-  /** The tab was opened to build one app. It resumes nothing of other chats and keeps off the fleet. */
-  builder: boolean
 }
 
 interface Step {
@@ -46,7 +44,6 @@ interface Step {
   run(start: Start): unknown
   /** Without it there is no app: its failure ends the start. Any other step is passed over when it fails. */
   vital?: true
-  in?: 'app' | 'builder'
 }
 
 /** The start of the page, from top to bottom. */
@@ -69,30 +66,30 @@ export const steps: Step[] = [
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
   { name: 'settle send labels', run: () => whenMainTab(settleSendLabels20) },
   { name: 'settle those of chats that are read later', run: () => whenRead(settleRead) },
-  { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()), in: 'app' },
-  { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()), in: 'app' },
-  { name: 'resume unfinished work', run: () => whenMainTab(resumePending57), in: 'app' },
-  { name: 'look again at kept pictures', run: () => late.resumeLooking?.(), in: 'app' },
+  { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()) },
+  { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()) },
+  { name: 'resume unfinished work', run: () => whenMainTab(resumePending57) },
+  { name: 'look again at kept pictures', run: () => late.resumeLooking?.() },
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
-  { name: 'resume when back online', run: watchForResumes, in: 'app' },
+  { name: 'resume when back online', run: watchForResumes },
   { name: 'wire the page', run: bind, vital: true },
-  { name: 'leave a chat that held up the page', run: leaveHungChat, in: 'app' },
+  { name: 'leave a chat that held up the page', run: leaveHungChat },
   { name: 'draw the chats', run: renderChatList, vital: true },
   { name: 'draw the open chat', run: renderMessages, vital: true },
   { name: 'draw all else', run: repaint },
   // The focus has the page laid out, so it waits until all is there.
   { name: 'be ready for the first words', run: readyToType },
   { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
-  { name: 'run the builder', run: () => void late.initRunner?.(), in: 'builder' },
-  { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh), in: 'app' },
-  { name: 'ask who is there', run: () => void askWhoIsThere(), in: 'app' },
+  { name: 'show a build in its own window', run: () => late.fillOwnWindow?.() },
+  { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh) },
+  { name: 'ask who is there', run: () => void askWhoIsThere() },
   { name: 'put the draft back', run: restoreDraft },
   { name: 'search what a link asks for', run: checkSearchDeepLink103 },
   { name: 'write what a link proposes', run: checkPromptDeepLink129 },
   { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
   { name: 'open a chat that a link leads to', run: () => void checkShareDeepLink159() },
   { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
-  { name: 'start the quiet work', run: startQuietWork, in: 'app' },
+  { name: 'start the quiet work', run: startQuietWork },
   { name: 'bind dictation', run: () => late.bindDictation105() },
   { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: () => openLinkedChat() },
@@ -101,9 +98,8 @@ export const steps: Step[] = [
 ]
 
 export function init(): void {
-  const start: Start = { fresh: true, builder: Boolean(window.__vexoraBuildRunner20) }
+  const start: Start = { fresh: true }
   for (const step of steps) {
-    if (step.in && (step.in === 'builder') !== start.builder) continue
     if (step.vital) step.run(start)
     else guard(`Start: ${step.name}`, () => step.run(start), undefined)
   }

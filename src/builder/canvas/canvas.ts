@@ -55,6 +55,7 @@ const frame = html`
       <button type="button" data-canvas-view="text">Files</button>
     </div>
     <button type="button" id="canvasSave20" class="button primary">Save</button>
+    <button type="button" class="icon-button canvas-window" data-build-window title="Open in a window" aria-label="Open in a window">${icon('external')}</button>
     <button type="button" id="canvasClose20" class="icon-button" title="Close" aria-label="Close">${icon('close')}</button>
   </header>
   <div id="canvasFiles20" class="canvas-files" role="group" aria-label="Files"></div>
@@ -115,6 +116,10 @@ export function wireCanvas20(root: HTMLElement): void {
       if (!target) return
       Object.assign(target, { path, isTried: false })
       draw()
+    },
+    'data-build-window': () => {
+      const chat = target && state.chats[target.chatId]
+      if (chat) void late.openBuildWindow?.(chat)
     },
     'data-canvas-view': (view) => {
       if (!target) return
@@ -181,7 +186,7 @@ function drawFiles({ path: open, drafts, isTried }: Target, { files = {} }: Buil
     .querySelector('[aria-current="true"]')
     ?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
   const save = byId<HTMLButtonElement>('canvasSave20')
-  save.hidden = isTried && !drafts.has(open)
+  save.hidden = !open || (isTried && !drafts.has(open))
   save.disabled = !open || !drafts.has(open)
 }
 

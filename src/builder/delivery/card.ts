@@ -15,6 +15,7 @@ import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { html, type Markup, paint } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
 import { findId, onPress } from '#kit/page'
 
 /** Which cards the user has opened, by the chat and its job. The others are one line. */
@@ -81,6 +82,10 @@ const presses = {
     const chat = openChat()
     if (chat) cardSetOpen20(chat, value === 'open')
   },
+  'data-build-window': () => {
+    const chat = openChat()
+    if (chat) void late.openBuildWindow?.(chat)
+  },
   'data-build-say': (value: string) => void late.sendText?.(value, openChat()?.id ?? ''),
 }
 
@@ -105,6 +110,11 @@ function cardHtml(job: BuildJob, isOpen: boolean): Markup {
       html`<div class="build-rows">${rows.map(
         ({ icon, text }) => html`<div class="log-row"><span>${icon}</span><span>${text}</span></div>`,
       )}</div>`
+    }
+    ${
+      isOpen &&
+      isDesktop19() &&
+      html`<div class="build-more"><button type="button" class="button small" data-build-window>Open in a window</button></div>`
     }
     ${
       isRunning(job) &&
