@@ -1,5 +1,6 @@
 import { wasJustChanged } from '#files/edit-target'
-import { statesMore } from '#wishes/answers'
+import type { OfficeKind } from '#files/office-writer/of-answer'
+import { mayOrder, statesMore } from '#wishes/answers'
 import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -22,5 +23,11 @@ export const wishes: Wish[] = [
   },
 ]
 
-const kindOf = (text: string) =>
+/** The file that a message orders in so many words, for a model that writes it at once instead of ordering it first. */
+export function officeOrdered(message: string): OfficeKind | null {
+  const { marks } = said(message)
+  return marks.has('make') && marks.has('office') && mayOrder(message) ? kindOf(message) : null
+}
+
+const kindOf = (text: string): OfficeKind =>
   /slide|deck|power|pr[äeé]s/i.test(text) ? 'slides' : /sheet|excel|table|work/i.test(text) ? 'sheet' : 'word'

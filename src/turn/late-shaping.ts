@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { officeOrdered } from '#documents/wishes'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
@@ -52,8 +53,12 @@ async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
   if (/pdf/i.test(turn.text) && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
 }
 
+/** Some models write what the file is to hold without a word about the file. */
 async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
-  if (turn.dispatch.makes) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, turn.dispatch.makes)
+  const { dispatch, answer, text } = turn
+  const isWritten = /^#{1,3} \S/m.test(answer.content) && !turn.answered && !turn.chat.build
+  const kind = dispatch.makes ?? (isWritten ? officeOrdered(text) : null)
+  if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
 }
 
 function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {

@@ -30,6 +30,12 @@ test.each([
   expect(answer.content).toMatch(`Here is **${name}**.`)
 })
 
+test('a model that writes the slides at once, without ordering a file, still makes one', async () => {
+  around.models.when(() => true, slides)
+  expect(await around.say('Make a presentation about our sales')).toMatchObject({ fileName: 'Monday.pptx' })
+  expect((await around.say('How do I make a good presentation?')).fileName).toBeUndefined()
+})
+
 /** Answers as whoever changes a file, and as a model that answers at once in all other turns. */
 function writes(made: string, change: string, order = ''): void {
   const isChange = ({ system }: Asked) => system.startsWith('You are editing a file.')
