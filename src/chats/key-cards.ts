@@ -50,7 +50,7 @@ const kinds: Kind[] = [
     unnamed: 'this service',
     store: ({ ref }, key, message) => late.saveVaultApiKey88?.(ref, key, message),
     remove: (ref) => late.deleteVaultApiService88?.(ref),
-    forget: (ref) => void late.apiServiceRemoveLocal88?.(ref),
+    forget() {},
   },
 ]
 

@@ -36,14 +36,14 @@ export const wishes: Wish[] = [
   },
   {
     name: 'connection',
-    told: { way: 'list, status or disconnect', service: 'service' },
+    told: { way: 'list, status, connect or disconnect', service: 'service' },
     signs: ['connect'],
     sure: ['*'],
     isSure: (_, clause) => connectionAsk(clause) !== null,
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
       connection105: connectionAsk(clause) ?? {
-        action: /disc/i.test(way) ? 'disconnect' : service ? 'status' : 'list',
+        action: /disc/i.test(way) ? 'disconnect' : /^conn/i.test(way) ? 'connect' : service ? 'status' : 'list',
         service,
       },
     }),

@@ -125,7 +125,6 @@ export interface Hook extends Owned {}
 export interface FinishedBuild extends Owned {}
 export interface TeamAgent extends Owned {}
 export interface VaultModel extends Owned {}
-export interface VaultApiService extends Owned {}
 export interface PermissionRule extends Owned {}
 export interface Agent extends Owned {}
 export interface SubagentJob extends Owned {}

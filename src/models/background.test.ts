@@ -21,7 +21,6 @@ describe('connected services and keys', () => {
     expect(lines()).toEqual([
       'Custom model: not set up yet (no endpoint, no key saved)',
       'Vaulted models: none saved yet',
-      'API-vault services: none saved yet',
     ])
   })
 
@@ -46,13 +45,9 @@ describe('connected services and keys', () => {
 
   test('no address brings a key along', () => {
     Object.assign(state, { customEndpoint85: ' https://me:key@own.test/v1?key=1#k ', customModelName85: 'own' })
-    late.apiServices88List = () => [
-      { displayName: 'Git', service: 'git', baseUrl: 'https://git.test/api?token=1', verificationStatus: 'verified' },
-    ]
     expect(lines()).toEqual([
       'Custom model: endpoint https://own.test/v1, model own, key not saved yet',
       'Vaulted models: none saved yet',
-      'API-vault service: Git (git) — https://git.test/api, verified',
     ])
   })
 

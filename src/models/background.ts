@@ -82,16 +82,7 @@ function vaulted(): string[] {
         serviceName && ` via ${cut(serviceName, 80)}`,
         verified(verificationStatus),
       ])
-  const services = () =>
-    late
-      .apiServices88List?.()
-      .map(({ displayName, service, baseUrl, verificationStatus }) => [
-        cut(displayName || service || 'API service', 120),
-        service && ` (${cut(service, 80)})`,
-        baseUrl && ` — ${bareAddress(baseUrl)}`,
-        verified(verificationStatus),
-      ])
-  return [...listSaved('Vaulted model', models), ...listSaved('API-vault service', services)]
+  return listSaved('Vaulted model', models)
 }
 
 const verified = (status?: string) => (status === 'verified' ? ', verified' : ', not verified yet')

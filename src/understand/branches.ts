@@ -73,7 +73,7 @@ export const branches: Branch[] = [
   },
   {
     name: 'outside services',
-    when: ({ understanding }) => understanding.apiAnswer88 || understanding.apiAsk88?.action,
+    when: ({ understanding }) => understanding.apiAsk88?.action,
     act: async (asked) => (await riders()).askService(asked),
     optional: true,
   },

@@ -226,14 +226,14 @@ async function readFurther(
 }
 
 function mayHaveMissedService(understanding: Understanding, text: string): boolean {
-  const { modelAsk87, apiAsk88, vaultModelAnswer87, apiAnswer88 } = understanding
-  return !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && !apiAnswer88 && namesService(text)
+  const { modelAsk87, apiAsk88, vaultModelAnswer87 } = understanding
+  return !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && namesService(text)
 }
 
-/** The message names a service or a maker of models that the user may have a key for. */
+/** The message names a service with models that the user may have a key for. */
 function namesService(text: string): boolean {
   const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? []
   const names = new Set(words.flatMap((word, index) => [word, `${word} ${words[index + 1] ?? ''}`.trim()]))
-  const isKnown = (name: string) => Boolean(late.apiService88?.(name) || late.vaultProvider87?.(name))
+  const isKnown = (name: string) => Boolean(late.vaultProvider87?.(name))
   return guard('Looking for names of services', () => [...names].some(isKnown), false)
 }

@@ -86,8 +86,8 @@ test('Stop also ends the order of what is tried', async () => {
 
 test('only the user can say yes', async () => {
   const handle = vi.fn(async () => ({ handled: true }))
-  late.handleApiAsk88 = handle
-  const yes = ok({ intent: 'terminal_approval', apiAnswer88: 'yes' })
+  late.handleVaultModelAsk87 = handle
+  const yes = ok({ intent: 'terminal_approval', vaultModelAnswer87: 'yes' })
   expect(await dispatch('yes', yes, { fromUser: false })).toMatchObject({ handled: false })
   expect(handle).not.toHaveBeenCalled()
   expect(await dispatch('yes', yes)).toMatchObject({ handled: true })

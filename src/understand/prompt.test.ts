@@ -41,7 +41,7 @@ test('a message is shown with its place in the chat', () => {
   const ask76 = { id: 'a', question: 'Which\nseat?', choices, at: 1, done: false }
   lvActive32.set(chat.id, { ...said('h'), ask76, lvTask: { jobId107: 'j', status: 'needs-you' } })
   const failures = vi.spyOn(failureLog, 'report').mockReturnValue()
-  late.apiVaultWaitForChat88 = () => {
+  late.vaultModelWaitForChat87 = () => {
     throw new Error('not there')
   }
   const show = () => understandPrompt({ text: '12+3', chat, files: [], messageId: 'g' })

@@ -48,8 +48,6 @@ const sections: Section[] = [
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'the open page', text: openPage },
   { what: 'an offered model', text: modelOffer },
-  { what: 'an offered service', text: serviceOffer },
-  { what: 'connected services', text: () => late.apiVaultListLine88?.() },
   {
     what: 'what can be changed there',
     text: ({ changes }) =>
@@ -128,23 +126,6 @@ function modelOffer({ chat }: Situation): string | null {
   if (!offer?.question) return null
   const about = [offer.model && ` Model: ${offer.model}.`, offer.service && ` Service: ${offer.service}.`]
   return `\n[VAULT MODEL WAIT]\nVexora asked the user about adding a model: ${quoted(offer.question)}${about.filter(Boolean).join('')} If this message answers it, set "vaultModelAnswer87" to "yes" or "no". If the message is anything else, leave it null.`
-}
-
-function serviceOffer({ chat }: Situation): string | null {
-  const offer = late.apiVaultWaitForChat88?.(chat.id)
-  if (!offer?.question) return null
-  const service = offer.service ? ` Service: ${offer.service}.` : ''
-  return `\n[API VAULT WAIT]\nVexora asked the user about an API or service: ${quoted(offer.question)}${service} ${howToAnswer(offer)}`
-}
-
-function howToAnswer({ kind, pendingOp }: { kind?: string; pendingOp?: { op: string } }): string {
-  if (kind === 'clarify' && pendingOp) {
-    return `This asks for a value, not a yes or no — fill "apiAsk88" with action "use", operation "${pendingOp.op}", target the value.`
-  }
-  if (kind === 'oauth') {
-    return 'If the user says they finished signing in, set "apiAnswer88" to "yes". If they say not yet, set it to "no".'
-  }
-  return 'If this message answers it, set "apiAnswer88" to "yes" or "no". If the message is anything else, leave it null.'
 }
 
 function goals(): string {

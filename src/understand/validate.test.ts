@@ -101,7 +101,7 @@ test.each([
   ['modelAsk87', 'use', undefined],
   ['modelAsk87', null, null],
   ['vaultModelAnswer87', 'maybe', undefined],
-  ['apiAnswer88', null, null],
+  ['vaultModelAnswer87', null, null],
   ['image_reference_type', 'newest', undefined],
   ['study91', { course: '' }, { course: null }],
   ['tool', undefined, null],

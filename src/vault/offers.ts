@@ -1,5 +1,4 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message, VaultApiService } from '#core/records'
 import { vaultRefusalFix176 } from '#vault/offer'
 import {
   vaultErrorText87,
@@ -10,7 +9,6 @@ import {
   vaultRefOfModel87,
 } from '#vault/own-models'
 import { vaultModelWaitForChat87 } from '#vault/pending'
-import type { Understanding } from '#wishes/intents'
 
 const vault = {
   vaultErrorText87,
@@ -33,48 +31,22 @@ const vault = {
 }
 type Vault = typeof vault
 
-/** A model or a service that the user has added with a key of their own. The key itself lies in the vault alone. */
-interface Vaulted {
-  displayName?: string
-  serviceName?: string
-  baseUrl?: string
-  verificationStatus?: 'unverified' | 'verified'
-}
-
 declare module '#core/records' {
-  interface VaultModel extends Vaulted {
+  /** A model that the user has added with a key of their own. The key itself lies in the vault alone. */
+  interface VaultModel {
+    displayName?: string
+    serviceName?: string
+    baseUrl?: string
+    verificationStatus?: 'unverified' | 'verified'
     /** Chats choose it as "vault87:" and this. */
     ref?: string
     modelId?: string
     addedAt?: number
   }
-  interface VaultApiService extends Vaulted {
-    service?: string
-  }
 }
 
 declare module '#core/late' {
   interface Offers extends Vault {}
-
-  interface Wishes {
-    apiServices88List(): VaultApiService[]
-    saveVaultApiKey88(ref: string, key: string, message: Message): Promise<boolean>
-    deleteVaultApiService88(ref: string): Promise<{ ok?: boolean }>
-    apiServiceRemoveLocal88(ref: string): void
-    /** The reviewed service that a name stands for. */
-    apiService88(name: string): object | null
-    /** What the chat has offered and waits to hear of. */
-    apiVaultWaitForChat88(
-      chatId: string,
-    ): { question?: string; service?: string; kind?: string; pendingOp?: { op: string } } | null
-    /** The connected services and what they can do, for a model. */
-    apiVaultListLine88(): string
-    handleApiAsk88(
-      chat: Chat,
-      understanding: Understanding,
-      options: { background: boolean; userText: string },
-    ): Promise<{ handled: boolean }>
-  }
 }
 
 offer(vault)

@@ -1,9 +1,8 @@
 import { type Fields, rows } from '#core/fields'
-import type { VaultApiService, VaultModel } from '#core/records'
+import type { VaultModel } from '#core/records'
 
 interface Saved {
   vaultModels87: VaultModel[]
-  vaultApiServices88: VaultApiService[]
 }
 
 declare module '#core/state' {
@@ -12,5 +11,4 @@ declare module '#core/state' {
 
 export const fields: Fields<Saved> = {
   vaultModels87: rows,
-  vaultApiServices88: rows,
 }

@@ -224,22 +224,7 @@ export const fields = {
   apiAsk88: {
     kind: orNull(
       wish(
-        [
-          'use',
-          'connect',
-          'remove',
-          'list',
-          'audit',
-          'permission',
-          'inbox',
-          'planner',
-          'analytics',
-          'install',
-          'photo',
-          'search',
-          'schema',
-          'query',
-        ],
+        ['use', 'connect', 'remove', 'list', 'permission'],
         { service: name, operation: name, target: name },
         { args: orNull(apiArguments) },
       ),
@@ -248,7 +233,6 @@ export const fields = {
       'only when the user wants you to use, connect or remove an outside service, or asks what it holds or may do. Null when the user only asks about one',
   },
   vaultModelAnswer87: { kind: yesOrNo, about: 'the answer to the question about a model that the prompt shows' },
-  apiAnswer88: { kind: yesOrNo, about: 'the answer to the question about a service that the prompt shows' },
   podcast117: {
     kind: orNull(
       wish(['create_series', 'create_episode', 'render', 'publish', 'unpublish', 'list', 'play'], {
@@ -366,7 +350,7 @@ export const fields = {
   },
   connection105: {
     kind: record({
-      action: choice('status', 'list', 'disconnect', 'revoke_always'),
+      action: choice('status', 'list', 'connect', 'disconnect', 'revoke_always'),
       service: words(),
       recipient: words(),
     }),

@@ -1,7 +1,9 @@
+import { howToConnect } from '#connectors/by-talking'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { whyNotSignedOut } from '#connectors/detail-rows'
 import { connSignout64 } from '#connectors/grants'
-import { connState76 } from '#connectors/records'
+import { legsOfTile } from '#connectors/modules'
+import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { appNames } from '#rules/app-names'
@@ -33,15 +35,42 @@ export async function tendConnections({ chat, text, understanding }: Asked): Pro
     return connectionAsk(text) ? { handled: false } : say(chat, `I could not find a connection called "${service}".`)
   }
   if (action === 'status') return say(chat, (linked.length > 0 ? linked : [tile]).map(statusOf).join('\n'))
+  if (action === 'connect') {
+    const { line, fields } = howToConnect(tile.id)
+    return say(chat, line, fields)
+  }
   if (action === 'revoke_always') return revoke(chat, tile, recipient?.trim() ?? '')
   if (action !== 'disconnect') {
-    return say(chat, 'For a connection I can tell you its status or disconnect it — which one?')
+    return say(chat, 'For a connection I can tell you its status, connect or disconnect it — which one?')
   }
   if (linked.length > 1) {
     const ways = linked.map(({ name }) => ({ label: name, text: `Disconnect ${name}` }))
     return offer(chat, 'Which connection do you mean?', ways)
   }
   return disconnect(chat, tile)
+}
+
+const tiers = { allow: 'turned on', ask: 'set to ask first', deny: 'turned off' } as const
+
+/** Whether the assistant may look into a service: at once, after a question, or not at all. */
+export async function setReading(chat: Asked['chat'], service: string, tier: unknown): Promise<Outcome> {
+  const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
+  const tile = servicesCalled(service, tiles).flatMap((id) => tiles.find((one) => one.id === id) ?? [])[0]
+  if (!tile) return say(chat, `I could not find a connection called "${service}".`)
+  const { id, name } = tile
+  if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') {
+    return say(
+      chat,
+      `Say whether reading from ${name} should be on, ask first, or off — for example "turn off reading for ${name}".`,
+    )
+  }
+  if (!isLinked(tile)) return say(chat, `${name} isn't connected, so there is nothing to switch off. Connect it first.`)
+  const reads = legsOfTile(id).flatMap(({ module, service }) =>
+    Object.values(module.LEGS[service]!.ops).flatMap(([kind, permission]) => (kind === 'r' ? permission : [])),
+  )
+  const perms = Object.fromEntries(reads.map((permission) => [permission, tier] as const))
+  changeConnector(id, { perms: { ...connectorRecord(id)?.perms, ...perms } })
+  return say(chat, `Reading from ${name} is ${tiers[tier]} now.`)
 }
 
 function whatIsConnected(linked: readonly Tile[]): string {

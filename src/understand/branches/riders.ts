@@ -65,9 +65,17 @@ export async function renameTask({ chat, understanding }: Asked): Promise<Outcom
   return title ? say(chat, `Renamed that browser task to "${title}".`) : null
 }
 
-export async function askService({ chat, understanding, background, text }: Asked): Promise<Outcome> {
-  const done = await late.handleApiAsk88?.(chat, understanding, { background, userText: text })
-  return done?.handled ? { handled: true } : null
+const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as const
+
+/** What is read there the answering model finds out with its tools. */
+export async function askService(asked: Asked): Promise<Outcome> {
+  const { action, service, args } = asked.understanding.apiAsk88 ?? {}
+  const { setReading, tendConnections } = await import('#understand/branches/connections')
+  if (action === 'permission') return setReading(asked.chat, service ?? '', args?.readTier)
+  const way = action && Object.hasOwn(waysOf, action) && waysOf[action as keyof typeof waysOf]
+  if (!way) return null
+  const connection105 = { action: way, service: service ?? undefined }
+  return tendConnections({ ...asked, understanding: { ...asked.understanding, connection105 } })
 }
 
 export async function askOwnModel({ chat, understanding }: Asked): Promise<Outcome> {

@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#vault/offers'
 import { resolveAsk74 } from '#chats/ask-once'
+import { saveVaultApiKey88 } from '#connectors/by-talking'
 import { addKey } from '#connectors/call'
-import { changeConnector } from '#connectors/records'
-import { openChat } from '#core/state'
+import { changeConnector, connState76, forgetConnector } from '#connectors/records'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isUnderstanding } from '../../../tests/support/model-server'
 import type { AskedOutside } from '../../../tests/support/outside-world'
@@ -73,6 +74,18 @@ test('an issue is closed and answered after a yes to each, and what is said was 
   expect(said).toContain('Done — change an issue in ann/lakes #12. https://github.com/ann/lakes/issues/12')
   expect(said).toContain('Done — add a comment in ann/lakes #12.')
   expect([issue.state, issue.comments, sent.length]).toEqual(['closed', 2, 2])
+})
+
+test('“Connect my GitHub” asks for the key on a card, and tells that it works', async () => {
+  forgetConnector('github')
+  around.models.reply('```connection\nconnect | GitHub\n```')
+  const { said } = await say('Connect my GitHub')
+  expect(said).toMatch(/^Paste your GitHub token for GitHub below\./)
+  const card = openChat()!.messages.at(-1)!
+  around.world.says('api.github.com', { login: 'ann' })
+  expect(await saveVaultApiKey88(card.vaultApiKeyCard88!.ref, 'ghp_another-key', card)).toBe(true)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Done — GitHub is connected\./)
+  expect([connState76('github'), JSON.stringify(state.chats).includes('ghp_')]).toEqual(['connected', false])
 })
 
 test('a quick model, which sorts messages first, gives the same order', async () => {
