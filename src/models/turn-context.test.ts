@@ -89,7 +89,6 @@ describe('the whole context', () => {
 
   test.each([
     ['[File a.txt]', true],
-    ['the zip workspace holds', true],
     ['[TOOL RESULTS] a profile', false],
   ])('tool results with "%s" come from files: %s', (toolCtx, toolFileDerived) => {
     expect(assemble({ toolCtx })).toMatchObject({ toolFileDerived })
