@@ -30,6 +30,7 @@ import { shapeReply } from '#turn/late-shaping'
 import { isOfUser } from '#turn/of-user'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { hasOpenFence } from '#turn/reply-checks'
+import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
   interface Message {
@@ -73,7 +74,8 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
     }
     if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void maybeAutoTitleR6(chat, text)
   }
-  if (plain && !answer.stopped && isOpen(chat)) void late.maybeSuggest?.(chat, text, answer)
+  // In a call nobody reads them, and the next question comes at once.
+  if (plain && !answer.stopped && isOpen(chat) && !isLive43()) void late.maybeSuggest?.(chat, text, answer)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
   return turn
 }
