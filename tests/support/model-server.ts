@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { text as textOfBody } from 'node:stream/consumers'
+import { buffer, text as textOfBody } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { routerPrompt } from '../../server/relay/route'
 import { performInMessages } from './messages-form'
@@ -29,6 +29,8 @@ export interface ScriptedModels {
   files: string[]
   /** What it writes down of a recording, piece by piece. A number is an error, and without any it keeps silent. */
   speech: (string | number)[]
+  /** The same by the length of what it is sent, for a test that can't know how often it is asked. */
+  hears?: (seconds: number) => string
   /** How many pieces it was sent. */
   listened: number
   /** How many tokens its model takes at once, as some servers tell. */
@@ -161,9 +163,9 @@ export async function startModels(): Promise<ScriptedModels> {
       return sendJson(response, 200, { id: `file-${models.files.length}` })
     }
     if (incoming.url === '/v1/audio/transcriptions') {
-      await textOfBody(incoming)
+      const { length } = await buffer(incoming)
       models.listened += 1
-      const said = models.speech.shift()
+      const said = models.hears ? models.hears(length / 32_000) : models.speech.shift()
       if (said === undefined) return
       return typeof said === 'number' ? sendJson(response, said, {}) : sendJson(response, 200, { text: said })
     }
@@ -204,6 +206,7 @@ export async function startModels(): Promise<ScriptedModels> {
       models.asked = []
       models.files = []
       models.speech = []
+      delete models.hears
       models.listened = 0
     },
     close() {
