@@ -33,7 +33,7 @@ async function shown(image: ImageEntry): Promise<ImageEntry> {
   return redrawn ? { ...image, ...drawn, dataUrl: redrawn, density } : image
 }
 
-const sign = /!\[([^\]\n]*)\]\(\s*<?([^()\s<>]+)>?[^()\n]*\)/g
+const sign = /!\[([^\]\n]{0,500})\]\(<?([^()\s<>]{1,2000})>?[^()\n]{0,200}\)/g
 const most = 20
 
 /**

@@ -95,9 +95,9 @@ export function formulaAt(text: string, column: string, row: number): string {
     place % 2 === 1
       ? piece
       : piece
-          .replace(/\p{L}+\d?(?=\()/gu, (name) => names[name.toUpperCase()] ?? name)
+          .replace(/(?<!\p{L})\p{L}+\d?(?=\()/gu, (name) => names[name.toUpperCase()] ?? name)
           .replaceAll(';', ',')
-          .replace(/(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
+          .replace(/(?<![\d.])(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
             String(Number((share / 100).toPrecision(12))),
           )
           .replace(/(?<![\w!'])([A-Z]{1,2})(\d+):([A-Z]{1,2})(\d+)/g, (range, left, top, right, bottom) =>
@@ -109,7 +109,7 @@ export function formulaAt(text: string, column: string, row: number): string {
   return known.join('')
 }
 
-const sheetName = /'((?:[^']|'')+)'!|(?<![\p{L}\p{N}_.$'])([\p{L}_][\p{L}\p{N}_.]*)!/gu
+const sheetName = /'((?:[^']|''){1,60})'!|(?<![\p{L}\p{N}_.$'])([\p{L}_][\p{L}\p{N}_.]*)!/gu
 
 /** The formula with the names that its sheets really have: models call them otherwise, or by their places. */
 export function withSheets(formula: string, sheets: readonly string[]): string {

@@ -1,4 +1,5 @@
 import { plainOf } from '#files/office-writer/rich-text'
+import { largestOf } from '#rules/largest'
 
 const mostLetters = 34
 
@@ -8,16 +9,25 @@ export function columnWidths(rows: readonly (readonly string[])[], room: number)
   const looked = rows.slice(0, 200)
   const wanted = Array.from({ length: count }, (_, column) => {
     const texts = looked.flatMap((cells) => plainOf(cells[column] ?? '').split('\n'))
-    const longest = Math.min(mostLetters, Math.max(3, ...texts.map(lettersIn)))
-    const word = Math.max(3, ...texts.flatMap((text) => text.split(/[\s/-]+/).map(lettersIn)))
+    const longest = Math.min(mostLetters, largestOf(texts.map(lettersIn), 3))
+    const word = largestOf(
+      texts.flatMap((text) => text.split(/[\s/-]+/).map(lettersIn)),
+      3,
+    )
     return Math.max(longest, Math.min(word, mostLetters)) + 2.5
   })
   // Columns of one kind, such as the days of a week, look best when they are equal.
-  for (let first = 0, next = 1; next <= count; next += 1) {
-    const group = wanted.slice(first, next + 1)
-    if (next < count && Math.max(...group) <= 1.7 * Math.min(...group)) continue
-    wanted.fill(Math.max(...wanted.slice(first, next)), first, next)
+  let first = 0
+  let [least, most] = [wanted[0]!, wanted[0]!]
+  for (let next = 1; next <= count; next += 1) {
+    const width = wanted[next] ?? Number.POSITIVE_INFINITY
+    if (Math.max(most, width) <= 1.7 * Math.min(least, width)) {
+      ;[least, most] = [Math.min(least, width), Math.max(most, width)]
+      continue
+    }
+    wanted.fill(most, first, next)
     first = next
+    least = most = width
   }
   const sum = wanted.reduce((total, width) => total + width, 0)
   return wanted.map((width) => Math.floor((width * room) / sum))

@@ -6,7 +6,7 @@ import { compileDeck116 } from '#files/office-writer/slides'
 import { compileDocument116 } from '#files/office-writer/word'
 import { compileWorkbook116 } from '#files/office-writer/workbook'
 import { spokenLanguage } from '#rules/language/spoken'
-import { safely } from '#rules/text'
+import { messageOf, safely } from '#rules/text'
 
 /** What a file takes beyond its text. */
 export interface Frame {
@@ -43,6 +43,10 @@ export async function officeOf(
 ): Promise<{ bytes: Uint8Array<ArrayBuffer> } | { error: string }> {
   const spoken = spokenLanguage(markdown.slice(0, 4000))
   const { language, region } = safely(() => new Intl.Locale(spoken).maximize(), new Intl.Locale('en-US'))
-  const made = await makers[kind](markdown, frame, `${language}-${region}`)
-  return made.ok ? { bytes: new Uint8Array(made.bytes) } : { error: made.error }
+  try {
+    const made = await makers[kind](markdown, frame, `${language}-${region}`)
+    return made.ok ? { bytes: new Uint8Array(made.bytes) } : { error: made.error }
+  } catch (error) {
+    return { error: `It can't be laid out (${messageOf(error)}).` }
+  }
 }

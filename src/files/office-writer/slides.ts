@@ -114,6 +114,8 @@ export function assembleGate116(previous: Partial<Manifest> | null | undefined, 
   ])
 }
 
+const mostSlides = 1000
+
 /** Makes a PowerPoint deck of its description. */
 export async function compileDeck116(
   spec: DeckSpec,
@@ -122,6 +124,9 @@ export async function compileDeck116(
 ): Promise<DeckResult> {
   const valid = validateSpec116(spec)
   if (!valid.ok) return refused('Deck spec invalid', valid.issues)
+  const count = spec.slides!.length
+  if (count > mostSlides)
+    return refused('Deck spec invalid', [`It has ${count} slides, and ${mostSlides} are the most.`])
   const gate = assembleGate116(previous, spec)
   if (!gate.ok) return refused('Deck assemble gate failed', gate.issues)
   const packer = zip ?? (await ownZip())

@@ -20,6 +20,7 @@ import {
 import { tableXml } from '#files/office-writer/word-table'
 import { paragraphXml, runXml, textXml } from '#files/office-writer/word-text'
 import { type Xml, xml } from '#files/office-writer/xml'
+import { largestOf } from '#rules/largest'
 import { textOf } from '#rules/text'
 
 /** So many letters are some six pages: from there on, readers want to see what is where. */
@@ -61,7 +62,7 @@ export class Body {
     const columns = blocks
       .flatMap(({ rows }) => (Array.isArray(rows) ? rows : []))
       .map((cells: unknown[]) => cells.length)
-    this.page = pageOf(spec.paper === 'a4' ? 'a4' : 'letter', Math.max(0, ...columns) > mostUpright)
+    this.page = pageOf(spec.paper === 'a4' ? 'a4' : 'letter', largestOf(columns) > mostUpright)
     for (const [name, picture] of pictures) {
       this.media.set(name, { file: `image${this.media.size + 1}.${picture.ending}`, picture })
     }

@@ -1,6 +1,7 @@
 import { isRightToLeft, type Run, runsOf } from '#files/office-writer/rich-text'
 import { easternFonts, font, plainSize, sizes, sizeXml } from '#files/office-writer/word-parts'
 import { type Xml, xml } from '#files/office-writer/xml'
+import { largestOf } from '#rules/largest'
 
 /** How a piece of text looks, beyond what its own signs say. */
 export interface Look {
@@ -26,7 +27,7 @@ export function paragraphXml(
   content: readonly (Xml | '' | false | readonly Xml[])[],
   { isTurned = false, room = 9000, numbering }: { isTurned?: boolean; room?: Room; numbering?: Xml | false } = {},
 ): Xml {
-  const blanks = Math.max(...text.split('\n').map((line) => line.match(blank)?.length ?? 0))
+  const blanks = largestOf(text.split('\n').map((line) => line.match(blank)?.length ?? 0))
   const stops = Array.from({ length: blanks }, (_, place) => {
     const at = Math.round((room * (place + 1)) / blanks)
     return xml`<w:tab w:val="left" w:leader="underscore" w:pos="${at}"/>`

@@ -1,5 +1,6 @@
 import { Marked, type Tokens } from 'marked'
 import type { Face } from '#files/pdf/letters'
+import { largestOf } from '#rules/largest'
 
 export interface Span extends Face {
   text: string
@@ -33,9 +34,20 @@ export function tidy(text: string): string {
 const markdown = new Marked({ gfm: true })
 
 export function markdownBlocks(text: string): Block[] {
-  // A line below a paragraph is meant as one, and would else make a heading of it.
-  const parted = tidy(text).replace(/^(.*[^\s|-].*)\n(-{3,})$/gm, '$1\n\n$2')
-  return blocksOf(markdown.lexer(parted), { indent: 0 })
+  return blocksOf(markdown.lexer(withRules(tidy(text))), { indent: 0 })
+}
+
+/** A line right below a paragraph is meant as one, and would else make a heading of it. */
+function withRules(text: string): string {
+  let isCode = false
+  let before = ''
+  const lines = text.split('\n').map((line) => {
+    if (/^ {0,3}(?:```|~~~)/.test(line)) isCode = !isCode
+    const isRule = !isCode && /^-{3,}$/.test(line) && /[^\s|-]/.test(before)
+    before = line
+    return isRule ? `\n${line}` : line
+  })
+  return lines.join('\n')
 }
 
 interface Where {
@@ -87,7 +99,7 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
  */
 function isWrapped(text: string): boolean {
   const lines = text.split('\n')
-  const widest = Math.max(...lines.map(({ length }) => length))
+  const widest = largestOf(lines.map(({ length }) => length))
   const isFull = (line: string, next: string) => line.length + 1 + next.split(' ', 1)[0]!.length > widest
   return widest > 60 && lines.slice(1).every((next, place) => isFull(lines[place]!, next))
 }

@@ -66,6 +66,8 @@ const insideOf = (doc: jsPDF) => doc.internal as unknown as Inside
 export class Letters {
   private readonly embedded = new Set<Cut>()
   private readonly setters = new Map<string, Setter | null>()
+  /** Most words of a text come again and again. */
+  private readonly widths = new Map<string, number>()
   private readonly drawn = new Map<string, DrawnText | null>()
   /** The whole text in one font looks better than a mix. */
   private first: Setter = 'own'
@@ -140,8 +142,15 @@ export class Letters {
 
   width(text: string, by: Setter, size: number, face: Face): number {
     if (by === 'device') return deviceWidth(text, size, face)
+    const { bold = false, italic = false, code = false } = face
+    const key = `${by} ${size} ${bold} ${italic} ${code} ${text}`
+    const known = this.widths.get(key)
+    if (known !== undefined) return known
     this.take(by, size, face)
-    return this.doc.getTextWidth(text)
+    const width = this.doc.getTextWidth(text)
+    // Whole lines come but once.
+    if (text.length < 25) this.widths.set(key, width)
+    return width
   }
 
   private take(by: Setter, size: number, face: Face): void {

@@ -4,6 +4,7 @@ import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#files
 import { Letters, rightToLeft } from '#files/pdf/letters'
 import { linesOf, type Piece, widthOf } from '#files/pdf/lines'
 import { isFigure, isTotal } from '#files/tables/table'
+import { largestOf } from '#rules/largest'
 
 /** What a PDF is to hold. */
 export interface Manuscript {
@@ -341,10 +342,13 @@ class Sheet {
 
 /** Each column gets what its longest text needs, as far as there is room; long texts share what is left. */
 function columnWidths(rows: readonly Span[][][], widthOfText: (text: string) => number): number[] {
-  const count = Math.max(1, ...rows.map(({ length }) => length))
+  const count = largestOf(
+    rows.map(({ length }) => length),
+    1,
+  )
   const wanted = Array.from({ length: count }, (_, column) => {
     const texts = rows.slice(0, 200).map((row) => (row[column] ?? []).map(({ text }) => text).join(''))
-    return Math.min(260, Math.max(24, ...texts.map(widthOfText)) * 1.08 + 14)
+    return Math.min(260, largestOf(texts.map(widthOfText), 24) * 1.08 + 14)
   })
   const sum = wanted.reduce((total, width) => total + width, 0)
   return wanted.map((width) => (width * room) / sum)

@@ -12,7 +12,11 @@ interface Written {
   unit: string
 }
 
+/** In characters, with all that stands around it. */
+export const longestNumber = 60
+
 function partsOf(cell: string): Written | null {
+  if (cell.length > longestNumber) return null
   const [, first = '', before = '', second = '', digits = '', behind = ''] = written.exec(cell.trim()) ?? []
   // Numbers of telephones, articles and post codes count nothing.
   if (!digits || (/^0\d/.test(digits) && !/^0\d?[.,]/.test(digits))) return null

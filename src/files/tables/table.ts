@@ -1,4 +1,4 @@
-import { dayIn, dayOrderOf, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
+import { dayIn, dayOrderOf, longestNumber, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
 
 export interface Column {
   name: string
@@ -66,6 +66,7 @@ export function isTotal(
 
 /** Amounts stand below each other by their last digit, and days by their first. */
 export const isFigure = (text: string): boolean =>
+  text.length <= longestNumber &&
   /^[-+−–(]?\s*(?:[A-Z]{3}\s?|\p{Sc})?\s*\d[\d\s.,’']*\)?\s*(?:%|\p{Sc}|[A-Z]{3}|[a-z]{1,3}[²³]?)?$/u.test(text) &&
   !isDated(text)
 
