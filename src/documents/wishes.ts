@@ -1,5 +1,6 @@
 import { wasJustChanged } from '#files/edit-target'
 import type { OfficeKind } from '#files/office-writer/of-answer'
+import { anyOf } from '#rules/phrases'
 import { mayOrder, statesMore } from '#wishes/answers'
 import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
@@ -23,11 +24,32 @@ export const wishes: Wish[] = [
   },
 ]
 
-/** The file that a message orders in so many words, for a model that writes it at once instead of ordering it first. */
-export function officeOrdered(message: string): OfficeKind | null {
+/** The file that a message may order, for a model that writes it at once instead of ordering it first. */
+export function officeNamed(message: string): OfficeKind | null {
   const { marks } = said(message)
   return marks.has('make') && marks.has('office') && mayOrder(message) ? kindOf(message) : null
 }
 
+const leads = anyOf(
+  'about, for, of, to, in, on, with, from, my, your, über, für, von, zu, mit, aus, mein, meine, sobre, para, de, con, mi, sur, pour, avec, mon, ma, mes',
+  'i',
+)
+
+/** "Make a presentation about …" leaves no doubt. Null for "Write an Excel formula" and "Write a mail about my presentation". */
+export function officeOrdered(text: string): OfficeKind | null {
+  const { pieces, marks } = said(text)
+  const first = pieces.findIndex((piece) => !piece.marks.has('please') && !piece.marks.has('end'))
+  const at = pieces.findIndex((piece, place) => place > first && piece.marks.has('office'))
+  if (at < 0 || !pieces[first]!.marks.has('make') || marks.has('app') || /[?？]\s*$/.test(text)) return null
+  const between = text.slice(pieces[first]!.end, pieces[at]!.start)
+  const next = pieces[at + 1]
+  const isItself = !next || next.marks.has('little') || next.marks.has('end') || next.marks.has('and')
+  return isItself && at - first <= 4 && !leads.test(between) ? kindOf(pieces[at]!.text) : null
+}
+
 const kindOf = (text: string): OfficeKind =>
-  /slide|deck|power|pr[äeé]s/i.test(text) ? 'slides' : /sheet|excel|table|work/i.test(text) ? 'sheet' : 'word'
+  /slide|folie|diapo|deck|power|ppt|pr[äeé]s|幻灯|演示/i.test(text)
+    ? 'slides'
+    : /sheet|excel|xlsx|tab|work|hoja|feuille|表/i.test(text)
+      ? 'sheet'
+      : 'word'

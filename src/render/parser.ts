@@ -153,6 +153,8 @@ class SafeRenderer extends Renderer {
   override image({ href, tokens }: Tokens.Image): string {
     if (this.#options.outsideText) return escapeText(href)
     const words = escapeText(this.parser.parseInline(tokens, this.parser.textRenderer))
+    // A bare name, such as that of a picture in a document, leads nowhere.
+    if (!/^(?:https?:|data:|blob:|\/)/i.test(href)) return words
     const address = escapeText(href)
     if (loadsByItself(href, this.#options)) return `<img src="${address}" alt="${words}" loading="lazy">`
     const host = safeHref(href) && escapeText(hostOf(href))

@@ -45,6 +45,8 @@ const lifeMs = 900_000
 const longest = 500_000
 const least = { file: 40, paste: 1000, answer: 1000, lastAnswer: 20 }
 const mostOffered = 3
+/** In characters. "Make a PDF of it" is shorter, and says nothing of what stands in it. */
+const leastTold = 80
 
 /** Whether a message wants a PDF of a text that is there, and of which. It may ask back, and then waits for the answer. */
 export async function buildTurnPlan100(
@@ -79,6 +81,8 @@ export async function buildTurnPlan100(
     const isFile = only.kind === 'attachment' && !asked
     return planFor(isFile ? namedAfter(only.label) : filename, await only.read())
   }
+  // Whoever tells what the document is to say wants it written.
+  if (found.length === 0 && files.length === 0 && text.length > leastTold) return null
   const candidates = found.slice(-mostOffered)
   const offered = candidates.map(({ kind, msgIndex, label, length }) => ({ kind, msgIndex, label, length }))
   chat.pendingOp100 = { filename, at: Date.now(), candidates: offered.length > 0 ? offered : null }

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { officeOrdered } from '#documents/wishes'
+import { officeNamed } from '#documents/wishes'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
@@ -57,7 +57,7 @@ async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
 async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
   const { dispatch, answer, text } = turn
   const isWritten = /^#{1,3} \S/m.test(answer.content) && !turn.answered && !turn.chat.build
-  const kind = dispatch.makes ?? (isWritten ? officeOrdered(text) : null)
+  const kind = dispatch.makes ?? (isWritten ? officeNamed(text) : null)
   if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
 }
 

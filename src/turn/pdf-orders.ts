@@ -38,6 +38,16 @@ const refers = anyOf(
 )
 const refersInOtherScripts = /这|這|上面|以上|刚才|剛才|它|これ|この|それ|上の|이것|이걸|이거|그것|위의/
 
+/**
+ * What may point at a text that is there. "All that I told you" doesn't, nor does the "it" of "It should name the date" in a
+ * longer message.
+ */
+function pointing(text: string): string {
+  const bare = text.replace(/\bthat(?= (?:i|we|you|he|she|they|is|are|was|were|has|have|will|can|the|my|our)\b)/gi, '')
+  const sentences = bare.split(/(?<=[.!?])\s+|\n+/)
+  return sentences.length > 2 ? sentences.filter((sentence) => /pdf/i.test(sentence)).join(' ') : bare
+}
+
 /** The word itself is the same in all languages; what is to be done with it is not. */
 const otherVerbs = anyOf(
   `mach, mache, machen, erstell, erstelle, erstellen, erzeuge, wandle, wandel, konvertiere, speicher, speichere, exportiere, gib,
@@ -61,7 +71,7 @@ const otherRefusals = anyOf(
 export function pdfOrder(text: string): PdfOrder | null {
   const own = intentTextOf(text).trim()
   if (!/pdf/i.test(own) || asks.test(own)) return null
-  const isNew = remakes.test(own) || !(refers.test(own) || refersInOtherScripts.test(own))
+  const isNew = remakes.test(own) || !(refers.test(pointing(own)) || refersInOtherScripts.test(own))
   const edges = own.length <= 600 ? [own] : [own.slice(0, 320), own.slice(-320)]
   for (const edge of edges) {
     const action = parseDocAction100(edge)

@@ -5,6 +5,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { officeOrdered } from '#documents/wishes'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
 import { codePicture } from '#rules/asks/code-picture'
@@ -129,6 +130,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (url) return as('url_read', { url })
   if (mayLookUp && now.chat.mode === 'research' && !said(own).marks.has('offline'))
     return as('question', { research: true })
+  const office = guard('Looking for an office file to be made', () => officeOrdered(own), null)
+  if (office) return as('office_file', { office })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
