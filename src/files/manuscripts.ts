@@ -5,10 +5,11 @@ import { atDesk } from '#files/desk/call'
 import { numbered } from '#files/line-edits'
 import { picturesFor, picturesIn } from '#files/office-pictures'
 import type { OfficeKind } from '#files/office-writer/of-answer'
-import { slideLevel } from '#files/office-writer/slide-level'
+import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import { makePdf } from '#files/pdf-out'
 import { isAble } from '#models/abilities'
 import { regionOf, usesLetterPaper } from '#rules/language/region'
+import { safeFilename } from '#rules/safety/paths'
 
 const office = 'application/vnd.openxmlformats-officedocument'
 
@@ -96,6 +97,12 @@ export async function makePaper(
 export function titleOf(markdown: string): string {
   const [, title = ''] = /^\s*#{1,3} +(.{2,60}?)\s*#*$/m.exec(markdown) ?? []
   return title.replace(/[*_`]/g, '').trim()
+}
+
+/** A name for the file of a text. Signs that no name may hold leave no gaps. */
+export function nameFor(markdown: string): string {
+  const title = withoutSlideNumber(titleOf(markdown)).replace(/\s*[:：/\\|]\s*/g, ' - ')
+  return safeFilename(title.replace(/["?*<>]/g, '').trim())
 }
 
 /** What somebody has still to write into a document, such as "[Your Name]". */

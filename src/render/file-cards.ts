@@ -28,6 +28,12 @@ const kinds = {
   file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: 'file', type: 'File' },
 } as const
 
+const types = [
+  [/\.docx$/i, 'Word document'],
+  [/\.pptx$/i, 'PowerPoint presentation'],
+  [/\.xlsx$/i, 'Excel workbook'],
+] as const
+
 /** The card of a file that was made for the user. Null when the message has none of that kind. */
 export function fileCardHtml76(message: Message, kind: FileKind): Markup | null {
   const fields = kinds[kind]
@@ -41,7 +47,8 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
   if (isLost) return fileCard({ ...card, about: whereItWent(message, kind) })
   if (!address) return null
 
-  const about = [fields.type, size && fmtBytes(size)].filter(Boolean).join(' · ')
+  const type = types.find(([ending]) => ending.test(card.name))?.[1] ?? fields.type
+  const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
   const canBePdf = kind === 'file' && Boolean(address && text?.text)
   return fileCard({ ...card, about, address, download: 'ready', canBePdf })
 }

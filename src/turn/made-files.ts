@@ -6,7 +6,7 @@ import { trackBlob } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
 import { atDesk } from '#files/desk/call'
 import { storePdfDurable185 } from '#files/keep-pdf'
-import { makePaper, titleOf } from '#files/manuscripts'
+import { makePaper, nameFor } from '#files/manuscripts'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
 import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
@@ -126,7 +126,7 @@ export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
   const source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || titleOf(source) || 'Vexora-Document'
+  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || nameFor(source) || 'Vexora-Document'
   const filename = `${safeFilename(named.replace(/\.pdf$/i, ''))}.pdf`
   const made = await makePaper('pdf', source, filename, chat)
   const check =

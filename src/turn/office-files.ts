@@ -3,10 +3,9 @@ import type { Chat } from '#core/records'
 import { parseNamedFile } from '#files/asked-names'
 import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/edits'
-import { gapsIn, makePaper, type Paper, paperKinds, picturesNote, titleOf } from '#files/manuscripts'
+import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#files/manuscripts'
 import type { OfficeKind } from '#files/office-writer/of-answer'
 import { manuscriptIn } from '#rules/answers/manuscript'
-import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 
@@ -37,9 +36,8 @@ export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind
   let source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const nameFor = (written: string) =>
-    parseNamedFile(text, ending) || `${safeFilename(titleOf(written)) || 'Document'}.${ending}`
-  const make = () => makePaper(kind, source, nameFor(source), chat, { signal: generation.controller.signal })
+  const named = () => parseNamedFile(text, ending) || `${nameFor(source) || 'Document'}.${ending}`
+  const make = () => makePaper(kind, source, named(), chat, { signal: generation.controller.signal })
   let made = await make()
   if ('error' in made) {
     const note = `[This can't become ${what} yet: ${made.error} Write the whole content again, with that put right. It was:]\n\n${source}`
@@ -52,7 +50,7 @@ export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind
     return
   }
   const { blob } = made
-  const name = nameFor(source)
+  const name = named()
   Object.assign(answer, {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,

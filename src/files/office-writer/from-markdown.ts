@@ -10,7 +10,7 @@ import {
 } from '#files/office-writer/cells-of-text'
 import type { Chart } from '#files/office-writer/chart'
 import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
-import { slideLevel } from '#files/office-writer/slide-level'
+import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import type { DeckSpec, Slide } from '#files/office-writer/slides'
 import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/word'
 import type { ListItem } from '#files/office-writer/word-body'
@@ -21,13 +21,8 @@ import { isTotal } from '#files/tables/table'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
 
-/** What counts as unfinished in a document is none in a finished answer. Boxes to tick may be drawn in letters. */
-const finished = (text: string) =>
-  text
-    .replace(/\.{3,}/g, '…')
-    .replace(/\bTODO\b/g, 'To do')
-    .replace(/\[ ?\](?!\()/g, '☐')
-    .replace(/\[[xX]\](?!\()/g, '☒')
+/** What counts as unfinished in a document is none in a finished answer. */
+const finished = (text: string) => text.replace(/\.{3,}/g, '…').replace(/\bTODO\b/g, 'To do')
 
 /** Text with the signs that the writers of documents know. */
 function marked(spans: readonly Span[]): string {
@@ -99,9 +94,6 @@ function addToList(blocks: DocumentBlock[], block: Text, text: string): void {
   else items.push({ text: /[☐☑]/.test(marker) ? `${marker} ${text}` : text, level: levelOf(block) })
 }
 
-const slideNames = anyOf('slide, folie, diapositiva, diapositive, diapo, slajd', 'i')
-/** "Slide 3: Sales" */
-const numbered = new RegExp(`^(?:${slideNames.source}|第)\\s*\\d+\\s*(?:[页頁张張])?\\s*[:：.–—-]*\\s*`, 'iu')
 const spoken = new RegExp(
   `^\\W*(?:${
     anyOf(
@@ -134,7 +126,7 @@ export function deckFrom(markdown: string, title: string): DeckSpec {
   for (const block of blocks) {
     const slide = slides.at(-1)
     if (block.kind === 'text' && block.level && block.level <= deepest) {
-      begin(plain(block.spans).replace(numbered, '') || plain(block.spans))
+      begin(withoutSlideNumber(plain(block.spans)))
     } else if (!slide) continue
     else if (block.kind === 'table') addTable(slide, block)
     else if (block.kind === 'picture') {

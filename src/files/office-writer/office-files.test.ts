@@ -3,10 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, test } from 'vitest'
+import { officeOf } from '#files/office-writer/of-answer'
+import { papers } from '#files/office-writer/papers.fixture'
 import { budget, deck, letter } from '#files/office-writer/samples.fixture'
 import { compileDeck116 } from '#files/office-writer/slides'
 import { compileDocument116 } from '#files/office-writer/word'
 import { compileWorkbook116, validateArchive116 } from '#files/office-writer/workbook'
+import { manuscriptIn } from '#rules/answers/manuscript'
 import { hasRules, officeFaults } from '../../../tests/support/office-rules'
 
 const folder = mkdtempSync(join(tmpdir(), 'vexora-office-'))
@@ -35,6 +38,30 @@ test.runIf(hasRules).each([
   ['budget.xlsx', () => compileWorkbook116(budget)],
 ])('%s opens in Office without a word of complaint', async (name, make) => {
   expect(faultsOf(name, await make())).toEqual([])
+})
+
+const endings = { word: 'docx', slides: 'pptx', sheet: 'xlsx' } as const
+
+test.runIf(hasRules).each(papers)('what a middling model writes becomes a $name that Office opens', async (paper) => {
+  const { name, kind, reply } = paper
+  const made = await officeOf(kind, manuscriptIn(reply), { title: name, images: letter.images, author: 'Ann Lee' })
+  expect(faultsOf(`${name}.${endings[kind]}`, { ok: true, ...made })).toEqual([])
+})
+
+test.each([
+  ['a deck of 1,001 slides', 'slides', '## x\n\n'.repeat(1001), 'It has 1001 slides, and 1000 are the most.'],
+  ['quotations in quotations', 'word', `${'>'.repeat(6000)} a`, "It can't be laid out"],
+  ['formulas in a circle', 'sheet', '| A | B |\n|-|-|\n| =B2 | =A2 |', 'Table!A2 #REF!; Table!B2 #REF!'],
+  ['a sheet that nobody wrote', 'sheet', '| A |\n|-|\n| =Rent!B2 |', 'There is no sheet "Rent", only Table.'],
+] as const)('%s ends in a sentence', async (_, kind, text, sentence) => {
+  expect(await officeOf(kind, text, { title: 'x' })).toEqual({ error: expect.stringContaining(sentence) })
+})
+
+test('however long a paragraph, a line or a word is, a document is there at once', async () => {
+  const text = ['word '.repeat(30_000), 'a\n'.repeat(30_000), '*a [A '.repeat(20_000), '_'.repeat(50_000)].join('\n\n')
+  const start = process.cpuUsage()
+  expect(await officeOf('word', text, { title: 'x' })).toHaveProperty('bytes')
+  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(5)
 })
 
 test('a workbook has all its parts', async () => {

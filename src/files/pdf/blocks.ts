@@ -150,10 +150,13 @@ function spansOf(tokens: readonly Tokens.Generic[] = [], face: Omit<Span, 'text'
       case 'checkbox':
         return []
       default:
-        return token.tokens ? inner() : [{ ...face, text: plain(token.text ?? token.raw) }]
+        return token.tokens ? inner() : [{ ...face, text: withBoxes(plain(token.text ?? token.raw)) }]
     }
   })
 }
+
+/** Boxes to tick, as they are drawn on a keyboard. */
+const withBoxes = (text: string) => text.replace(/\[ ?\](?!\()/g, '☐').replace(/\[[xX]\](?!\()/g, '☑')
 
 const references: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\u00A0' }
 

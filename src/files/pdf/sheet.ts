@@ -1,7 +1,8 @@
 import { jsPDF } from 'jspdf'
 import { fitted, type ImageEntry, type Picture, picturesOf } from '#files/office-writer/pictures'
+import { isMostlyTurned, isRightToLeft } from '#files/office-writer/rich-text'
 import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#files/pdf/blocks'
-import { Letters, rightToLeft } from '#files/pdf/letters'
+import { Letters } from '#files/pdf/letters'
 import { linesOf, type Piece, widthOf } from '#files/pdf/lines'
 import { isFigure, isTotal } from '#files/tables/table'
 import { largestOf } from '#rules/largest'
@@ -58,7 +59,7 @@ export async function writeSheet({
   const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
-  const sheet = new Sheet(doc, letters, picturesOf(images))
+  const sheet = new Sheet(doc, letters, picturesOf(images), isMostlyTurned(spans.map((span) => span.text).join(' ')))
   if (own || title) {
     doc.setProperties({ title: heading.map((span) => span.text).join('') })
     await sheet.title(heading)
@@ -94,16 +95,19 @@ class Sheet {
     private readonly doc: jsPDF,
     private readonly letters: Letters,
     private readonly pictures: ReadonlyMap<string, Picture>,
+    /** Most of it is written from the right, and so begins each column and each list. */
+    private readonly isTurned: boolean,
   ) {}
 
   async title(spans: readonly Span[]): Promise<void> {
     const bold = spans.map((span) => ({ ...span, bold: true }))
     await this.lines(bold, { size: 18, step: 22 })
     const under = this.y - 22 + 12
+    const start = this.isTurned ? left + room - 100 : left
     this.doc
       .setDrawColor(accent)
       .setLineWidth(1.5)
-      .line(left, under, left + 100, under)
+      .line(start, under, start + 100, under)
     this.y = under + 24
     this.isFresh = true
   }
@@ -216,33 +220,44 @@ class Sheet {
 
   private async paragraph({ spans, indent, marker, isQuote }: Extract<Block, { kind: 'text' }>): Promise<void> {
     const text = spans.map((span) => span.text).join('')
-    if (/_{3,}/.test(text) && !rightToLeft.test(text) && !marker) {
-      const lines = text.split('\n')
-      while (lines.length > 0 && (await this.blanks(lines[0]!, indent))) lines.shift()
+    if (marker) await this.marker(marker, indent, this.isTurnedAt(text))
+    const lines = /_{3,}/.test(text) && !this.isTurnedAt(text) ? text.split('\n') : []
+    while (lines.length > 0 && (await this.blanks(lines[0]!, indent))) {
+      lines.shift()
       if (lines.length === 0) return
-      spans = [{ text: lines.join('\n') }]
     }
-    if (marker) {
-      this.need()
-      let x = left + indent - 14
-      for (const { text, by } of this.letters.pieces(marker)) {
-        await this.letters.write(text, by, { x, y: this.y }, usualSize, {}, grey)
-        x += this.letters.width(text, by, usualSize, {})
-      }
+    await this.lines(lines.length > 0 ? [{ text: lines.join('\n') }] : spans, { indent, bar: isQuote })
+  }
+
+  private async marker(marker: string, indent: number, isTurned: boolean): Promise<void> {
+    this.need()
+    const pieces = this.letters.pieces(marker)
+    const widths = pieces.map(({ text, by }) => this.letters.width(text, by, usualSize, {}))
+    const start = left + indent - 14
+    let x = isTurned ? 2 * left + room - start - widths.reduce((sum, width) => sum + width, 0) : start
+    for (const [place, { text, by }] of pieces.entries()) {
+      await this.letters.write(text, by, { x, y: this.y }, usualSize, {}, grey)
+      x += widths[place]!
     }
-    await this.lines(spans, { indent, bar: isQuote })
+  }
+
+  /** The first letter decides. A line without any, such as a date, goes with those around it. */
+  private isTurnedAt(text: string): boolean {
+    return isRightToLeft(text, this.isTurned)
   }
 
   private async lines(
     spans: readonly Span[],
     { size = usualSize, step = leading, indent = 0, bar = false } = {},
   ): Promise<void> {
-    const place = { x: left + indent, room: room - indent }
+    const isTurned = this.isTurnedAt(spans.map(({ text }) => text).join(''))
+    const place = { x: isTurned ? left : left + indent, room: room - indent }
     for (const line of linesOf(spans, size, place.room, this.letters)) {
       this.need()
       if (bar) {
         this.doc.setDrawColor(lineGrey).setLineWidth(2)
-        this.doc.line(place.x - 9, this.y - size, place.x - 9, this.y + step - size)
+        const x = isTurned ? place.room + left + 9 : place.x - 9
+        this.doc.line(x, this.y - size, x, this.y + step - size)
       }
       await this.line(line, place, size, bar ? grey : ink)
       this.y += step
@@ -251,12 +266,13 @@ class Sheet {
   }
 
   private async line(line: readonly Piece[], place: Place, size: number, color: string): Promise<void> {
-    const isTurned = rightToLeft.test(line.map(({ text }) => text).join(''))
-    let x = isTurned ? place.x + place.room - widthOf(line) : place.x
+    const isTurned = this.isTurnedAt(line.map(({ text }) => text).join(''))
+    let x = isTurned ? place.x + place.room : place.x
     for (const { text, by, width, href, ...face } of line) {
+      if (isTurned) x -= width
       await this.letters.write(text, by, { x, y: this.y }, size, face, href ? accent : color)
       if (href) this.doc.link(x, this.y - size, width, size * 1.3, { url: href })
-      x += width
+      if (!isTurned) x += width
     }
   }
 
@@ -317,7 +333,8 @@ class Sheet {
           const back = this.y
           this.y = top + 14 + number * step
           const free = figures[column] ? widths[column]! - 12 - widthOf(line) : 0
-          await this.line(line, { x: x + 6 + free, room: widths[column]! - 12 - free }, size, ink)
+          const start = this.isTurned ? 2 * left + room - x - widths[column]! : x + free
+          await this.line(line, { x: start + 6, room: widths[column]! - 12 - free }, size, ink)
           this.y = back
         }
         x += widths[column]!
