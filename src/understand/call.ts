@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { officeOrdered } from '#documents/wishes'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
+import { isAble } from '#models/abilities'
 import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
@@ -130,7 +131,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (url) return as('url_read', { url })
   if (mayLookUp && now.chat.mode === 'research' && !said(own).marks.has('offline'))
     return as('question', { research: true })
-  const office = guard('Looking for an office file to be made', () => officeOrdered(own), null)
+  const office = guard('Looking for an office file', () => isAble('documents') && officeOrdered(own), null)
   if (office) return as('office_file', { office })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
