@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
 import { outsideWorld } from '../../tests/support/outside-world'
+import { deviceOf } from '../connectors/device.fixture'
 
 const minute = 60_000
 const device = { 'X-Vexo-Install': 'ins_1', 'X-Vexo-Secret': 's1' }
@@ -39,4 +40,29 @@ test('a page is watched while nobody is there, and the news waits for whoever co
   expect(await later()).toEqual([news])
   // Nobody has come yet, and the page says the same.
   expect(await later()).toEqual([news])
+})
+
+test('mail is watched in the name of its owner, and only what is new is told', async () => {
+  const world = await outsideWorld()
+  const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
+  const ann = deviceOf(app, 'ann')
+  await ann.hear('connectors/key', { service: 'github', key: 'ghp_the-key-of-ann' })
+  const issues = [{ number: 7, title: 'The ice is thin' }]
+  world.says('api.github.com', ({ path }) => (path === '/repos/ann/lakes/issues' ? issues : { status: 404 }))
+  const ask = async (path: string, body?: object) =>
+    (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
+  const watch = { service: 'github', op: 'listIssues', params: { owner: 'ann', repo: 'lakes' }, label: 'the lakes' }
+  const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Lakes', tz: 'UTC' }
+  await ask('tasks', { ...task, extra: { watch } })
+  const later = async () => {
+    const before = world.asked.length
+    vi.setSystemTime(Date.now() + 60 * minute)
+    await ask('due')
+    await vi.waitUntil(() => world.asked.length > before)
+    await new Promise((go) => setTimeout(go, 50))
+    return (await ask('due')).tasks.map(({ result }: { result: string }) => result)
+  }
+  expect(await later()).toEqual([])
+  issues.unshift({ number: 8, title: 'The boat leaks' })
+  expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
 })

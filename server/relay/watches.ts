@@ -1,6 +1,7 @@
 import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import { newsIn, type ServiceWatch, type Stand, serviceWatchIn, standOf } from '#rules/time/service-watches'
 import {
   lookAgain,
   type PageSeen,
@@ -19,8 +20,11 @@ import type { FiredTask, Run } from './schedule'
 
 const rememberedMs = 90 * 24 * 60 * 60 * 1000
 
-/** Pages that users have watched: they are read here, so that a change is noticed while no page of ours is open. */
-export const watches: Capability = (relay, { schedule, settings, store }) => {
+/**
+ * Pages and connected services that users have watched: they are read here, so that a change is noticed while no page of
+ * ours is open.
+ */
+export const watches: Capability = (relay, { schedule, settings, store, connectors }) => {
   keepTable(store, 'watched', [
     'create table if not exists watched (id text primary key, memory text not null, at integer not null) without rowid',
   ])
@@ -52,8 +56,25 @@ export const watches: Capability = (relay, { schedule, settings, store }) => {
 
   const memoryOf = (id: string) => safely(() => JSON.parse(find.get(id)?.memory ?? 'null') as WatchMemory | null, null)
 
+  /** The first look only takes note of what is there. A service that doesn't answer is asked again the next time. */
+  async function lookInto(watch: ServiceWatch, id: string, install: string, untold: string): Promise<Run> {
+    const { service, op, params } = watch
+    const answer = await connectors.call({ install, service, op, params })
+    if (!answer.ok) return untold ? { tells: true, result: untold } : { tells: false }
+    const before = safely(() => JSON.parse(find.get(id)?.memory ?? 'null') as Stand | null, null)
+    const now = standOf(watch, answer.result)
+    // What has been seen once is no news when it comes back.
+    const kept = watch.change === 'any' ? { ...before, ...now } : now
+    keep.run(id, JSON.stringify(kept), Date.now())
+    const news = before ? newsIn(watch, before, now) : ''
+    const result = [untold, news].filter(Boolean).join('\n')
+    return result ? { tells: true, result } : { tells: false }
+  }
+
   schedule.runs('watch', async ({ id, install, extra, untold }: FiredTask): Promise<Run> => {
     forget.run(Date.now() - rememberedMs)
+    const service = serviceWatchIn(extra.watch)
+    if (service) return lookInto(service, id, install, untold)
     const url = watchUrlFromText106(textOf(extra.pageUrl))
     if (!url) throw new Error('It names no page.')
     const wish = wishIn(extra.watch)

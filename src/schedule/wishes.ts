@@ -258,7 +258,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'watch',
-    told: { site: 'page to watch', what: 'what to tell of it, such as a price below 300' },
+    told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
     isThere,
     signs: ['watch', 'watch site', 'remind price site'],
     sure: ['watch what? site what?', 'remind what? price what? site what?'],

@@ -5,6 +5,7 @@ import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { extractUrls } from '#rules/pages/urls'
 import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -30,6 +31,7 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { isSure } from '#understand/branches/records'
 import { setReminder } from '#understand/branches/reminder'
+import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import type { Understanding } from '#wishes/intents'
@@ -50,7 +52,10 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const reference = (order ?? wish).task ?? ''
   if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
   if (action === 'create') return create(asked, wish)
-  if (understanding.watchOrder || action === 'watch') return watchPage(asked)
+  if (understanding.watchOrder || action === 'watch') {
+    const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
+    return service ? watchService(asked, service) : watchPage(asked)
+  }
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) {
     const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'

@@ -1,0 +1,82 @@
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut, oneLine, textOf } from '#rules/text'
+
+/** One look into a connected service, done again and again by the server. */
+export interface ServiceWatch {
+  service: string
+  op: string
+  params: Readonly<Record<string, unknown>>
+  /** What counts as news: how a flight or a job stands, or whatever is new. */
+  change: 'flight' | 'status' | 'any'
+  /** What is watched, as the user knows it. */
+  label: string
+}
+
+export function serviceWatchIn(value: unknown): ServiceWatch | null {
+  const { service, op, params, change, label } = recordOf(value)
+  if (typeof service !== 'string' || typeof op !== 'string' || !service || !op) return null
+  const known = change === 'flight' || change === 'status' ? change : 'any'
+  return { service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` }
+}
+
+/** What of an answer counts, by what it is. */
+export type Stand = Readonly<Record<string, string>>
+
+const flightFields = {
+  status: 'Status',
+  gate_origin: 'Gate',
+  gate_destination: 'Arrival gate',
+  cancelled: 'Cancelled',
+  diverted: 'Diverted',
+} as const
+
+/** These change by themselves, or with every look. */
+const restless = /(?:^|_)(?:at|time|date|url|id|sha|etag|node|token|count)$|[a-z](?:At|Time|Url|Id)$/
+const mostKept = 200
+
+export function standOf({ change }: Pick<ServiceWatch, 'change'>, result: unknown): Stand {
+  if (change === 'flight') return standOfFlight(recordOf(listOf(recordOf(result).flights)[0] ?? result))
+  if (change === 'status') return { Status: textOf(recordOf(result).status) }
+  const entries = Array.isArray(result) ? result : Object.values(recordOf(result)).find(Array.isArray)
+  if (entries) {
+    const rows = entries.filter(isRecord).slice(0, mostKept)
+    return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
+  }
+  const fields = Object.entries(recordOf(result)).filter(
+    ([name, value]) => value !== null && typeof value !== 'object' && !restless.test(name),
+  )
+  return Object.fromEntries(fields.slice(0, 50).map(([name, value]) => [name, cut(oneLine(textOf(value)), 200)]))
+}
+
+function standOfFlight(flight: Record<string, unknown>): Stand {
+  const told = Object.entries(flightFields).flatMap(([name, label]) => {
+    const value = flight[name]
+    return value === false || textOf(value) === '' ? [] : [[label, value === true ? 'yes' : textOf(value)]]
+  })
+  // A minute more or less is no news.
+  const late = Math.round(Number(flight.departure_delay ?? 0) / 600) * 10
+  return { ...Object.fromEntries(told), ...(late >= 10 && { Delay: `${late} minutes` }) }
+}
+
+function lineOf(row: Record<string, unknown>): string {
+  const { title, subject, name, summary, from } = row
+  const [what] = [subject, title, summary, name].map(textOf).filter(Boolean)
+  return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
+}
+
+const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|"$/g, '') || from
+
+const mostTold = 3
+
+/** What is told of a change: a title and its lines. Nothing where there is no news. */
+export function newsIn({ label, change }: Pick<ServiceWatch, 'label' | 'change'>, before: Stand, now: Stand): string {
+  const isList =
+    change === 'any' && Object.entries(now).every(([key, line]) => key === line || /^[\w-]*\d[\w-]*$/.test(key))
+  const changed = Object.entries(now).filter(([key, line]) => before[key] !== line)
+  const lines = isList
+    ? changed.filter(([key]) => !(key in before)).map(([, line]) => line)
+    : changed.map(([key, line]) => (before[key] ? `${key}: ${before[key]} → ${line}` : `${key}: ${line}`))
+  if (lines.length === 0) return ''
+  const more = lines.length > mostTold ? [`… and ${lines.length - mostTold} more`] : []
+  return [`News from ${label}`, ...lines.slice(0, mostTold), ...more].join('\n')
+}

@@ -1,0 +1,102 @@
+import { connectorCall } from '#connectors/call'
+import { moduleWith } from '#connectors/modules'
+import { connBgSyncAllowed74, connState76 } from '#connectors/records'
+import { whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { createOptions104 } from '#render/options'
+import { servicesMeant } from '#rules/asks/service-asks'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import type { ServiceWatch } from '#rules/time/service-watches'
+import { keepReminder } from '#schedule/reminders'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+
+const flight = /\b([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})\b/i
+const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
+/** "From the landlord", "vom Vermieter", "de mi hermana". */
+const sender =
+  /(?<!\p{L})(?:from|by|von|vom|de|del|da)\s+(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([\p{L}][\p{L}.'@-]+)/iu
+
+/** What an order to watch wants looked up at a connected service. Nothing for a page. */
+export function serviceWatched({ text, understanding }: Asked): ServiceWatch | null {
+  const { watchService: service, watchOp: op, watchParams: params = {} } = understanding.schedule105 ?? {}
+  const [, airline, number] = flight.exec(text) ?? []
+  if (airline && speaksOfFlight.test(text)) {
+    const ident = `${airline}${number}`.toUpperCase()
+    return { service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: `Flight ${ident}` }
+  }
+  if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
+    return { service, op, params, change: 'any', label: `${moduleWith(service, op)!.serviceLabel(service)}` }
+  const isMail =
+    connState76('gmail') === 'connected' && servicesMeant(text, [{ id: 'gmail', name: 'Gmail' }]).length > 0
+  if (!isMail) return null
+  const [, who = ''] = sender.exec(text) ?? []
+  const label = who ? `mail from ${who}` : 'your mail'
+  return {
+    service: 'gmail',
+    op: 'searchMessages',
+    params: { q: who ? `from:${who}` : 'in:inbox' },
+    change: 'any',
+    label,
+  }
+}
+
+const minutes = { flight: 15, status: 10, any: 60 } as const
+
+/** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
+export async function watchService({ chat }: Asked, watch: ServiceWatch): Promise<Dispatch> {
+  const { service, op, params, change, label } = watch
+  if (!connBgSyncAllowed74(service))
+    return say(chat, `I can't watch ${label}: background sync is turned off for this service.`)
+  const { ok, result, error } = await connectorCall(service, op, params)
+  if (!ok) return say(chat, whyNot(watch, error))
+  const rule = { kind: 'interval', every_minutes: minutes[change] } as const
+  const extra = { chatId: chat.id, watch }
+  const { localId, isKept, isOnServer } = await keepReminder(
+    { kind: 'watch', rule, text: `Watch ${label}`, chatId: chat.id, extra },
+    'watch',
+  )
+  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
+  const later = isOnServer ? '' : ' The server did not save it yet; I try that again by myself.'
+  if (change === 'flight')
+    return tellOfFlight(chat, label, recordOf(listOf(recordOf(result).flights)[0]), localId, later)
+  const line = `I'm watching ${label}. I look ${whenOf(rule)}, also while Vexora is closed, and tell you here when there is something new.${later} Say “stop watching” to end it.`
+  return say(chat, line, { reminderId: localId })
+}
+
+function whyNot({ change, label }: ServiceWatch, error?: string): string {
+  if (change !== 'flight') return `I can't watch ${label}: the service did not let me look there.`
+  if (error === 'not_connected')
+    return 'FlightAware is not connected yet — add your AeroAPI key in its Settings row first. The free Personal tier allows 500 calls a month.'
+  return `I could not find ${label.toLowerCase()} — check the flight number.`
+}
+
+function tellOfFlight(
+  chat: Asked['chat'],
+  label: string,
+  found: Record<string, unknown>,
+  reminderId: string,
+  later: string,
+): Promise<Dispatch> {
+  const [from, to] = [found.origin, found.destination].map((place) => textOf(recordOf(place).code ?? place))
+  const departure = Date.parse(textOf(found.scheduled_out || found.estimated_out || found.scheduled_off))
+  const leaves = Number.isFinite(departure) ? timeOf(departure) : ''
+  const line = `Watching ${label[0]!.toLowerCase()}${label.slice(1)}${from && to ? ` (${from} → ${to})` : ''}${leaves && `, departing ${leaves}`}. I will tell you when the delay changes, the gate changes, or the flight is cancelled, diverted or arrived.${later}`
+  const early = departure - 30 * 60_000
+  const options =
+    early > Date.now()
+      ? createOptions104([
+          { label: 'Remind me 30 minutes before', text: `Remind me ${timeOf(early)}: ${label} leaves` },
+        ])
+      : {}
+  return say(chat, line, { reminderId, ...options })
+}
+
+/** "2026-12-28 at 09:30", as a reminder is ordered. */
+function timeOf(time: number): string {
+  const parts = partsIn(time, userZone())
+  return `${dayText(parts)} at ${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
+}
