@@ -1,15 +1,18 @@
 import { repaint } from '#core/shows'
-import { state } from '#core/state'
+import { put, state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
+import { choiceRow, type Options, pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
 import { lineForm, takeLine } from '#memory/record-list'
 import { VOICE_LIBRARY76, type VoicePreset, voicePreset76 } from '#voice/library'
-import { enginesFor } from '#voice/read-aloud/engine'
+import { enginesFor, hasSpeechServer } from '#voice/read-aloud/engine'
 import { ttsStop20 } from '#voice/read-aloud/reading'
+import { fields } from '#voice/saved'
 import { matchVoiceByDescription117 } from '#voice/speech/describe'
+import { PREVIEW_LANGS117, previewDisclosure117, SUPPORTED_LANGS117 } from '#voice/speech/languages'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
+import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
 
 /** What has come of describing one. */
 let result = ''
@@ -23,18 +26,40 @@ export function draw(): Markup {
     const row = pickRow({ title: tag ? `${name} · ${tag}` : name, about: desc, press: 'choose', id, isChosen })
     return rowWithButton(row, { label: playing?.id === id ? 'Stop' : 'Listen', about: `to ${name}`, press: 'hear', id })
   })
-  const reminders = switchRow({
-    title: 'Read reminders aloud',
-    about: 'While Vexora is open',
-    name: 'reminders',
-    on: state.speakDeliveries117,
-  })
   return html`
     ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, e.g. warm and friendly', button: 'Find' })}
     ${result && html`<p class="setting-note" role="status">${result}</p>`}
     ${settingGroup('Voices', voices, 'Your choice reads answers to you, and speaks whatever else is spoken.')}
-    ${settingGroup('Reminders', [reminders])}
+    ${settingGroup('Calls & transcription', drawCallsSettings(), previewDisclosure117(state.speechLanguage117))}
   `
+}
+
+const languages: Options = [
+  ['', 'Auto — detect from the audio'],
+  ...SUPPORTED_LANGS117.map(({ code, name }) => [code, `${name} (${code})`] as const),
+  ...PREVIEW_LANGS117.map(({ code, name }) => [code, `${name} (${code}) — still being refined`] as const),
+]
+const chunks: Options = CHUNK_LENGTHS117.map((seconds) => [String(seconds), `${seconds} seconds`])
+const routes: Options = [
+  ['auto', 'Auto — local first, then the relay'],
+  ['local', 'Local only'],
+  ['groq', 'Groq only'],
+  ['gemini', 'Gemini only'],
+]
+
+function drawCallsSettings(): Markup[] {
+  const { speechLanguage117, transcribeChunk117, transcribeRoute117, speakDeliveries117 } = state
+  return [
+    choiceRow({ title: 'Speech language', name: 'language', chosen: speechLanguage117, options: languages }),
+    choiceRow({ title: 'Transcription chunk', name: 'chunk', chosen: String(transcribeChunk117), options: chunks }),
+    choiceRow({ title: 'Transcription route', name: 'route', chosen: transcribeRoute117, options: routes }),
+    switchRow({
+      title: 'Read deliveries aloud',
+      about: 'Due reminders and finished builds are also spoken, while Vexora is open',
+      name: 'deliveries',
+      on: speakDeliveries117,
+    }),
+  ]
 }
 
 export const presses = {
@@ -51,10 +76,17 @@ export const presses = {
 }
 
 export const changes = {
-  reminders(value: string): void {
-    state.speakDeliveries117 = value === 'on'
-    save()
-  },
+  language: (value: string) => keep('speechLanguage117', value),
+  chunk: (value: string) => keep('transcribeChunk117', Number(value)),
+  route: (value: string) => keep('transcribeRoute117', value),
+  deliveries: (value: string) => keep('speakDeliveries117', value === 'on'),
+}
+
+/** Only what the field can hold is taken. */
+function keep(name: keyof typeof fields, value: unknown): void {
+  const read = fields[name].read(value)
+  if (read !== undefined) put(state, name, read)
+  save()
 }
 
 export function closed(): void {
@@ -93,9 +125,11 @@ function previewVoice76(id: string): void {
 
 function introduce(id: string, [engine, ...others]: Engine[]): void {
   const { intro, name } = voicePreset76(id)
+  // The voice that comes along has said it before, so it is heard at once, and without a connection.
+  const clip = hasSpeechServer() ? undefined : `/assets/voice-${id}.mp3`
   const speaking = speakPiece(
     engine!,
-    { text: intro, preset: id, language: 'en', idBegins: 'voice-preview76-' },
+    { text: intro, preset: id, language: 'en', clip, idBegins: 'voice-preview76-' },
     {
       ended(failure) {
         if (failure && others.length > 0) return introduce(id, others)

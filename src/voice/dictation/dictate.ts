@@ -1,3 +1,4 @@
+import { DEVICE_HEARING } from '#core/config'
 import { newId } from '#core/ids'
 import { repaint } from '#core/shows'
 import { session, state } from '#core/state'
@@ -5,6 +6,7 @@ import { runsElsewhere } from '#core/tabs'
 import { notify20 } from '#kit/notices'
 import { pause } from '#relay/deadline'
 import { Breaths } from '#voice/dictation/breaths'
+import { dictateByBrowser, isWithoutEars } from '#voice/dictation/by-browser'
 import { dropPieces, keepPiece, keptPieces, type SpokenPiece } from '#voice/dictation/kept'
 import { showLevel } from '#voice/dictation/line'
 import { dictation } from '#voice/dictation/now'
@@ -20,6 +22,7 @@ let isOpening = false
 export async function toggleDictation105(): Promise<void> {
   if (isOpening) return
   if (dictation.stop) return dictation.stop()
+  if (isWithoutEars() && !DEVICE_HEARING) return dictateByBrowser()
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined') {
     const why = isSecureContext
       ? 'Voice input is unavailable in this browser — type it instead.'

@@ -32,7 +32,10 @@ function draw(): void {
 }
 
 function recording(): Markup {
-  return html`<p><span role="status">Recording — tap the mic again to stop.</span> <span class="time">${fmtSecs105((Date.now() - dictation.since) / 1000)}</span></p>`
+  const { hearing, since } = dictation
+  const time = html`<span class="time">${fmtSecs105((Date.now() - since) / 1000)}</span>`
+  if (hearing) return html`<p dir="auto">${hearing}</p>${time}`
+  return html`<p><span role="status">Recording — tap the mic again to stop.</span> ${time}</p>`
 }
 
 const writing = html`<p role="status">Writing down what you said…</p>`
@@ -41,7 +44,7 @@ const trouble = (): Markup => html`<p role="status">${dictation.trouble}</p>
   <button type="button" class="button quiet" data-act="again">Try again</button>
   <button type="button" class="button quiet" data-act="drop">Throw away</button>`
 
-export function fmtSecs105(seconds: number): string {
+function fmtSecs105(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }

@@ -6,13 +6,15 @@ export const dictation: {
   since: number
   /** Ends that. */
   stop: (() => Promise<void>) | null
+  /** The words that are being said, as far as somebody already knows them. */
+  hearing: string
   /** What was said and isn't written yet. */
   waiting: SpokenPiece[]
   /** Why it can't be written now, for the user. */
   trouble: string
   /** Settles once all of it is written: true, or false when that has to wait. */
   written: (() => Promise<boolean>) | null
-} = { since: 0, stop: null, waiting: [], trouble: '', written: null }
+} = { since: 0, stop: null, hearing: '', waiting: [], trouble: '', written: null }
 
 export function isDictating(): boolean {
   return dictation.stop !== null || (dictation.waiting.length > 0 && !dictation.trouble)

@@ -86,12 +86,16 @@ export function chunksOf(content: string): Pick<Reading, 'chunks' | 'speakers105
   return { chunks, speakers105: isDialogue ? Array.from(new Set(names)) : [] }
 }
 
+/** Whether one speaks that the user has set up, and not the voice that comes along. */
+export function hasSpeechServer(): boolean {
+  return Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
+}
+
 /** The voice that comes along speaks English well. For any other language, the device's own is the better one. */
 export function enginesFor(language: string): Engine[] {
   if (ttsBridge20()) return ['app', 'clip', 'device']
-  const hasServer = Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
   const hasOwn = ttsGetVoices20().length > 0 && languageSupported105(language)
-  return hasOwn && !hasServer && language !== 'en' ? ['device', 'clip'] : ['clip', 'device']
+  return hasOwn && !hasSpeechServer() && language !== 'en' ? ['device', 'clip'] : ['clip', 'device']
 }
 
 /** Speaks from where the reading stands to its end. */

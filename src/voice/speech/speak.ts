@@ -16,6 +16,8 @@ export interface Piece {
   language?: string
   /** Times the voice's own. */
   speed?: number
+  /** Where its clip is, if somebody has made it before. */
+  clip?: string | undefined
   /** Plays the clip. A call leads its own through an `AudioContext`, so that the microphone doesn't hear it. */
   player?: HTMLAudioElement
   /** Begins the ids by which the Android app tells pieces apart. */
@@ -194,7 +196,7 @@ async function byClip(piece: Piece, report: Report): Promise<void> {
       isPaused = false
     },
   })
-  const clip = await ttsServer20(text, serverVoiceFor76(preset), language)
+  const clip = piece.clip ?? (await ttsServer20(text, serverVoiceFor76(preset), language))
   if (report.isOver()) return
   if (!clip) return report.failed('no-clip')
   const listening = new AbortController()
