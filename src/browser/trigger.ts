@@ -349,8 +349,11 @@ export function isAboutBrowser(chat: Chat): boolean {
 
 /** Where a message names a place: an address, or a site that goes by its name. */
 export function lvDest2(text: string, chat: Chat): string {
-  const [url] = [...extractUrls(text), ...text.split(/\s+/).map(addressIn)].map(lvNormUrl102).filter(Boolean)
-  return url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(bare(text)) ? lvLastUrl2(chat) : ''))
+  const written = text.split(/\s+/).flatMap((word) => addressIn(word) || [])
+  const [url] = [...extractUrls(text), ...written].map(lvNormUrl102).filter(Boolean)
+  const meant = url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(bare(text)) ? lvLastUrl2(chat) : ''))
+  // Of one that may not be opened, whoever opens pages says so.
+  return meant || (written[0] ?? '')
 }
 
 /** The newest address in the chat. One that was written in full comes before a bare name in a later message. */

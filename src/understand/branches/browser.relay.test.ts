@@ -5,7 +5,7 @@ import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 
-wholeTurns()
+const around = wholeTurns()
 
 test.each<[string, number]>([
   ['Open https://lamps.example and look for the cheapest lamp', 1],
@@ -24,4 +24,9 @@ test.each<[string, number]>([
       ? []
       : [[['https://lamps.example'], expect.anything(), text, expect.objectContaining({ origin: 'scheduled' })]],
   )
+})
+
+test('whoever wants to see a page of their own computer hears why it stays closed', async () => {
+  const { content } = await around.say('open http://localhost:8080')
+  expect(content).toContain("That address can't be opened in the browser")
 })
