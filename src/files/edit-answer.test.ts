@@ -48,6 +48,9 @@ test.each([
   ['the file in a block', fenced(changed, 'python')],
   ['the file in a block between talk', `${before}\n${fenced(changed, 'python')}\n${behind}`],
   ['the file below its name', fenced(`# shop.py\n${changed}`, 'python')],
+  ['the old line beside the new one', '2| price = 10 => price = 15'],
+  ['the file without the blanks before its lines', fenced(changed.replace(/^ +/gm, ''))],
+  ['a diff', fenced('--- a/shop.py\n+++ b/shop.py\n@@ -1,3 +1,3 @@\n # What the shop sells\n-price = 10\n+price = 15')],
   ['the old file and the new one', `Before:\n${fenced(shop)}\nAfter:\n${fenced(changed)}`],
 ])('%s: a program gets its change and nothing else', (_, reply) => {
   expect(after(shop, reply)).toBe(changed)
@@ -63,6 +66,8 @@ test.each([
   ['a file with a gap', fenced('price = 15\n\n# ... rest of the code stays the same')],
   ['a number that is wrong', '3| # What our shop sells'],
   ['a line that isn’t there', '30| price = 15'],
+  ['a row about the change', '2 | 10 | 15'],
+  ['a diff of another file', fenced('@@ -1 +1 @@\n-cost = 10\n+cost = 15')],
 ])('%s is not put into a program', (_, reply) => {
   expect(after(shop, reply)).toBeNull()
 })

@@ -1,3 +1,4 @@
+import { isDiff, patched } from '#files/diff-answer'
 import { editsBetween, type LineEdit, type Stretch, stretchesBetween } from '#files/line-edits'
 import { codeBlocks } from '#rules/builds/reply-files'
 import { escapePattern } from '#rules/phrases'
@@ -133,10 +134,26 @@ function readNumbered(reply: string, lines: readonly string[]): LineEdit[] | nul
     const place = Number(number)
     if (place > lines.length || (place === 0 && sign !== '+')) return null
     const kind = sign === '+' ? 'add' : sign === '-' ? 'cut' : 'set'
-    edits.push({ line: place, kind, text: kind === 'cut' ? [] : [spaced ?? close ?? ''] })
+    const text = spaced ?? close ?? ''
+    const now = kind === 'set' ? newOf(text, lines[place - 1]!) : text
+    if (now === null) return null
+    edits.push({ line: place, kind, text: kind === 'cut' ? [] : [now] })
     isOpen = kind !== 'cut'
   }
   return isMiscounted(edits, lines) ? null : edits
+}
+
+/** "old line => new line" names both, and so does "old word | new word", which leaves out the rest of the line. */
+function newOf(text: string, former: string): string | null {
+  const [, old = '', now = ''] = /^(.*?) +(?:=>|->|→) +(.*)$/.exec(text) ?? []
+  if (old.trim() && old.trim() === former.trim()) {
+    if (isAlmost(old.trim(), now.trim(), 1 / 3)) return blanksOf(former) + now.trim()
+    // "(a, b) => a + b" is code.
+    if (!/\)$|^\w+$/.test(old.trim())) return null
+  }
+  const [word = '', ...others] = text.split(' | ')
+  const isOfTable = others.length === 1 && !former.includes('|') && word.trim() !== former.trim()
+  return isOfTable && former.includes(word.trim()) ? null : text
 }
 
 /** A line that hardly has a word of the one in whose place it came, and all of a neighbour's, has the wrong number. */
@@ -162,6 +179,11 @@ function likeness(one: string, other: string): number {
 /** Some models give back the whole file all the same: alone, or in a block with talk around it. */
 function readWhole(reply: string, original: Original): LineEdit[] | null {
   const { lines } = original
+  const diff = [...codeBlocks(reply).map(({ content }) => content), reply].find(isDiff)
+  if (diff !== undefined && !isDiff(lines.join('\n'))) {
+    const after = patched(lines, diff)
+    return after && asEdits(after, original)
+  }
   const blocks = codeBlocks(reply)
     .map(({ content }) => asOriginal(content, original))
     .filter((block) => isWhole(block, original))
@@ -174,14 +196,39 @@ function readWhole(reply: string, original: Original): LineEdit[] | null {
 }
 
 /** Without the name that some put above it, and with the empty lines that it began and ended with. */
-function asOriginal(text: string, { name, lines }: Original): string[] {
+function asOriginal(text: string, { name, lines, request }: Original): string[] {
   const given = text.replace(/\r/g, '').split('\n')
   const title = given[0]!.replace(/^\W+|\W+$/g, '')
   if (title && name.endsWith(title) && /\.\w+$/.test(title) && given[0] !== lines[0]) given.shift()
   const isFull = (line: string) => line.trim() !== ''
   const [first, last] = [lines.findIndex(isFull), lines.findLastIndex(isFull)]
   const own = given.slice(given.findIndex(isFull), given.findLastIndex(isFull) + 1)
-  return [...lines.slice(0, Math.max(0, first)), ...own, ...lines.slice(last + 1)]
+  const whole = [...lines.slice(0, Math.max(0, first)), ...own, ...lines.slice(last + 1)]
+  return asksForBlanks.test(request) ? whole : withOwnBlanks(whole, lines)
+}
+
+const asksForBlanks = /indent|format|align|\btabs?\b|space|blank|einrück|leerzeichen|sangr|espaci|缩进|縮排|格式|空格/i
+const blanksOf = (line: string) => /^\s*/.exec(line)![0]
+
+/** Some models lose the blanks that lines begin with, or put others there. Where most have suffered, they get their own back. */
+function withOwnBlanks(after: readonly string[], lines: readonly string[]): string[] {
+  const [old, given] = [lines, after].map((all) => all.map((line) => line.trim())) as [string[], string[]]
+  const stretches = stretchesBetween(old, given)
+  const now = [...after]
+  let [place, to, indented, lost] = [0, 0, 0, 0]
+  for (const stretch of [...stretches, { old: [old.length, 0], now: [given.length, 0] }]) {
+    for (; place < stretch.old[0]!; place += 1, to += 1) {
+      if (blanksOf(lines[place]!)) indented += 1
+      if (blanksOf(lines[place]!) !== blanksOf(after[to]!)) lost += 1
+      now[to] = lines[place]!
+    }
+    for (; place < stretch.old[1]! && to < stretch.now[1]!; place += 1, to += 1)
+      now[to] = blanksOf(lines[place]!) + given[to]!
+    ;[place, to] = [Math.max(place, stretch.old[1]!), Math.max(to, stretch.now[1]!)]
+  }
+  if (stretches.length === 0 || lost * 2 <= indented) return [...after]
+  // Where new lines belong, only their blanks would have told.
+  return after.length > lines.length ? [] : now
 }
 
 function asEdits(after: readonly string[], { lines, hasForm }: Original): LineEdit[] | null {
@@ -193,7 +240,7 @@ const placeholder =
   /^\W*(?:\.{3}|…)?\W*(?:the )?(?:rest|remaining|existing|other|previous|unchanged)\b.{0,40}\b(?:unchanged|same|code|file|content|lines|here|as before)\b.{0,20}$/i
 const dots = /^\W*(?:\.{3}|…)\W*$/
 const wantsLess =
-  /\b(?:shorten|shorter|summar|delete|remove|cut|drop|only|trim|kürz|lösch|entfern|acort|elimin|supprim|raccourc)|删|缩|削除|삭제/i
+  /\b(?:shorten|shorter|summar|delete|remove|(?:cut|drop|only|trim)\b|kürz|lösch|entfern|acort|elimin|supprim|raccourc)|删|缩|削除|삭제/i
 
 const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.trim().length, 0)
 const fullOf = (lines: readonly string[]) => lines.filter((line) => line.trim())
@@ -245,11 +292,11 @@ function isBordered(after: readonly string[], lines: readonly string[]): boolean
 }
 
 /** They begin and end alike. A sentence about a line has its words too, but stands otherwise. */
-function isAlmost(one: string, other: string): boolean {
+function isAlmost(one: string, other: string, share = 1 / 2): boolean {
   const [shorter, longer] = one.length < other.length ? [one, other] : [other, one]
   let same = 0
   while (same < shorter.length && shorter[same] === longer[same]) same += 1
   let end = 0
   while (same + end < shorter.length && shorter.at(-1 - end) === longer.at(-1 - end)) end += 1
-  return (same + end) * 2 >= longer.length
+  return same + end >= longer.length * share
 }

@@ -1,0 +1,36 @@
+/** A change as programs write it: lines with "-" go, lines with "+" come, and those around them show the place. */
+
+const hunkSign = /^@@ .*?@@/
+/** "--- a/shop.py" */
+const fileSign = /^(?:---|\+\+\+) \S/
+
+export function isDiff(text: string): boolean {
+  const said = text.split('\n')
+  return said.some((line) => hunkSign.test(line)) || said.filter((line) => fileSign.test(line)).length > 1
+}
+
+/** The lines after it. Null where it doesn't fit, or fits in several places. */
+export function patched(lines: readonly string[], diff: string): string[] | null {
+  const now = [...lines]
+  const hunks = diff
+    .replace(/\r/g, '')
+    .split('\n')
+    .filter((line) => !fileSign.test(line))
+    .join('\n')
+    .split(/^@@ .*?@@.*$/m)
+    .map((hunk) => hunk.replace(/^\n|\n$/g, ''))
+    .filter((hunk) => /^[+-]/m.test(hunk))
+  for (const hunk of hunks) {
+    const said = hunk.split('\n')
+    const [old, fresh] = ['+', '-'].map((others) =>
+      said.filter((line) => !line.startsWith(others)).map((line) => line.replace(/^[ +-]/, '')),
+    ) as [string[], string[]]
+    const places = now.flatMap((_, place) => (fits(now, place, old) ? place : []))
+    if (old.length === 0 || places.length !== 1) return null
+    now.splice(places[0]!, old.length, ...fresh)
+  }
+  return hunks.length > 0 ? now : null
+}
+
+const fits = (lines: readonly string[], place: number, old: readonly string[]) =>
+  old.every((line, step) => lines[place + step]?.trimEnd() === line.trimEnd())
