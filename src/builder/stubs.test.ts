@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import { isStub } from '#builder/stubs'
 
 const long = 'let a = 1\n'.repeat(60)
+const rules = Array.from({ length: 12 }, (_, place) => `.row-${place} {\n  top: ${place}px;\n}`)
+const sheet = rules.join('\n')
+const half = rules.slice(0, 7).join('\n')
 
 test.each([
   [`${long}// ... rest stays the same`, long, '', true],
@@ -13,6 +16,9 @@ test.each([
   [`${long}// Draws the rest of the snake`, long, '', false],
   [`${long}// the same as above, but for keys`, long, '', false],
   [`${long}// rest unchanged`, `// rest unchanged\n${long}`, '', false],
+  [half, sheet, 'make it blue', true],
+  [half, sheet, 'remove the last five rows', false],
+  [rules.toReversed().join('\n'), sheet, 'the other way round', false],
   ['let a = 2', long, 'make it blue', true],
   ['let a = 2', long, 'delete everything in it', false],
   ['let a = 2', 'let a = 1', 'make it 2', false],

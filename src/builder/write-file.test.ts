@@ -201,3 +201,14 @@ test.each([
 ])('%j goes on with %j', (start, rest, whole) => {
   expect(withRest(start, rest)).toBe(whole)
 })
+
+test.each([
+  ['with the numbers of its lines', '1: const items = []\n2: const shown = [1]\n3: console.log(shown)'],
+  ['as a diff', '@@ -1,3 +1,3 @@\n const items = []\n-const shown = items.filter(Boolean)\n+const shown = [1]'],
+])('a changed file that comes back %s is whole all the same', async (_, given) => {
+  const before = files['app.js']
+  job.seedFiles = { 'app.js': before }
+  calls.mockResolvedValue(`### app.js\n\`\`\`\n${given}\n\`\`\``)
+  const now = before.replace('items.filter(Boolean)', '[1]')
+  expect(await buildOneFile(chat, job, { path: 'app.js', seed: true }, '')).toBe(now)
+})

@@ -4,7 +4,7 @@ import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { documentForm } from '#builder/document-forms'
-import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
+import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEdited, wholeEditPrompt } from '#builder/edit-seed'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
@@ -119,7 +119,9 @@ export async function buildOneFileOnce(
   if (!reply.trim()) return end('unreachable')
   if (!file || file.content.trim().length < LEAST_FILE) return end('partial')
   const rest = file.truncated ? await ask(restPrompt(path, file.content), 1) : ''
-  return end('ok', rest ? withRest(file.content, rest) : file.content)
+  const content = rest ? withRest(file.content, rest) : file.content
+  const whole = seed === undefined ? content : wholeEdited(seed, content)
+  return whole === null ? end('partial') : end('ok', whole)
 }
 
 /** Some models answer with a patch for the project, which is done at once, in all the files that it names. */
