@@ -4,7 +4,6 @@ import { extractBuiltFile, LEAST_FILE } from '#builder/built-file'
 import { verifyFile54 } from '#builder/checks'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
-import { isDiff, patched } from '#files/diff-answer'
 import { fenceFor, inFence } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { oc2PatchLineCounts130 } from '#tools/exec/helpers'
@@ -39,14 +38,6 @@ CURRENT FILE (complete, ${numbers}):
 ${inFence(lines.join('\n'))}
 
 Return ONLY a ### ${entry.path} heading followed by ONE ${fenceName(seed)} containing the COMPLETE updated file with the change applied. Everything unrelated to the change stays exactly as it is — same structure, same features, same wording. No explanations, no placeholders, and do not drop or shorten any part of the file.`
-}
-
-/** The whole file, from what came in its place: some models keep the numbers of its lines, or give back only a diff. */
-export function wholeEdited(seed: string, given: string): string | null {
-  const lines = given.split('\n').map((line) => /^\s*(\d+)[:|](?: (.*)|(.*))$/.exec(line))
-  const isNumbered = lines.length > 2 && lines.every((line, place) => Number(line?.[1]) === place + 1)
-  if (isNumbered) return lines.map((line) => line![2] ?? line![3]!).join('\n')
-  return isDiff(given) && !isDiff(seed) ? (patched(seed.split('\n'), given)?.join('\n') ?? null) : given
 }
 
 /** A file with code blocks of its own needs longer marks around it. */

@@ -1,4 +1,4 @@
-import { stretchesBetween } from '#files/line-edits'
+import { lacksPiece } from '#files/edit-answer'
 import { listed } from '#rules/phrases'
 
 const core = new Set(
@@ -28,24 +28,10 @@ const wholesale = [
   /\breplace (?:the )?(?:entire|whole|all)\b/i,
 ]
 
-const wantsLess =
-  /\b(?:remove|delete|drop|shorten|cut|strip|trim|entfern|lösch|kürz|elimin|borra|supprim|enlève)|删|缩/i
-
-/** A large piece of what was there is gone, with nothing in its place. */
-function lacksPiece(text: string, before: string): boolean {
-  const [old, now] = [before, text].map((all) => all.split('\n').flatMap((line) => line.trim() || [])) as [
-    string[],
-    string[],
-  ]
-  const there = new Set(now)
-  const gone = stretchesBetween(old, now).flatMap((one) => (one.now[0] === one.now[1] ? old.slice(...one.old) : []))
-  return gone.filter((line) => !there.has(line)).length >= Math.max(3, old.length / 4)
-}
-
 /** A model that is to write a whole file, or to change one, sometimes gives back only a part. */
 export function isStub(text: string, before: string = '', request: string = ''): boolean {
   if (gapsIn(text) > gapsIn(before)) return true
-  if (!wantsLess.test(request) && lacksPiece(text, before)) return true
+  if (lacksPiece(text.split('\n'), { lines: before.split('\n'), request })) return true
   const isShort = text.length < 120 || text.length < 0.35 * before.length
   return before.length >= 400 && isShort && !wholesale.some((words) => words.test(request))
 }

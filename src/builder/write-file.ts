@@ -4,7 +4,7 @@ import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { documentForm } from '#builder/document-forms'
-import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEdited, wholeEditPrompt } from '#builder/edit-seed'
+import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
@@ -14,6 +14,7 @@ import { isStub } from '#builder/stubs'
 import { buildSys20 } from '#builder/system-text'
 import { stillWanted } from '#builder/wanted'
 import type { Chat } from '#core/records'
+import { wholeFrom } from '#files/diff-answer'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { cut, messageOf } from '#rules/text'
 import { oc2IsBinary130 } from '#tools/exec/helpers'
@@ -120,7 +121,7 @@ export async function buildOneFileOnce(
   if (!file || file.content.trim().length < LEAST_FILE) return end('partial')
   const rest = file.truncated ? await ask(restPrompt(path, file.content), 1) : ''
   const content = rest ? withRest(file.content, rest) : file.content
-  const whole = seed === undefined ? content : wholeEdited(seed, content)
+  const whole = seed === undefined ? content : wholeFrom(seed, content)
   return whole === null ? end('partial') : end('ok', whole)
 }
 

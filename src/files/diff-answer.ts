@@ -34,3 +34,11 @@ export function patched(lines: readonly string[], diff: string): string[] | null
 
 const fits = (lines: readonly string[], place: number, old: readonly string[]) =>
   old.every((line, step) => lines[place + step]?.trimEnd() === line.trimEnd())
+
+/** The whole file, from what came in its place: some models keep the numbers of its lines, or give back only a diff. */
+export function wholeFrom(before: string, given: string): string | null {
+  const lines = given.split('\n').map((line) => /^\s*(\d+)[:|](?: (.*)|(.*))$/.exec(line))
+  const isNumbered = lines.length > 2 && lines.every((line, place) => Number(line?.[1]) === place + 1)
+  if (isNumbered) return lines.map((line) => line![2] ?? line![3]!).join('\n')
+  return isDiff(given) && !isDiff(before) ? (patched(before.split('\n'), given)?.join('\n') ?? null) : given
+}

@@ -257,9 +257,19 @@ export function isWhole(after: readonly string[], original: Pick<Original, 'line
 /** What is plainly no whole file: "the rest stays the same" stands in it, or the beginning and the end are missing. */
 export function isPieceOf(after: readonly string[], { lines, request }: Pick<Original, 'lines' | 'request'>): boolean {
   if (after.some((line) => (placeholder.test(line) || dots.test(line)) && !lines.includes(line))) return true
+  if (lacksPiece(after, { lines, request })) return true
   // Of what is to become shorter, one stretch may be gone.
   const mayMiss = wantsLess.test(request) ? 1 : 0
   return lengthOf(after) < lengthOf(lines) / 2 && isExcerpt(after, lines) && missingIn(after, lines).length > mayMiss
+}
+
+/** A large stretch of what was there is gone, with nothing in its place, and nobody wanted less. */
+export function lacksPiece(after: readonly string[], { lines, request }: Pick<Original, 'lines' | 'request'>): boolean {
+  if (wantsLess.test(request)) return false
+  const [old, now] = [lines, after].map((all) => all.flatMap((line) => line.trim() || [])) as [string[], string[]]
+  const there = new Set(now)
+  const gone = stretchesBetween(old, now).flatMap((one) => (one.now[0] === one.now[1] ? old.slice(...one.old) : []))
+  return gone.filter((line) => !there.has(line)).length >= Math.max(3, old.length / 4)
 }
 
 /** What only stands in another place now is not missing. */

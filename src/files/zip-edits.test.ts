@@ -79,6 +79,13 @@ test.each([
   expect([answer.zipName, zipWorkspaces.get('z_1')!.edited.size]).toEqual([undefined, 0])
 })
 
+test('a diff changes its file, and never takes its place', async () => {
+  const answer = await reply(block('app/config.json', '@@ -1 +1 @@\n-{"a": 1, "b": 2}\n+{"a": 1, "b": 3}'))
+  expect(await filesOf(answer)).toEqual({ ...members, 'app/config.json': '{"a": 1, "b": 3}' })
+  const other = await reply(block('app/main.py', '@@ -1 +1 @@\n-print(7)\n+print(8)'))
+  expect([other.zipName, other.content]).toEqual([undefined, expect.stringContaining('Only a part of "app/main.py"')])
+})
+
 test('headings, files that stay the same and mere questions change nothing', async () => {
   const answers = [
     await reply(block('Config', '{"x": 1}')),

@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
+import { wholeFrom } from '#files/diff-answer'
 import { isPieceOf } from '#files/edit-answer'
 import type { ZipWorkspace } from '#files/zip'
 import { changeZip } from '#files/zip-changes'
@@ -89,10 +90,11 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
     return { note: `I did not write "${path}" — ${gate.reason || 'the safety gate refused it'}.` }
   }
   const previous = ws.files.get(path) ?? null
+  const whole = previous === null ? content : wholeFrom(previous, content)
   // Fences take the last line break of a file with them.
-  const text = previous?.endsWith('\n') && !content.endsWith('\n') ? `${content}\n` : content
+  const text = whole !== null && previous?.endsWith('\n') && !whole.endsWith('\n') ? `${whole}\n` : whole
   if (previous === text) return {}
-  if (previous !== null && isPieceOf(text.split('\n'), { lines: previous.split('\n'), request })) {
+  if (text === null || (previous !== null && isPieceOf(text.split('\n'), { lines: previous.split('\n'), request }))) {
     return {
       note: `Only a part of "${path}" came back, so I left it unchanged — ask for the change in this file alone.`,
     }
