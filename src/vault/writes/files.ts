@@ -24,7 +24,7 @@ async function prepareUpload({ values, files }: Write): Promise<string | undefin
   return undefined
 }
 
-function base64Of(file: Blob): Promise<string> {
+export function base64Of(file: Blob): Promise<string> {
   return new Promise((found, failed) => {
     const reader = new FileReader()
     reader.onload = () => found(String(reader.result).replace(/^[^,]*,/, ''))

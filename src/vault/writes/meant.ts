@@ -10,6 +10,9 @@ const names: Readonly<Record<string, string>> = {
   gtasks: 'Google Tasks',
   gdrive: 'Google Drive',
   box: 'Box',
+  facebook: 'Facebook',
+  instagram: 'Instagram',
+  ifttt: 'IFTTT',
 }
 
 /** Those of them that are connected and that a message may want changed. */

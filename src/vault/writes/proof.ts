@@ -14,6 +14,7 @@ const waits = [0, 1000, 2000, 4000]
 export async function prove(write: Write, changes: Changes, tries: readonly number[] = waits): Promise<Proven> {
   const { proof } = write.row
   const link = textOf(write.answer.html_url ?? write.answer.permalink_url)
+  if (proof.kind === 'said') return { isThere: true, link }
   if ('field' in proof && !('op' in proof)) {
     const told = write.answer[proof.field]
     return { isThere: proof.kind === 'result' ? told === true : textOf(told) !== '', link }

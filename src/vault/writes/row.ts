@@ -4,6 +4,8 @@ import type { Attachment } from '#files/attachment'
 
 /** By what it is seen that a change has landed. `op` reads the service again. */
 export type Proof =
+  /** The service says nothing but that it has heard. */
+  | { kind: 'said' }
   /** The answer itself says so: the field is true, or there. */
   | { kind: 'result' | 'hasField'; field: string }
   | { kind: 'gone'; op: string }
@@ -26,6 +28,12 @@ export interface WriteRow {
   proof: Proof
   /** What can't be got back. */
   warning?: string
+  /** By whose entry in the leg it is governed, where it takes several calls. */
+  leg?: string
+  /** Those calls. */
+  send?(write: Write): Promise<ConnectorAnswer>
+  /** A photo or a video goes with it. */
+  takesMedia?: true
   /** Where it isn't what the leg marks with a star. */
   needs?: readonly string[]
   /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */
@@ -52,6 +60,8 @@ export interface Write {
   answer: Record<string, unknown>
   /** Looks something up, at this service unless another is named. */
   read(op: string, params?: Parameters, service?: string): Promise<ConnectorAnswer>
+  /** Does a part of it. */
+  call(op: string, params: Parameters): Promise<ConnectorAnswer>
 }
 
 /** How the changes of one service are prepared and looked after. */
@@ -59,6 +69,8 @@ export interface Changes {
   rows: Readonly<Record<string, WriteRow>>
   /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */
   prepare?(write: Write): Promise<string | undefined> | string | undefined
+  /** After the yes, and before anything is sent. What it says ends the matter. */
+  beforeSending?(write: Write): Promise<string | undefined>
   target(write: Write): string
   /** Of what is sent, what tells nobody anything. */
   unsaid?(write: Write): readonly string[]

@@ -127,6 +127,42 @@ test('a permission that was missing is asked for again only once something has c
   expect(await run('github', 'createIssue', order)).toMatch(/^That needs a permission/)
 })
 
+test('a post goes to the Page that is named, and a picture by its link to Instagram once that is ready', async () => {
+  answers.listPages = () => ({
+    result: {
+      data: [
+        { id: '1', name: 'Boats' },
+        { id: '2', name: 'Lakes' },
+      ],
+    },
+  })
+  expect(await run('facebook', 'publishPagePost', { message: 'Ice!' })).toBe(
+    'Which Page do you mean? You manage Boats, Lakes.',
+  )
+  answers.publishPagePost = ({ pageId }) => ({ result: { id: `${pageId}_9` } })
+  expect(await run('facebook', 'publishPagePost', { page: 'lakes', message: 'Ice!' })).toBe(
+    'Done — posted to the Page "Lakes".',
+  )
+
+  answers.getProfile = () => ({ result: { id: '7', username: 'ann' } })
+  answers.createContainer = () => ({ result: { id: 'c1' } })
+  answers.getContainerStatus = () => ({ result: { status_code: 'ERROR' } })
+  const media = { mediaUrl: 'https://x.example/ice.jpg', caption: 'Ice' }
+  expect(await run('instagram', 'publishIgPost', media)).toContain('Instagram could not process the media')
+  answers.getContainerStatus = () => ({ result: { status_code: 'FINISHED' } })
+  answers.publishContainer = ({ containerId }) => ({ result: { id: `p-${containerId}` } })
+  expect(await run('instagram', 'publishIgPost', media)).toBe('Done — published to Instagram (post p-c1).')
+  expect(vi.mocked(askOnce74).mock.lastCall?.[1]?.text).toContain('Publish a post on Instagram?\n\nInstagram · ann\n\n')
+})
+
+test('a photo that the service could never fetch is not promised', async () => {
+  const files = [{ name: 'ice.jpg', file: new File(['x'], 'ice.jpg') }]
+  answers.getProfile = () => ({ result: { id: '7' } })
+  const said = await runWrite(chat, { service: 'instagram', op: 'publishIgPost' }, {} as Generation, files)
+  expect(said).toMatch(/^The service has to fetch the file itself/)
+  expect(askOnce74).not.toHaveBeenCalled()
+})
+
 test('links and names are read, and nothing is guessed', () => {
   expect([link, id, 'Budget 2026', 'https://x.example/open?id=abcdefghijkl'].map(extractDocId126)).toEqual([
     id,

@@ -36,19 +36,30 @@ export async function runWrite(
   const op = wish.op?.trim() ?? ''
   const changes = changesOf(service)
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
-  const module = moduleWith(service, op)
+  const module = moduleWith(service, row?.leg ?? op)
   const label = module?.serviceLabel(service) ?? service
   if (!changes || !row || !module) {
     return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
   }
-  const closed = whyClosed(service, label, module.opSpec(service, op)!)
+  const closed = whyClosed(service, label, module.opSpec(service, row.leg ?? op)!)
   if (closed) return closed
 
   generation.doing = `Looking into ${label}…`
   const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
-  const write: Write = { chat, files, service, op, row, values: { ...wish.args }, target: '', answer: {}, read }
+  const write: Write = {
+    chat,
+    files,
+    service,
+    op,
+    row,
+    values: { ...wish.args },
+    target: '',
+    answer: {},
+    read,
+    call: read,
+  }
   const unclear = await changes.prepare?.(write)
-  const spec = module.opSpec(service, write.op)!
+  const spec = module.opSpec(service, write.row.leg ?? write.op)!
   const missing = unclear || missingIn(write, spec)
   if (missing) return missing
   write.target = changes.target(write)
@@ -66,7 +77,9 @@ export async function runWrite(
     return 'Not done — nothing was changed.'
 
   generation.doing = `Changing it on ${label}…`
-  const answer = await connectorCall(service, write.op, params)
+  const stuck = await changes.beforeSending?.(write)
+  if (stuck) return stuck
+  const answer = await (write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec)))
   const failure = failureOf(answer, key, write)
   if (failure) return failure
   write.answer = recordOf(answer.result)

@@ -2,9 +2,21 @@ import { box, gdrive } from '#vault/writes/files'
 import { github } from '#vault/writes/github'
 import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
 import type { Changes } from '#vault/writes/row'
+import { facebook, ifttt, instagram } from '#vault/writes/social'
 
 /** The services where something can be changed by talking. */
-const services: Readonly<Record<string, Changes>> = { github, gdocs, gsheets, gslides, gtasks, gdrive, box }
+const services: Readonly<Record<string, Changes>> = {
+  github,
+  gdocs,
+  gsheets,
+  gslides,
+  gtasks,
+  gdrive,
+  box,
+  facebook,
+  instagram,
+  ifttt,
+}
 
 export const changesOf = (service: string): Changes | undefined =>
   Object.hasOwn(services, service) ? services[service] : undefined

@@ -3,14 +3,27 @@ import { toChange } from '#vault/writes/meant'
 import { changesOf } from '#vault/writes/table'
 
 /** What people say of a change by themselves. The rest a model may still name, without reading of it each time. */
-const said = ['title', 'text', 'body', 'state', 'labels', 'assignees', 'due', 'notes', 'status', 'private']
+const said = [
+  'title',
+  'text',
+  'body',
+  'state',
+  'labels',
+  'assignees',
+  'due',
+  'notes',
+  'status',
+  'private',
+  'message',
+  'caption',
+]
 
 /** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
 export function whatCanChange(message: string): string {
   return toChange(message)
     .flatMap((service) => {
-      const operations = Object.keys(changesOf(service)?.rows ?? {}).map((op) => {
-        const { params = [] } = moduleWith(service, op)?.opSpec(service, op) ?? {}
+      const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op }]) => {
+        const { params = [] } = moduleWith(service, leg)?.opSpec(service, leg) ?? {}
         const told = params.filter(({ name, required }) => required || said.includes(name))
         return `${op}(${told.map(({ name, required }) => name + (required ? '*' : '')).join(', ')})`
       })

@@ -1,0 +1,170 @@
+import type { ConnectorAnswer } from '#connectors/call'
+import { LV_BASE102 } from '#relay/deployment'
+import { lvPost5 } from '#relay/live-view'
+import { isPrivateHost } from '#rules/pages/addresses'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { base64Of } from '#vault/writes/files'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import type { Changes, Write, WriteRow } from '#vault/writes/row'
+
+const hasId = { kind: 'hasField', field: 'id' } as const
+const succeeded = { kind: 'result', field: 'success' } as const
+
+/** The Page that is named, or the only one. A name is never guessed. */
+async function findPage(write: Write): Promise<string | undefined> {
+  const { values, read, op } = write
+  const named = textOf(values.pageId ?? values.page).trim()
+  if (/^\d+$/.test(named) || !op.includes('Page')) return undefined
+  const { ok, result, error, detail } = await read('listPages')
+  if (!ok) return writeErrorLine127(error, detail)
+  const pages = listOf(recordOf(result).data).filter(isRecord)
+  const meant = named ? pages.filter(({ name }) => textOf(name).trim().toLowerCase() === named.toLowerCase()) : pages
+  if (meant.length !== 1) {
+    const names = pages.map(({ name }) => textOf(name)).join(', ')
+    return pages.length > 0
+      ? `Which Page do you mean? You manage ${names}.`
+      : 'You manage no Facebook Page that I can see.'
+  }
+  values.pageId = textOf(meant[0]!.id)
+  values.pageName = meant[0]!.name
+  return undefined
+}
+
+const mostBytes = 20_000_000
+
+/** The service fetches a photo or a video itself, so it has to be where that can be done. */
+function findMedia({ values, files, row }: Write): string | undefined {
+  if (!row.takesMedia || values.mediaUrl) return undefined
+  const [file] = files.flatMap((one) => one.file ?? [])
+  if (!file) return 'Which photo or video should I post? Attach it, or paste its link.'
+  if (file.size > mostBytes) return 'That file is too large to post — up to 20 MB can be sent.'
+  if (isPrivateHost(new URL(LV_BASE102, location.href).hostname))
+    return 'The service has to fetch the file itself, and this server can’t be reached from outside. Paste a link to the photo or video, and I will go ahead.'
+  values.file = `${file.name} (${Math.ceil(file.size / 1000)} kB)`
+  return undefined
+}
+
+const notUploaded = 'That file could not be uploaded, so nothing was posted — try again in a moment.'
+
+/** Only after a yes does an attached file get a public address. */
+async function withMedia({ values, files }: Write): Promise<string | undefined> {
+  const [file] = files.flatMap((one) => one.file ?? [])
+  if (values.mediaUrl || !file) return undefined
+  try {
+    const upload = { name: file.name, type: file.type, data: await base64Of(file) }
+    values.mediaUrl = (await lvPost5<{ url?: string }>('/upload', upload, 60_000)).url
+    return values.mediaUrl ? undefined : notUploaded
+  } catch {
+    return notUploaded
+  }
+}
+
+const onPage = (write: Write) => textOf(write.values.pageName ?? write.values.pageId)
+const posted = (write: Write) => `Done — posted to the Page "${onPage(write)}".`
+
+export const facebook: Changes = {
+  rows: {
+    publishPagePost: { name: 'Publish a Page post', needs: ['pageId', 'message'], proof: hasId, done: posted },
+    publishPagePhoto: { name: 'Publish a Page photo', needs: ['pageId'], takesMedia: true, proof: hasId, done: posted },
+    publishPageVideo: { name: 'Publish a Page video', needs: ['pageId'], takesMedia: true, proof: hasId, done: posted },
+    publishPageReel: {
+      name: 'Publish a Page Reel',
+      needs: ['pageId'],
+      takesMedia: true,
+      proof: { kind: 'result', field: 'published' },
+      done: posted,
+    },
+    addComment: { name: 'Add a comment', proof: hasId, done: () => 'Done — comment posted.' },
+    addReaction: { name: 'Add a reaction', proof: succeeded, done: () => 'Done — reaction added.' },
+    removeReaction: { name: 'Remove a reaction', proof: succeeded, done: () => 'Done — reaction removed.' },
+    updatePagePost: {
+      name: 'Edit a Page post',
+      proof: { kind: 'match', op: 'getPost', field: 'message', value: 'message' },
+    },
+    sendMessenger: {
+      name: 'Send a Messenger message',
+      proof: { kind: 'hasField', field: 'message_id' },
+      done: (write) => `Done — message sent on ${onPage(write)}.`,
+    },
+  },
+  prepare: async (write) => (await findPage(write)) ?? findMedia(write),
+  beforeSending: withMedia,
+  target: (write) =>
+    write.values.pageId ? `Page ${onPage(write)}` : textOf(write.values.objectId ?? write.values.postId),
+  place: ({ values }) => ({ postId: values.postId }),
+  unsaid: () => ['pageId', 'objectId', 'postId'],
+}
+
+const isVideo = (address: string) => /\.(?:mp4|mov|webm|m4v)(?:$|\?)/i.test(address)
+const tries = 10
+const pause = 3000
+
+/** Instagram prepares what it is given, and publishes it once that is done. */
+async function publish({ values, call }: Write): Promise<ConnectorAnswer> {
+  const { igUserId, caption } = values
+  const mediaUrl = textOf(values.mediaUrl)
+  const media = isVideo(mediaUrl) ? { videoUrl: mediaUrl, mediaType: 'REELS' } : { mediaUrl, mediaType: 'IMAGE' }
+  const made = await call('createContainer', { igUserId, caption, ...media })
+  const containerId = textOf(recordOf(made.result).id)
+  if (!made.ok) return made
+  if (!containerId) return failed('Instagram did not return a container id.')
+  for (let turn = 0; turn < tries; turn += 1) {
+    const { ok, result } = await call('getContainerStatus', { containerId })
+    const status = textOf(recordOf(result).status_code)
+    if (/ERROR|EXPIRED/.test(status)) return failed('Instagram could not process the media')
+    if (!ok || !status || status === 'FINISHED') return call('publishContainer', { igUserId, containerId })
+    await new Promise((goOn) => setTimeout(goOn, pause))
+  }
+  return failed(`Instagram is still preparing the media, container ${containerId}`)
+}
+
+const failed = (detail: string): ConnectorAnswer => ({ ok: false, error: 'provider_failed', detail })
+
+const post: WriteRow = {
+  name: 'Publish a post',
+  leg: 'createContainer',
+  needs: [],
+  takesMedia: true,
+  proof: hasId,
+  send: publish,
+  done: ({ answer }) => `Done — published to Instagram (post ${textOf(answer.id)}).`,
+}
+
+export const instagram: Changes = {
+  rows: {
+    publishIgPost: post,
+    sendDm: {
+      name: 'Send an Instagram message',
+      needs: ['recipientId', 'text'],
+      proof: { kind: 'hasField', field: 'message_id' },
+      done: () => 'Done — Instagram message sent.',
+    },
+    updateMedia: { name: 'Change post settings', proof: succeeded },
+  },
+  async prepare(write) {
+    const trouble = findMedia(write)
+    if (trouble) return trouble
+    const { ok, result, error, detail } = await write.read('getProfile')
+    if (!ok) return writeErrorLine127(error, detail)
+    const { user_id, id, username } = recordOf(result)
+    Object.assign(write.values, { igUserId: textOf(user_id ?? id), account: username })
+    return undefined
+  },
+  beforeSending: withMedia,
+  target: ({ values }) => `Instagram${values.account ? ` · ${values.account}` : ''}`,
+  place: ({ answer, values }) => ({ mediaId: answer.id ?? values.mediaId }),
+  unsaid: () => ['igUserId', 'mediaType'],
+}
+
+export const ifttt: Changes = {
+  rows: {
+    triggerEvent: {
+      name: 'Trigger an IFTTT event',
+      proof: { kind: 'said' },
+      done: ({ values }) => `Done — IFTTT event "${values.event}" fired.`,
+    },
+  },
+  target: ({ values }) => `Event ${values.event}`,
+  place: () => ({}),
+}
