@@ -26,6 +26,11 @@ export async function speakDeliveryText117(
   text: string,
   { speak, voice }: { speak?: boolean; voice?: string } = {},
 ): Promise<Spoken> {
+  // Whoever talks with it has no eyes for the screen.
+  if (isLive43()) {
+    ;(await import('#voice/call/talk')).tellInCall(text)
+    return { ok: true, url: '', preview: false, disclosure: '' }
+  }
   if (!speak && !state.speakDeliveries117) return { ok: false, skipped: true }
   const { ok, error, code, preview } = gateSpeechLanguage117(state.speechLanguage117)
   if (!ok) return { ok, error }

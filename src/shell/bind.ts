@@ -56,7 +56,7 @@ const wirings: Wiring[] = [
   { name: 'rail and phone bar', run: wireRail, vital: true },
   { name: 'Send button', run: wireSendButton, vital: true },
   { name: 'pasted files', run: watchClipboard },
-  { name: 'call button', run: wireCallButton, vital: true },
+  { name: 'call button', run: () => wireCallButton(prepareToAnswer), vital: true },
   { name: 'clock of reminders', run: watchTheClock },
   { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: startJobs },

@@ -71,6 +71,7 @@ export async function publishLists(): Promise<void> {
     import('#vault/published'),
     import('#documents/published'),
     import('#studio/published'),
+    import('#voice/published'),
   ]
   Object.assign(window, ...(await Promise.all(lists)))
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')

@@ -1,6 +1,8 @@
 import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import { state } from '#core/state'
+import { state as fleet } from '#relay/nodes'
 import { startWithCall, stopCamera43 } from '#voice/call/camera'
 import { closeMicStream43, micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { callSound, restSound, wakeSound } from '#voice/call/player'
@@ -16,7 +18,9 @@ import {
   stopSpeaking43,
   takeUp,
 } from '#voice/call/talk'
+import { serverVoiceFor76 } from '#voice/library'
 import { stopEpisode } from '#voice/podcast/call'
+import { ttsServer20 } from '#voice/speech/clip'
 import { openPlayer } from '#voice/speech/speak'
 
 let clock: ReturnType<typeof setInterval> | undefined
@@ -59,7 +63,21 @@ export async function openCall43(): Promise<boolean> {
     if (isHandsFree()) void startListening43()
   }
   void startWithCall()
+  getReady()
   return true
+}
+
+/** What the first question and its answer take comes while they are still being thought of. */
+function getReady(): void {
+  void guard(
+    'Getting ready to listen',
+    async () => void (await late.Transcribe117.preflightTranscribe117(1)),
+    undefined,
+  )
+  void import('#voice/transcribe/relay').catch(() => undefined)
+  // The voice that comes along takes a moment to begin. A speech server is there, and may count its calls.
+  const hasServer = Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
+  if (!hasServer) void ttsServer20('Yes.', serverVoiceFor76(call.voiceId43), navigator.language)
 }
 
 export function endCall43(): void {

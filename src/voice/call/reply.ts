@@ -90,8 +90,10 @@ export class SpokenReply {
   private add(sentence: string, reply: string): void {
     const usualLanguage = spokenLanguage(reply, readDeviceText('vexora-voice-lang20') ?? navigator.language)
     const language = spokenLanguage(sentence, usualLanguage)
-    const text = prepareSpokenText117(sentence, language)
-    if (!/[\p{L}\p{N}]/u.test(text)) return
+    const spoken = prepareSpokenText117(sentence, language)
+    if (!/[\p{L}\p{N}]/u.test(spoken)) return
+    // The lines of a list have no stop, and would run into each other.
+    const text = /[\p{L}\p{N}]$/u.test(spoken) ? `${spoken}.` : spoken
     const last = this.pieces.at(-1)
     // The first one in line is being fetched already.
     const isOpen = last && this.pieces.length > 1 && last.language === language

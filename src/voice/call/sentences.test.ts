@@ -7,6 +7,8 @@ test.each([
   ['It costs 3.', false, []],
   ['It costs 3.50 euros.', true, ['It costs 3.50 euros.']],
   ['- Flour\n- Eggs\n', false, ['- Flour', '- Eggs']],
+  ['1. Stir it. Wait.\n2. Eat', true, ['1. Stir it.', 'Wait.', '2. Eat']],
+  ['| What | How much |\n|---|---|\n| Milk | 1 l |\n', false, ['What, How much', 'Milk, 1 l']],
   ['Like this:\n```js\nlet a = 1. ', false, ['Like this:']],
   ['Like this:\n```js\nlet a\n``` Done. And', false, ['Like this:', '```js\nlet a\n```', 'Done.']],
 ])('of "%s", what can be said', (text, isWhole, sentences) => {

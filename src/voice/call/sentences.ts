@@ -10,11 +10,26 @@ export function sentencesOf(text: string, isWhole: boolean): string[] {
   const parts = text.split(fence)
   const sentences = parts.flatMap((part, place) => {
     if (place % 2 === 1) return place < parts.length - 1 || isWhole ? [fence + part + fence] : []
-    return part.split(/\n+/).flatMap(splitSentences)
+    return part.split(/\n+/).flatMap(sentencesOfLine)
   })
   const isOpen = !isWhole && parts.length % 2 === 1 && !/\n\s*$/.test(text)
   return isOpen ? sentences.slice(0, -1) : sentences
 }
+
+/** "1. Stir it." is one sentence, and so is a row of a table. */
+function sentencesOfLine(line: string): string[] {
+  if (/^\s*\|/.test(line)) return /[\p{L}\p{N}]/u.test(line) ? [cells(line)] : []
+  const [mark = ''] = /^\s*\d+[.)]\s+/.exec(line) ?? []
+  const [first = '', ...others] = splitSentences(line.slice(mark.length))
+  return first ? [mark.trimStart() + first, ...others] : []
+}
+
+const cells = (row: string) =>
+  row
+    .split('|')
+    .map((cell) => cell.trim())
+    .filter(Boolean)
+    .join(', ')
 
 const bare = (sentence: string) => sentence.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '')
 

@@ -6,11 +6,12 @@ import type { Chat } from '#core/records'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { session, state } from '#core/state'
 import type { Transcript } from '#files/transcripts'
+import { state as fleet } from '#relay/nodes'
 import { retryDue117 } from '#schedule/speech-retries'
 import { SpeechMeter } from '#voice/call/meter'
 import { microphone } from '#voice/call/microphone'
 import { call, setState43 } from '#voice/call/state'
-import { handleTurn43, hear, leaveFloor, look, startListening43 } from '#voice/call/talk'
+import { handleTurn43, hear, leaveFloor, look, startListening43, tellInCall } from '#voice/call/talk'
 import type { Engine, Piece, Told } from '#voice/speech/speak'
 
 const said: { engine: Engine; text: string; state: 'speaks' | 'waits' | 'ended'; told: Told }[] = []
@@ -85,6 +86,7 @@ beforeEach(async () => {
       turn = genStart('c')
     },
   })
+  Object.assign(fleet.health, { relay: { providers: { transcribe: true, ownTranscribe: true } } })
   Object.assign(microphone, { stream: {}, meter: new SpeechMeter() })
   Object.assign(call, { retryCount43: 0, micOn43: true, speakerOn43: true, activation43: 'default' })
   setState43('connected')
@@ -154,4 +156,20 @@ test('a message that nobody answers is sent once more, and then the user is told
   genEnd81(turn)
   await sounds(silence(4))
   expect(call.line).toBe('No answer came back — tap the mic to try again.')
+})
+
+test('a reminder is told as soon as nobody speaks', async () => {
+  heard = ['Thank you.']
+  await sounds('######')
+  tellInCall('Reminder: the oven')
+  await sounds(silence(1))
+  expect(said).toEqual([])
+  answer('You are welcome.')
+  await sounds('...')
+  said[0]!.told.ended(null)
+  await sounds(silence(3))
+  expect([said.map(({ text }) => text), call.state43]).toEqual([
+    ['You are welcome.', 'Reminder: the oven.'],
+    'speaking',
+  ])
 })

@@ -8,6 +8,7 @@ import { isEcho, isHum } from '#voice/call/sentences'
 import { call, isActive, isHandsFree, setState43 } from '#voice/call/state'
 import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
 import { CallTurn } from '#voice/call/turn'
+import { canWriteDown, lineFor } from '#voice/transcribe/call'
 import { addToText } from '#voice/transcribe/chunks'
 
 /** Whose turn it is to speak. All that a call does between its beginning and its end is decided here. */
@@ -27,6 +28,8 @@ const floor = {
   pauses: 0,
   /** Said while an episode was playing. */
   held: '',
+  /** What is told as soon as nobody speaks. */
+  news: [] as string[],
 }
 
 const interruptMs = 300
@@ -61,7 +64,7 @@ function somebodySpeaks(): void {
     floor.isInterrupted = true
     listen({ hasBegun: true })
   } else if (!isHandsFree()) return
-  else if (call.state43 === 'connected') listen({ hasBegun: true })
+  else if (call.state43 === 'connected' && canHear()) listen({ hasBegun: true })
   else if (call.state43 === 'thinking' && turn && !reply?.hasSounded && Date.now() - lastAt < goesOnMs) {
     reply?.hold()
     listen({ hasBegun: true, before: last.pieces })
@@ -76,8 +79,12 @@ export async function startListening43(isHeld: boolean = false): Promise<void> {
   if (!(await openMicStream43())) {
     if (!isActive()) return
     setState43('connected', micFailText72())
-  } else if (isActive() && !isBusy()) listen({ isHeld })
+  } else if (!isActive() || isBusy()) return
+  else if (canHear()) listen({ isHeld })
+  else setState43('connected', lineFor('groq-no-key'))
 }
+
+const canHear = () => canRecognise() || canWriteDown()
 
 interface Start {
   /** Until the button is let go. */
@@ -189,10 +196,25 @@ export function endReply(): void {
   Object.assign(floor, { turn: null, reply: null, isSilent: false, isInterrupted: false })
 }
 
+export function tellInCall(text: string): void {
+  floor.news.push(text)
+}
+
+function tellNews(): void {
+  const isQuiet = call.state43 === 'connected' || (call.state43 === 'listening' && !floor.isInterrupted)
+  const { silenceMs } = microphone.meter
+  if (!isQuiet || silenceMs < noiseMs || !call.speakerOn43 || call.episodePlaying117) return
+  dropListening()
+  setState43('thinking', 'Thinking…')
+  floor.reply = speakNow()
+  floor.reply.grow(floor.news.splice(0).join('\n'), true)
+}
+
 /** Reads out what has come of the answer since the last look. */
 export function look(): unknown {
   const { turn } = floor
-  if (!turn || !isActive()) return
+  if (!isActive()) return
+  if (!turn) return floor.news.length > 0 ? tellNews() : undefined
   const { text, isOver, isLost } = turn.look()
   if (!['thinking', 'speaking'].includes(call.state43)) return
   if (isLost) return noAnswer(turn)
@@ -200,11 +222,15 @@ export function look(): unknown {
     if (isOver) hasSpoken()
     return
   }
-  floor.reply ??= new SpokenReply({
+  floor.reply ??= speakNow()
+  floor.reply.grow(text, isOver)
+}
+
+function speakNow(): SpokenReply {
+  return new SpokenReply({
     sounds: () => call.state43 === 'thinking' && setState43('speaking', 'Speaking…'),
     over: (hasFailed) => (hasFailed ? canNotSpeak() : hasSpoken()),
   })
-  floor.reply.grow(text, isOver)
 }
 
 function hasSpoken(): void {
@@ -258,7 +284,7 @@ export function leaveFloor(): void {
   dropListening()
   endReply()
   clearTimeout(reconnecting)
-  Object.assign(floor, { last: { text: '', pieces: [] }, pauses: 0, held: '' })
+  Object.assign(floor, { last: { text: '', pieces: [] }, pauses: 0, held: '', news: [] })
 }
 
 export function sendHeld(): void {

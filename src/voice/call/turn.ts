@@ -68,7 +68,7 @@ export class CallTurn {
     this.keepSound(message)
     const replies = chat.messages
       .slice(chat.messages.indexOf(message) + 1)
-      .filter(({ role, hidden71 }) => role === 'assistant' && !hidden71)
+      .filter(({ role, hidden71, origin107 }) => role === 'assistant' && !hidden71 && origin107 !== 'scheduled')
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
     const texts = [...replies.map(({ content }) => content), isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')

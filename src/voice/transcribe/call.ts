@@ -1,3 +1,4 @@
+import { DEVICE_HEARING } from '#core/config'
 import { transcribeRecording } from '#files/transcripts'
 import { state as fleet } from '#relay/nodes'
 import { cleanTranscript } from '#rules/media/voice-text'
@@ -45,9 +46,13 @@ export function fileOf(pieces: readonly Float32Array[]): Blob {
   return new Blob([wavFile(samples, speechRate)], { type: 'audio/wav' })
 }
 
+const has = (service: string) => Object.values(fleet.health).some(({ providers }) => providers?.[service] === true)
+
+/** Anybody at all can turn speech into text. */
+export const canWriteDown = (): boolean => Boolean(DEVICE_HEARING) || has('transcribe') || has('gemini')
+
 /** Somebody else than the browser's own service listens, whom the user has chosen. */
-export const hasOwnEars = (): boolean =>
-  Object.values(fleet.health).some(({ providers }) => providers?.ownTranscribe === true)
+export const hasOwnEars = (): boolean => has('ownTranscribe')
 
 const lines: Readonly<Record<string, string>> = {
   'groq-no-key':
@@ -59,7 +64,11 @@ const lines: Readonly<Record<string, string>> = {
   'gemini-down': 'I could not hear that — the usual speech service is down just now. Please type it instead.',
 }
 
-function lineFor(why: string = ''): string {
+const noEars =
+  'I can’t hear you yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env. You can type here.'
+
+export function lineFor(why: string = ''): string {
+  if (why === 'groq-no-key' && !has('gemini')) return noEars
   if (!why) return 'I could not hear that clearly — try again.'
   return (
     lines[why] ??
