@@ -88,6 +88,7 @@ export const databases = {
   'vexora-state': 'reset',
   'vexora-gen-uploads': 'reset',
   'vexora-dictation': 'reset',
+  'vexora-recordings': 'reset',
   'vexora-episodes': 'reset',
   'vexora-r6': 'reset',
   'vexora-main': 'keep',

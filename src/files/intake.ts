@@ -6,6 +6,7 @@ import { type Attachment, attachedFiles, type Found, reading } from '#files/atta
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf, limitFor, withType } from '#files/kinds'
 import { readAs } from '#files/readers/read-as'
+import { unreadRecording } from '#files/unread-recordings'
 import { promptSheet176 } from '#kit/dialogs'
 import { shouldQueue } from '#relay/connection'
 import { collisionName } from '#rules/safety/paths'
@@ -60,6 +61,16 @@ function overflow(total: number, most: number): Attachment {
   const left = total - most
   const error = `This folder holds ${total} files — the first ${most} were attached and the other ${left} were left out. Send the rest in a second folder, or as a ZIP.`
   return { name: `Folder (${left} more files)`, size: 0, type: '', status: 'error', error }
+}
+
+/** Goes on with recordings that were being written down when the page ended. */
+export async function readLeft(items: readonly Attachment[]): Promise<void> {
+  for (const item of items) {
+    const file = item.type?.startsWith('audio/') ? await unreadRecording(item) : null
+    if (!file) continue
+    Object.assign(item, { file, status: 'loading', stage: stageOf(item) })
+    void read(item)
+  }
 }
 
 async function read(item: Attachment): Promise<void> {
