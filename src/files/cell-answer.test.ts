@@ -18,6 +18,8 @@ test.each([
   ['in a block', '```\nB2 = 500\n```'],
   ['behind talk', 'Here are the cells that change:\n\n- **B2** = 500'],
   ['before talk', 'B2 = 500\n\nI changed the price of the paint.'],
+  ['beside the old value', 'B2 = 412.5 => 500'],
+  ['in quotation marks', 'B2 = "500"'],
   ['as a row', '| 2 | Paint | 500 |'],
   ['as the whole table', shown.replace('412.5', '500')],
 ])('a cell is read %s', (_, reply) => {

@@ -32,9 +32,24 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
       ? [{ sheet: (quoted ?? plain ?? '').trim(), cell: (column + row + last).toUpperCase(), value: value.trim() }]
       : []
   })
-  const found = cells.length > 0 ? cells : changedRows(shown, reply)
+  const before = rowsOf(shown)
+  const found = (cells.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
+    ...one,
+    value: newOf(one, before),
+  }))
   const isSure = found.every((cell) => !withRemark.test(cell.value) && isSeen(cell, whole, shown))
   return isSure && found.length + exchanges.length > 0 ? { cells: found, exchanges } : null
+}
+
+/** "412.5 => 500" names the old value too, and quotation marks only show where a text begins and ends. */
+function newOf({ sheet, cell, value }: NamedCell, before: ReadonlyMap<string, string[]>): string {
+  const [, column = '', row = ''] = /^([A-Z]+)(\d+)$/.exec(cell) ?? []
+  // The first sheet may go by its name as well.
+  const cells = before.get(JSON.stringify([sheet, row])) ?? before.get(JSON.stringify(['', row]))
+  const old = cells?.find((_, place) => lettersOf(place) === column) ?? ''
+  const [, former, now = value] = /^(.*?) *(?:=>|->|→) *(.*)$/.exec(value) ?? []
+  const text = former !== undefined && former === old ? now : value
+  return /^"[^"]*"$/.test(text) && !old.startsWith('"') ? text.slice(1, -1) : text
 }
 
 /** Whoever hasn't seen a row can't know what would be lost in it. */
@@ -52,8 +67,7 @@ function sheetIn(text: string, name: string): string | null {
 }
 
 /** Small models give back whole rows, in the form in which they were shown. */
-function changedRows(shown: string, reply: string): NamedCell[] {
-  const before = rowsOf(shown)
+function changedRows(before: ReadonlyMap<string, string[]>, reply: string): NamedCell[] {
   return [...rowsOf(reply)].flatMap(([place, cells]) => {
     const old = before.get(place)
     // Another number of cells is another table, or a text that looks like two.

@@ -2,6 +2,7 @@ import { isDiff, patched } from '#files/diff-answer'
 import { editsBetween, type LineEdit, type Stretch, stretchesBetween } from '#files/line-edits'
 import { codeBlocks } from '#rules/builds/reply-files'
 import { escapePattern } from '#rules/phrases'
+import { withoutMarks } from '#rules/text'
 
 /** The text that a model was asked to change. */
 export interface Original {
@@ -17,6 +18,15 @@ export interface Original {
  * end up in what somebody owns: null for all that isn't recognised as the file or as its lines.
  */
 export function readAnswer(reply: string, original: Original): LineEdit[] | null {
+  const edits = readEdits(reply, original)
+  const isPlain = original.hasForm && original.lines.every((line) => plainly(line) === line)
+  return isPlain ? (edits?.map((edit) => ({ ...edit, text: edit.text.map(plainly) })) ?? null) : edits
+}
+
+/** A letter has no signs of Markdown, and "~~old~~ new" has the old words in it. */
+const plainly = (line: string) => withoutMarks(line.replace(/~~[^~]+~~ ?/g, ''))
+
+function readEdits(reply: string, original: Original): LineEdit[] | null {
   const orders = readOrders(reply, original.lines, original.hasForm)
   if (!orders) return readWhole(reply, original)
   return orders.own && orders.everywhere.length + orders.own.length > 0 ? [...orders.everywhere, ...orders.own] : null

@@ -101,6 +101,8 @@ test('a document and a workbook keep their form, also when they were attached ea
   const document = real('offer.docx')
   const changed = made(await edit('rename it', [document], '1| Offer for the new door'))
   expect((await listParagraphs(changed)).lines[0]).toBe('Offer for the new door')
+  const marked = made(await edit('rename it', [document], '1| # ~~Offer for the new roof~~ **Offer** for the new door'))
+  expect((await listParagraphs(marked)).lines[0]).toBe('Offer for the new door')
 
   const { file, ...before } = real('costs.xlsx')
   await fileStore20.keepFile('att_1', file!, true)
