@@ -43,8 +43,6 @@ const agents = {
   ...onFirstCall(() => import('#agents/fold'), 'runCompactionFold132'),
   ...onFirstCall(() => import('#agents/denials'), 'r6MergedDecision131'),
   ...onFirstCall(() => import('#agents/skill-docs'), 'r6SkillCommandDoc20', 'r6SkillUsage20'),
-  ...onFirstCall(() => import('#agents/build-hooks'), 'r6PlanEnter20', 'r6PlanLeave20'),
-  ...onFirstCall(() => import('#agents/step-context'), 'r6StepContext20'),
   effectiveEffort129,
   r6ChannelBlock20,
   forksOf129,

@@ -1,3 +1,4 @@
+import { vaultModelGet87, vaultRefOfModel87 } from '#vault/own-models'
 import './model-picker.late.css'
 import { legName } from '#assistant/chat-model'
 import { knownModels, whyMissing } from '#assistant/known-models'
@@ -5,7 +6,6 @@ import { costOf, strengthOf } from '#assistant/model-list'
 import { providerOf } from '#assistant/routes/config'
 import { stackedSheet } from '#assistant/stacked-sheet'
 import { notifyModelWatched190, setNotifyModel190 } from '#assistant/watched-models'
-import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { onPress } from '#kit/page'
@@ -103,7 +103,7 @@ function whatIsSaved(id: string, leg: string | null): Markup | false {
     return html`${host && html`<p>Endpoint: ${host}</p>`}${name && html`<p>Model: ${name}</p>`}<p>${none}</p>
       <p>${state.customKeySaved85 ? 'Your key for it is saved in the vault.' : 'No key saved for it yet.'}</p>`
   }
-  const model = leg === 'vault87' ? late.vaultModelGet87?.(late.vaultRefOfModel87?.(id) ?? '') : null
+  const model = leg === 'vault87' ? vaultModelGet87(vaultRefOfModel87(id)) : null
   return html`${model?.modelId && html`<p>Model: ${model.modelId}</p>`}${model?.serviceName && html`<p>From your vault — ${model.serviceName}.</p>`}<p>${none}</p>`
 }
 

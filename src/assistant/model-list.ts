@@ -1,6 +1,5 @@
 import { hasOwnRelay, knownModels } from '#assistant/known-models'
 import { providerOf } from '#assistant/routes/config'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customConfigured85, customDisplayName85, unifiedLegAvailable76 } from '#models/custom'
@@ -13,6 +12,7 @@ import {
   shortListState156,
 } from '#models/facts'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/model-legs'
+import { vaultModels87List } from '#vault/own-models'
 
 export interface ModelRow {
   id: string
@@ -60,7 +60,7 @@ export function modelList(chat: Chat | null): ModelList {
     }
   }
   const own = names.map((name) => rowFor(ownModelId(name), chat, ''))
-  const vaulted = (late.vaultModels87List?.() ?? [])
+  const vaulted = vaultModels87List()
     .filter(({ verificationStatus }) => verificationStatus === 'verified')
     .map(({ ref, serviceName }) => ({
       ...rowFor(`vault87:${ref}`, chat, ''),

@@ -66,10 +66,7 @@ const builder = {
   foldBuildLog: () => card?.foldBuildLog() ?? false,
   ...onFirstCall(() => import('#builder/activity'), 'buildRefresh'),
   ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion', 'deliverBuild', 'keepBuildUp'),
-  ...onFirstCall(
-    () => import('#builder/delivery/zip'),
-    ...(['buildZipBlobDurable20', 'zipFailLine75', 'buildDownloadZip', 'buildZipBlob'] as const),
-  ),
+  ...onFirstCall(() => import('#builder/delivery/zip'), ...(['buildZipBlobDurable20', 'zipFailLine75'] as const)),
   /**
    * What a message offers as the next stage; null when the build has moved on. A row is painted at once, so it has no
    * button until the file has come that judges it.
@@ -83,17 +80,12 @@ const builder = {
     void guard('Loading the buttons of a build', load, undefined)
     return null
   },
-  ...onFirstCall(() => import('#builder/stage-action'), 'attachStageAction32', 'handleStageAction20'),
+  ...onFirstCall(() => import('#builder/stage-action'), 'handleStageAction20'),
   ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
   ...onFirstCall(() => import('#builder/updates'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/checks'), 'faultIn'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
-  ...onFirstCall(() => import('#builder/delivery/hosted-page'), 'teardownHosted116'),
-  ...onFirstCall(
-    () => import('#builder/delivery/versions'),
-    ...(['switchBuildVersion116', 'stopBuildPart116'] as const),
-  ),
   workspaceContext20,
   /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
   async openCanvas20(chat: Chat, path?: string, view?: 'text' | 'page'): Promise<boolean> {

@@ -73,7 +73,6 @@ const files = {
   ...intake,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
-  ...onFirstCall(() => import('#files/recognition'), 'ocrImage'),
   ...onFirstCall(() => import('#files/device-vision/answer'), 'visionOnDevice'),
   ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),

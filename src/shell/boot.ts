@@ -33,6 +33,7 @@ import { askWhoIsThere } from '#shell/who'
 import { registerWorker } from '#shell/worker'
 import { settleSendLabels20 } from '#talk/send-label'
 import { resumePending57, watchForResumes } from '#turn/resume'
+import { bindDictation105 } from '#voice/dictation/button'
 
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
@@ -90,7 +91,7 @@ export const steps: Step[] = [
   { name: 'open a chat that a link leads to', run: () => void checkShareDeepLink159() },
   { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
   { name: 'start the quiet work', run: startQuietWork },
-  { name: 'bind dictation', run: () => late.bindDictation105() },
+  { name: 'bind dictation', run: bindDictation105 },
   { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: () => openLinkedChat() },
   { name: 'take up what comes from another app', run: takeSharedAddress },

@@ -1,6 +1,5 @@
 import { composerField, focusComposer, typedText } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
-import { late } from '#core/late'
 import { shows } from '#core/shows'
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
@@ -11,6 +10,7 @@ import { setStatus } from '#talk/status'
 import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#turn/composer-size'
 import { send } from '#turn/send'
 import { canStop, stopChat } from '#turn/stop'
+import { isDictating } from '#voice/dictation/now'
 
 /** One button for Send and Stop. What a press does is decided at the press, never by what was painted. */
 export function wireSendButton(): void {
@@ -47,7 +47,7 @@ export function updateSendBtnState(): void {
 }
 
 function isReady(): boolean {
-  return typedText() !== '' || attachedFiles.length > 0 || late.isDictating?.() === true
+  return typedText() !== '' || attachedFiles.length > 0 || isDictating()
 }
 
 function press(): void {

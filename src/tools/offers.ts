@@ -34,7 +34,6 @@ const skills = onFirstCall(() => import('#tools/skills'), 'runSkill20')
 const site = onFirstCall(() => import('#tools/outside/site'), 'apiPost')
 const pages = onFirstCall(() => import('#tools/read-url'), 'readUrlDeterministic20')
 const links = onFirstCall(() => import('#tools/search/links'), 'verifyLinks75')
-const fetching = onFirstCall(() => import('#tools/search/fetch-tools'), 'toolFetchText')
 nowDoes('pages')
 nowDoes('search')
 
@@ -44,7 +43,6 @@ const tools = {
   ...site,
   ...pages,
   ...links,
-  ...fetching,
   toolsBody48,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */

@@ -1,6 +1,5 @@
 import { r6ResolveModel20 } from '#agents/agent-model'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { pinnedModel76 } from '#models/catalogue'
 import { unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76 } from '#models/picked-model'
@@ -8,6 +7,7 @@ import type { NodeOffer } from '#models/types'
 import { relayBases76 } from '#relay/nodes'
 import { PROVIDER } from '#rules/wire/model-legs'
 import type { AnsweringTurn } from '#talk/context'
+import { voiceCallStyle } from '#voice/call/state'
 
 /** A plain question may be answered by a node, which goes on when this page is closed. Null when it is to be answered here. */
 export function nodeTurnOfferFor86(turn: AnsweringTurn): Promise<NodeOffer | null> {
@@ -22,7 +22,7 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
   const isPlain =
     order.fresh && plainChat && !dispatch.handled && (intent === 'chat' || intent === 'question') && !search?.query
   // Of a temporary chat, nothing may stay anywhere.
-  const isBound = chat.build || chat.ephemeral || readable.length > 0 || fileContext.trim() || late.voiceCallStyle?.()
+  const isBound = chat.build || chat.ephemeral || readable.length > 0 || fileContext.trim() || voiceCallStyle()
   if (!node || !message?.id20 || !isPlain || isBound) return null
   const pinned = pinnedModel76()
   const model = pinned || (await modelOfAgent(turn)) || pickedModel76(chat)

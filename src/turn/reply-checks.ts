@@ -17,6 +17,7 @@ import { askAgain } from '#turn/ask-again'
 import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
+import { vaultRefusalFix176 } from '#vault/offer'
 
 interface Check {
   name: string
@@ -151,5 +152,5 @@ function dropEchoes(_: AnsweringTurn, reply: string): string | null {
 
 function offerVault({ understanding, dispatch }: AnsweringTurn, reply: string): string | null | undefined {
   if (!understanding || dispatch.handled || reply.length >= 400) return null
-  return late.vaultRefusalFix176?.(reply, understanding, dispatch)
+  return vaultRefusalFix176(reply, understanding, dispatch)
 }

@@ -20,15 +20,15 @@ import { disambiguatePaste105 } from '#turn/paste'
 import { runTurn } from '#turn/run'
 import { stopTurn } from '#turn/stop'
 import { letWait, mustWait } from '#turn/waiting'
+import { restOfDictation } from '#voice/dictation/now'
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {
-  const rest = late.restOfDictation?.()
+  const rest = restOfDictation()
   const chatId = state.currentChatId
   // Whoever has gone to another chat meanwhile finds it all there as a draft.
-  return rest
-    ? rest.then((isThere) => (isThere && chatId === state.currentChatId ? sendWritten() : undefined))
-    : sendWritten()
+  if (rest === null) return sendWritten()
+  return rest.then((isThere) => (isThere && chatId === state.currentChatId ? sendWritten() : undefined))
 }
 
 function sendWritten(): Promise<void> {

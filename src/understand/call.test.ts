@@ -9,7 +9,6 @@ import { fileStore20 } from '#files/store'
 import { nowDoes } from '#models/abilities'
 import { understandTurn20 } from '#understand/call'
 import type { Services } from '#understand/failover'
-import { vaultProvider87 } from '#vault/own-models'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
@@ -116,7 +115,6 @@ test('a hostile proposal leaves nothing but its code', async () => {
 })
 
 test('a named service gets a second look, which counts only when it finds something', async () => {
-  late.vaultProvider87 = vaultProvider87
   const plain = { intent: 'question', what_user_wants: 'a question' }
   const found = { ...plain, modelAsk87: { action: 'use', service: 'groq' } }
   const first = await understand('use my groq key', plain, found)

@@ -29,6 +29,7 @@ import { ordersPhotoChange } from '#understand/photo-orders'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { vaultProvider87 } from '#vault/own-models'
 import { toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
@@ -238,6 +239,6 @@ function mayHaveMissedService(understanding: Understanding, text: string): boole
 function namesService(text: string): boolean {
   const words = text.toLowerCase().match(/[a-z0-9]+/g) ?? []
   const names = new Set(words.flatMap((word, index) => [word, `${word} ${words[index + 1] ?? ''}`.trim()]))
-  const isKnown = (name: string) => Boolean(late.vaultProvider87?.(name))
+  const isKnown = (name: string) => vaultProvider87(name) !== null
   return guard('Looking for names of services', () => [...names].some(isKnown), false)
 }

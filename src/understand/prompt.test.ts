@@ -1,16 +1,18 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { lvActive32 } from '#browser/task/latest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { emptyGoal } from '#rules/records/life-records'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
 import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { understandPrompt, understandPromptText20 } from '#understand/prompt'
+import { vaultModelWaitForChat87 } from '#vault/pending'
 import { fields, INTENT20 } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#vault/pending', { spy: true })
 
 beforeEach(freshState)
 
@@ -41,9 +43,10 @@ test('a message is shown with its place in the chat', () => {
   const ask76 = { id: 'a', question: 'Which\nseat?', choices, at: 1, done: false }
   lvActive32.set(chat.id, { ...said('h'), ask76, lvTask: { jobId107: 'j', status: 'needs-you' } })
   const failures = vi.spyOn(failureLog, 'report').mockReturnValue()
-  late.vaultModelWaitForChat87 = () => {
+  const pending = vi.mocked(vaultModelWaitForChat87).mockImplementation(() => {
     throw new Error('not there')
-  }
+  })
+  onTestFinished(() => void pending.mockReset())
   const show = () => understandPrompt({ text: '12+3', chat, files: [], messageId: 'g' })
   const prompt = show()
   expect(prompt).toMatch(

@@ -1,24 +1,18 @@
 import { offer, onFirstCall } from '#core/late'
-import { vaultRefusalFix176 } from '#vault/offer'
 import {
   vaultErrorText87,
   vaultModelGet87,
   vaultModels87List,
   vaultModelVerified87,
-  vaultProvider87,
   vaultRefOfModel87,
 } from '#vault/own-models'
-import { vaultModelWaitForChat87 } from '#vault/pending'
 
 const vault = {
   vaultErrorText87,
   vaultModelGet87,
   vaultModels87List,
   vaultModelVerified87,
-  vaultModelWaitForChat87,
-  vaultProvider87,
   vaultRefOfModel87,
-  vaultRefusalFix176,
   ...onFirstCall(() => import('#vault/writes/ledger'), 'forgetRefusedWrites'),
   ...onFirstCall(() => import('#vault/writes/told'), 'whatCanChange'),
   ...onFirstCall(() => import('#vault/model-leg'), 'askOwnModel', 'deleteVaultModel87'),

@@ -6,8 +6,6 @@ import { icon } from '#kit/icons'
 import { html } from '#kit/markup'
 import { state as fleet } from '#relay/nodes'
 import { voiceCallStyle } from '#voice/call/state'
-import { bindDictation105 } from '#voice/dictation/button'
-import { isDictating, restOfDictation } from '#voice/dictation/now'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
@@ -15,9 +13,6 @@ const voice = {
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
-  bindDictation105,
-  isDictating,
-  restOfDictation,
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   ...onFirstCall(() => import('#voice/podcast/render'), 'podcastRenderEpisode117', 'podcastRenderNext117'),
   /** What the relay had not confirmed when it was to be taken off. */
