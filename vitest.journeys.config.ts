@@ -14,8 +14,8 @@ export default defineConfig({
     pool: 'forks',
     // Each has a browser and a server, and waits for them about half of the time.
     maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, availableParallelism())),
-    // On a machine that is busy with other things, a journey may take several times as long.
-    testTimeout: isMeasuring ? 300_000 : 120_000,
+    // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.
+    testTimeout: 300_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
   },

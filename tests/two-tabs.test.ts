@@ -160,7 +160,6 @@ test.for([
   ['without locks', false],
 ] as const)(
   'two slow tabs talk at the same moments, %s: all is stored, answered and shown once',
-  { timeout: 300_000 },
   async ([, hasLocks], { page: first, models }) => {
     const rounds = 8
     if (!hasLocks) {
