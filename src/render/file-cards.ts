@@ -32,6 +32,7 @@ const types = [
   [/\.docx$/i, 'Word document'],
   [/\.pptx$/i, 'PowerPoint presentation'],
   [/\.xlsx$/i, 'Excel workbook'],
+  [/\.pdf$/i, 'PDF document'],
 ] as const
 
 /** The card of a file that was made for the user. Null when the message has none of that kind. */

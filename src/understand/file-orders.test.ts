@@ -73,3 +73,26 @@ test('right after a change the next one needs no word for a file', () => {
   const stopped = newChat('Chat', { messages: [says('user', text, { files: [file] }), says('user', text)] })
   expect(ordersFileChange({ text, chat: stopped, files: [] })).toBe(true)
 })
+
+test('what was just made is changed in plain words, and nothing else that is said behind it', () => {
+  const made = { fileName: 'Monday.pptx', bareText: '# Monday' }
+  const chat = newChat('Chat', { messages: [says('user', 'Make slides'), says('assistant', 'Here it is', made)] })
+  const orders = (text: string) => ordersFileChange({ text, chat, files: [] })
+  for (const text of [
+    ...['Make the title shorter', 'Add a column for tax', 'Put the second slide first', 'Move slide 3 to the end'],
+    ...['Mach den Titel kürzer', 'Füge eine Spalte für die Steuer hinzu', 'Verschieb die zweite Folie an den Anfang'],
+    ...[
+      'Haz el título más corto',
+      'Pon la segunda diapositiva primero',
+      'Ajoute une colonne pour la TVA',
+      '把标题改短一点',
+    ],
+    ...['Delete the last slide', 'Translate the document into French', 'Make the second heading bold'],
+  ])
+    expect([text, orders(text)]).toEqual([text, true])
+  for (const text of [
+    ...['Make a table of the planets', 'Make me a sandwich', 'Put milk on the shopping list', 'What does slide 2 say?'],
+    ...['Mach eine Liste der Planeten', 'Thanks, that looks good', 'Translate "title" into French?'],
+  ])
+    expect([text, orders(text)]).toEqual([text, false])
+})

@@ -73,7 +73,8 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
   const isAddition = adds.test(own) || addsInOtherScripts.test(own)
   const isOther = beginsInOtherScripts.test(own)
   const isReshaped = wasJustChanged(chat) && reshapes.test(own) && (parts.test(own) || partsInOtherScripts.test(own))
-  if (isReshaped && files.length === 0) return true
+  const isAsked = /[?？]\s*$/.test(own) && !new RegExp(polite, 'i').exec(own)?.[0].trim()
+  if (isReshaped && !isAsked && files.length === 0) return true
   if (!isAddition && !begins.test(own) && !isOther) return false
   if (files.some(({ dataUrl, videoFrames }) => dataUrl || videoFrames)) return false
   // A line may as well be added to a poem that was written meanwhile.

@@ -6,7 +6,7 @@ export interface Chart {
   type?: unknown
   title?: unknown
   categories?: readonly unknown[]
-  series?: readonly ({ name?: unknown; values?: readonly unknown[]; at?: string } | null)[]
+  series?: readonly ({ name?: unknown; values?: readonly unknown[]; at?: string; nameAt?: string } | null)[]
   /** The cells that the categories stand in. Then it changes with them, and so does a series that says the same. */
   at?: string
 }
@@ -40,7 +40,7 @@ const plots: Readonly<Record<string, (series: readonly Xml[], format: string) =>
 }
 
 /** A chart that holds its numbers itself, wherever it stands. Below a heading that says the same it needs no title. */
-export function chartXml(chart: Chart | null, heading: string = ''): Xml {
+export function chartXml(chart: Chart | null, heading: string = '', workbook: string = ''): Xml {
   const { type, title, categories = [], series = [], at } = chart ?? {}
   const isTitled = !heading || heading !== title
   const kind = Object.hasOwn(plots, String(type)) ? String(type) : 'bar'
@@ -66,7 +66,7 @@ export function chartXml(chart: Chart | null, heading: string = ''): Xml {
     return xml`
       <c:ser>
         <c:idx val="${place}"/><c:order val="${place}"/>
-        <c:tx><c:v>${textOf(one?.name) || `Series ${place + 1}`}</c:v></c:tx>
+        <c:tx>${one?.nameAt ? data('str', points([one.name]), one.nameAt) : xml`<c:v>${textOf(one?.name) || `Series ${place + 1}`}</c:v>`}</c:tx>
         ${kind === 'line' && xml`<c:marker><c:symbol val="circle"/></c:marker>`}
         ${labels}
         <c:cat>${data('str', points(categories), at)}</c:cat>
@@ -96,6 +96,7 @@ export function chartXml(chart: Chart | null, heading: string = ''): Xml {
         <c:plotVisOnly val="1"/>
       </c:chart>
       <c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr${isOnSlide && xml` sz="1400"`}/></a:pPr><a:endParaRPr lang="en-GB"/></a:p></c:txPr>
+      ${workbook && xml`<c:externalData r:id="${workbook}"><c:autoUpdate val="0"/></c:externalData>`}
     </c:chartSpace>`
 }
 

@@ -94,7 +94,7 @@ test('tables become sheets with numbers, formulas and a chart that follows the c
           type: 'pie',
           title: 'Costs/May',
           categories: ['Rent', 'Tea'],
-          series: [{ name: '€', values: [1200.5, 12.005], at: "'Costs May'!$B$2:$B$3" }],
+          series: [{ name: '€', values: [1200.5, 12.005], at: "'Costs May'!$B$2:$B$3", nameAt: "'Costs May'!$B$1" }],
           at: "'Costs May'!$A$2:$A$3",
         },
       ],

@@ -252,7 +252,7 @@ function chartOf([head = [], ...rows]: readonly (readonly string[])[], sheet: st
   const last = rows.findIndex((cells) => isTotal(cells))
   const shown = rows.slice(0, last < 0 ? undefined : last)
   const notation = notationOf(shown.flat()) ?? 'point'
-  const place = (column: number, from: number, to: number) => {
+  const place = (column: number, from: number, to: number): { at?: string } => {
     const letters = lettersOf(column)
     return sheet
       ? { at: `'${sheet.replaceAll("'", "''")}'!$${letters}$${from}${to > from ? `:$${letters}$${to}` : ''}` }
@@ -261,7 +261,9 @@ function chartOf([head = [], ...rows]: readonly (readonly string[])[], sheet: st
   const columns = head.slice(1).flatMap((name, at) => {
     const values = shown.map((row) => numberIn(row[at + 1] ?? '', notation))
     const isFull = values.length > 0 && values.every((value) => !Number.isNaN(value))
-    return isFull ? [{ name, values, ...place(at + 1, 2, shown.length + 1) }] : []
+    if (!isFull) return []
+    const { at: nameAt } = place(at + 1, 1, 1)
+    return [{ name, values, ...place(at + 1, 2, shown.length + 1), ...(nameAt && { nameAt }) }]
   })
   if (columns.length === 0) return null
   return { categories: shown.map(([label]) => label), series: columns, ...place(0, 2, shown.length + 1) }

@@ -1,4 +1,5 @@
 import { type Chart, chartXml } from '#files/office-writer/chart'
+import { withWorkbook } from '#files/office-writer/chart-data'
 import {
   noZip,
   ownZip,
@@ -146,11 +147,16 @@ export async function compileDeck116(
   }
   const parts: Part[] = [
     ...fixedParts(slides.length),
-    ...slideParts(slides, picturesOf(spec.images ?? []), {
-      count: slides.length,
-      language: textOf(spec.language),
-      isTurned: isMostlyTurned(slides.map(({ title, bullets }) => `${textOf(title)} ${textOf(bullets)}`).join(' ')),
-    }),
+    ...(await slideParts(
+      slides,
+      picturesOf(spec.images ?? []),
+      {
+        count: slides.length,
+        language: textOf(spec.language),
+        isTurned: isMostlyTurned(slides.map(({ title, bullets }) => `${textOf(title)} ${textOf(bullets)}`).join(' ')),
+      },
+      packer,
+    )),
     { path: 'deck.json', content: new TextEncoder().encode(JSON.stringify(manifest, null, 2)) },
   ]
   const written = await writePackage(packer, 'ppt/presentation.xml', title, parts)
@@ -198,7 +204,26 @@ function fixedParts(count: number): Part[] {
   ]
 }
 
-function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Picture>, look: DeckLook): Part[] {
+async function chartParts(chart: Chart, heading: string, number: number, zip: Zip): Promise<Part[]> {
+  const found = await withWorkbook(chart, zip)
+  const name = `chart${number}.xml`
+  const content = chartXml(found?.chart ?? chart, heading, found ? 'rId1' : '')
+  const own: Part = { path: `ppt/charts/${name}`, type: 'drawingml.chart', content }
+  if (!found) return [own]
+  const workbook = `embeddings/Microsoft_Excel_Sheet${number}.xlsx`
+  return [
+    own,
+    { path: `ppt/charts/_rels/${name}.rels`, content: relationships([['rId1', 'package', `../${workbook}`]]) },
+    { path: `ppt/${workbook}`, content: found.workbook },
+  ]
+}
+
+async function slideParts(
+  slides: readonly Slide[],
+  pictures: ReadonlyMap<string, Picture>,
+  look: DeckLook,
+  zip: Zip,
+): Promise<Part[]> {
   const files = new Map([...pictures].map(([name, { ending }], place) => [name, `image${place + 1}.${ending}`]))
   const parts: Part[] = [...pictures].map(([name, { bytes }]) => ({
     path: `ppt/media/${files.get(name)}`,
@@ -217,11 +242,7 @@ function slideParts(slides: readonly Slide[], pictures: ReadonlyMap<string, Pict
     if (slide.chart) {
       charts += 1
       links.push(['rId4', 'chart', `../charts/chart${charts}.xml`])
-      parts.push({
-        path: `ppt/charts/chart${charts}.xml`,
-        type: 'drawingml.chart',
-        content: chartXml(slide.chart, textOf(slide.title)),
-      })
+      parts.push(...(await chartParts(slide.chart, textOf(slide.title), charts, zip)))
     }
     parts.push(
       { path: `ppt/slides/${name}`, type: type('slide'), content: slideXml116(slide, picture, look, place + 1) },

@@ -309,14 +309,22 @@ class Sheet {
       const filled = texts.slice(isHeadless ? 0 : 1).flatMap((cells) => cells[column] || [])
       return filled.length > 0 && filled.filter(isFigure).length > filled.length / 2
     })
+    const isToFill = texts.flat().filter((text) => !text).length > texts.flat().length / 2
+    const line = this.letters.width('_', 'own', size, {})
     const draw = async (row: readonly Span[][], place: number) => {
       const isHead = place === 0 && !isHeadless
       const isBold = isHead || (place > 1 && isTotal(texts[place]!))
       const cells = row.map((spans, column) => {
-        const set = isBold ? spans.map((span) => ({ ...span, bold: true })) : spans
+        // As long as the column is wide, however many signs a model has drawn.
+        const blank = '_'.repeat(Math.floor((widths[column]! - 14) / line))
+        const set = spans.map((span) => ({
+          ...span,
+          text: span.text.replace(/_{3,}/g, blank),
+          ...(isBold && { bold: true }),
+        }))
         return linesOf(set, size, widths[column]! - 12, this.letters)
       })
-      const height = Math.max(...cells.map(({ length }) => length)) * step + 8
+      const height = Math.max(...cells.map(({ length }) => length)) * step + (isToFill && !isHead ? 18 : 8)
       if (this.y - 11 + height > lastLine + 8 && !this.isFresh) {
         this.turnPage()
         if (place > 0 && !isHeadless && height < 500) await draw(rows[0]!, 0)
