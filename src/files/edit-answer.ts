@@ -32,7 +32,7 @@ function readEdits(reply: string, original: Original): LineEdit[] | null {
   return orders.own && orders.everywhere.length + orders.own.length > 0 ? [...orders.everywhere, ...orders.own] : null
 }
 
-const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+-]?)\|(?: (.*)|(.*))$/
+const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+!-]?)\|(?: (.*)|(.*))$/
 
 const exchangeSign = /^\W*all ?\| *(.+?) *=> *(.*?)\s*$/i
 /** The words that stand where a model wants to look. */
@@ -43,8 +43,9 @@ export function readPartAnswer(
   reply: string,
   lines: readonly string[],
   shown: string,
+  hasForm: boolean = false,
 ): LineEdit[] | { lookFor: string } | null {
-  const orders = readOrders(reply, lines)
+  const orders = readOrders(reply, lines, hasForm)
   const lookFor = search.exec(reply)?.[1]
   if (!orders) return lookFor ? { lookFor } : null
   const seen = new Set(Array.from(shown.matchAll(/^(\d+)\|/gm), ([, number]) => Number(number)))
@@ -69,7 +70,7 @@ function readOrders(reply: string, lines: readonly string[], hasForm = false): O
   const rest = exchanges.length + moves.length > 0 ? said.filter(isOther).join('\n') : reply
   const isNumbered = hasNumbers(rest, lines)
   if (!isNumbered && exchanges.length + moves.length === 0) return null
-  const own = isNumbered ? readNumbered(rest, lines) : []
+  const own = isNumbered ? readNumbered(rest, lines, hasForm) : []
   return { everywhere: exchange(lines, exchanges), own: own && [...own, ...moves] }
 }
 
@@ -126,8 +127,10 @@ function hasNumbers(reply: string, lines: readonly string[]): boolean {
   return said.some((line) => mark.test(line)) && !said.some((line) => own.has(line))
 }
 
+const kinds: Readonly<Record<string, LineEdit['kind']>> = { '+': 'add', '-': 'cut', '!': 'note' }
+
 /** The lines that came back with their numbers. */
-function readNumbered(reply: string, lines: readonly string[]): LineEdit[] | null {
+function readNumbered(reply: string, lines: readonly string[], mayNote: boolean): LineEdit[] | null {
   const blocks = codeBlocks(reply).filter(({ content }) => content.split('\n').some((line) => mark.test(line)))
   const said = blocks.length > 0 ? blocks.map(({ content }) => content).join('\n') : reply
   const edits: LineEdit[] = []
@@ -142,8 +145,8 @@ function readNumbered(reply: string, lines: readonly string[]): LineEdit[] | nul
       continue
     }
     const place = Number(number)
-    if (place > lines.length || (place === 0 && sign !== '+')) return null
-    const kind = sign === '+' ? 'add' : sign === '-' ? 'cut' : 'set'
+    if (place > lines.length || (place === 0 && sign !== '+') || (sign === '!' && !mayNote)) return null
+    const kind = kinds[sign ?? ''] ?? 'set'
     const text = spaced ?? close ?? ''
     const now = kind === 'set' ? newOf(text, lines[place - 1]!) : text
     if (now === null) return null

@@ -170,7 +170,7 @@ export async function fileEditModel51(
       return converse(order, { rules: ownRules, shown, read }, services)
     }
     const rules = `${ownRules}\n${partRules}`
-    const read = (reply: string) => unchanged(reply) ?? readPartAnswer(reply, lines, shown)
+    const read = (reply: string) => unchanged(reply) ?? readPartAnswer(reply, lines, shown, hasForm)
     const edited = await converse<LineEdit[] | { lookFor: string }>(order, { rules, shown, read }, services)
     if (!edited.ok) return edited
     const { edits } = edited

@@ -71,6 +71,19 @@ test('a model that gives back the whole file is understood too, but not one that
   }
 })
 
+test('comments are put beside the words of a Word document, which stay as they are', async () => {
+  state.displayName176 = 'Ann Lee'
+  const file = real('offer.docx')
+  const { lines } = await listParagraphs(file.file!)
+  const message = await edit('Add comments where it is risky', [file], 'Here they are:\n\n1!| Who signs this?')
+  expect(message.content).toContain(`In the margin:\n- *${lines[0]!.slice(0, 20)}`)
+  expect(message.content).toContain(': Who signs this?')
+  expect((await listParagraphs(made(message))).lines).toEqual(lines)
+  expect(asked[0]![0]!.content).toContain('12!| the comment')
+  const plain = await edit('Add comments', [text('a.txt', 'one\ntwo')], '1!| Who?')
+  expect(plain.content).toMatch(/^What came back was not the whole file/)
+})
+
 test.each([
   ['nothing attached', 'fix it', [], /^Attach the file you want changed/],
   ['two files', 'fix it', ['a.txt', 'b.txt'], /^Which file should I change — a.txt, b.txt\?/],

@@ -2,6 +2,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
 import { failureLog, guard, isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
@@ -9,7 +10,7 @@ import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Report, reportOf, reportOfCells } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
-import { applyEdits } from '#files/line-edits'
+import { applyEdits, type LineEdit } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
 import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
@@ -19,6 +20,7 @@ import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
 import { zipBlobs } from '#files/zip'
+import { shorten } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
 const longest = 5_000_000
@@ -179,13 +181,25 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const { shown, lines } = await atDesk('listParagraphs', [original], stopOf(order))
   if (lines.length === 0) throw unreadable(name)
   checkLength(name, shown)
-  const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true })
+  const form = /\.docx$/i.test(name) ? noteRules : ''
+  const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true, form })
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
   if (edits.length === 0) throw unchanged(name)
-  const blob = await atDesk('changeText', [original, edits], stopOf(order))
+  const blob = await atDesk('changeText', [original, edits, state.displayName176], stopOf(order))
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
-  return remade(name, blob, now && reportOf(lines, now))
+  const notes = edits.filter(({ kind }) => kind === 'note')
+  return remade(name, blob, now && withNotes(reportOf(lines, now), notes, lines))
+}
+
+const noteRules = `Where the user wants comments, one in the margin of line 12 is:
+12!| the comment`
+
+/** Comments change no word of a document, so they are told by themselves. */
+function withNotes(report: Report, notes: readonly LineEdit[], lines: readonly string[]): Report {
+  if (notes.length === 0) return report
+  const told = notes.map(({ line, text }) => `- *${shorten(lines[line - 1]!, 60)}*: ${text.join(' ')}`)
+  return { ...report, text: [report.text, `In the margin:\n${told.join('\n')}`].filter(Boolean).join('\n\n') }
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {

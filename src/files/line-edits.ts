@@ -1,8 +1,11 @@
 /** A change of a text by its lines, which are counted from 1. What no change names stays as it is. */
 export interface LineEdit {
   line: number
-  /** "set" puts these lines in its place, "add" behind it (behind 0: before the first), "cut" takes it out. */
-  kind: 'set' | 'add' | 'cut'
+  /**
+   * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "cut" takes it out. "note" is a
+   * comment in its margin, as Word has them.
+   */
+  kind: 'set' | 'add' | 'cut' | 'note'
   text: string[]
 }
 
@@ -82,13 +85,15 @@ export interface Fate {
   text: string[]
   /** New lines behind it. */
   added: string[]
+  notes: string[]
 }
 
 /** One for each line, after one for the place before the first. */
 export function fatesOf(lines: readonly string[], edits: readonly LineEdit[]): Fate[] {
-  const fates: Fate[] = [[], ...lines.map((line) => [line])].map((text) => ({ text, added: [] }))
+  const fates: Fate[] = [[], ...lines.map((line) => [line])].map((text) => ({ text, added: [], notes: [] }))
   for (const { line, kind, text } of edits) {
     if (kind === 'add') fates[line]!.added.push(...text)
+    else if (kind === 'note') fates[line]!.notes.push(...text)
     else fates[line]!.text = text
   }
   return fates

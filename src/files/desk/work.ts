@@ -63,8 +63,8 @@ export const work = {
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
     (await import('#files/pdf-desk')).drawPages(file, list, most, password),
   listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
-  changeText: async (_: Tell, file: Blob, edits: LineEdit[]) =>
-    (await import('#files/office/change')).changeText(file, edits),
+  changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
+    (await import('#files/office/change')).changeText(file, edits, author),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
   changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[]) =>
     (await import('#files/office/change')).changeWorkbook(file, edits, exchanges),

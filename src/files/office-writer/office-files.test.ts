@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, test } from 'vitest'
+import { changeText, listParagraphs } from '#files/office/change'
 import { officeOf } from '#files/office-writer/of-answer'
 import { papers } from '#files/office-writer/papers.fixture'
 import { budget, deck, letter } from '#files/office-writer/samples.fixture'
@@ -62,6 +63,21 @@ test('however long a paragraph, a line or a word is, a document is there at once
   const start = process.cpuUsage()
   expect(await officeOf('word', text, { title: 'x' })).toHaveProperty('bytes')
   expect(process.cpuUsage(start).user / 1e6).toBeLessThan(5)
+})
+
+test.runIf(hasRules).each([
+  ['has none', '# Lease\n\nThe rent is due.\n\nAnimals are allowed.'],
+  ['has some', '# Lease\n\nThe rent is due.\n\n> Comment: When?\n\nAnimals are allowed.'],
+])('comments are put into the margin of a document that %s yet', async (_, text) => {
+  const made = await officeOf('word', text, { title: 'Lease' })
+  if ('error' in made) throw new Error(made.error)
+  const notes = [2, 3].map((line) => ({ line, kind: 'note' as const, text: [`Is line ${line} "fair"?`] }))
+  const blob = await changeText(new Blob([made.bytes]), notes, 'Ann Lee')
+  const bytes = new Uint8Array(await blob!.arrayBuffer())
+  expect(faultsOf('lease.docx', { ok: true, bytes })).toEqual([])
+  const comments = new TextDecoder().decode(unzipSync(bytes)['word/comments.xml'])
+  expect(comments).toMatch(/w:author="Ann Lee"[\s\S]*Is line 2 &quot;fair&quot;\?[\s\S]*Is line 3/)
+  expect((await listParagraphs(blob!)).lines).toEqual(['Lease', 'The rent is due.', 'Animals are allowed.'])
 })
 
 test('a workbook has all its parts', async () => {

@@ -22,6 +22,7 @@ import {
   xlsxSerialToDate20,
 } from '#files/office/sheets'
 import { replaceMembers } from '#files/rezip'
+import { largestOf } from '#rules/largest'
 
 /** As much of one part as can be changed. */
 const mostXml = 50_000_000
@@ -81,9 +82,11 @@ export async function listParagraphs(file: Blob): Promise<{ shown: string; lines
   return { shown: shown.join('\n'), lines }
 }
 
-export async function changeText(file: Blob, edits: readonly LineEdit[]): Promise<Blob | null> {
+export async function changeText(file: Blob, given: readonly LineEdit[], author: string = ''): Promise<Blob | null> {
   const opened = await open(file)
   const changes = new Map<string, Uint8Array>()
+  const { edits, comments } = withComments(opened, given, author || 'Vexora')
+  for (const [path, xml] of comments) changes.set(path, bytes(xml))
   let before = 0
   for (const { path } of partsOf(opened)) {
     const xml = opened.text(path)
@@ -98,6 +101,54 @@ export async function changeText(file: Blob, edits: readonly LineEdit[]): Promis
     before += length
   }
   return changes.size > 0 ? replaceMembers(file, changes) : null
+}
+
+const commentsPath = 'word/comments.xml'
+
+/** The edits with the numbers of their comments, and the parts of the document that hold these. */
+function withComments(
+  { office, text }: Opened,
+  edits: readonly LineEdit[],
+  author: string,
+): { edits: readonly LineEdit[]; comments: [path: string, xml: string][] } {
+  const isWord = office.has('word/document.xml')
+  if (!isWord || !edits.some(({ kind }) => kind === 'note')) {
+    return { edits: edits.filter(({ kind }) => kind !== 'note'), comments: [] }
+  }
+  const known = office.has(commentsPath)
+  const before = known ? text(commentsPath) : `<w:comments xmlns:w="${wordSpace}"></w:comments>`
+  let next = 1 + largestOf(Array.from(before.matchAll(/<w:comment\b[^<>]*\sw:id="(\d+)"/g), ([, id]) => Number(id)))
+  const date = new Date().toISOString().replace(/\.\d+/, '')
+  const written: string[] = []
+  const numbered = edits.map((edit): LineEdit => {
+    if (edit.kind !== 'note') return edit
+    const id = String(next++)
+    const about = `w:id="${id}" w:author="${encode(author)}" w:date="${date}"`
+    const words = encode(edit.text.join(' '))
+    written.push(`<w:comment ${about}><w:p><w:r><w:t xml:space="preserve">${words}</w:t></w:r></w:p></w:comment>`)
+    return { ...edit, text: [id] }
+  })
+  const whole = before.replace('</w:comments>', () => `${written.join('')}</w:comments>`)
+  return { edits: numbered, comments: [[commentsPath, whole], ...(known ? [] : introduced(text))] }
+}
+
+const wordSpace = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
+
+/** A document that has had no comments yet has to be told of them. */
+function introduced(text: Opened['text']): [path: string, xml: string][] {
+  const [types, links] = ['[Content_Types].xml', 'word/_rels/document.xml.rels']
+  const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml.comments+xml'
+  const link = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/comments'
+  return [
+    [types, text(types).replace('</Types>', `<Override PartName="/${commentsPath}" ContentType="${type}"/></Types>`)],
+    [
+      links,
+      text(links).replace(
+        '</Relationships>',
+        `<Relationship Id="rIdVexoraComments" Type="${link}" Target="comments.xml"/></Relationships>`,
+      ),
+    ],
+  ]
 }
 
 interface Sheet {

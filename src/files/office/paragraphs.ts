@@ -133,17 +133,27 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
   let changed = ''
   let at = 0
   for (const [place, paragraph] of paragraphs.entries()) {
-    const { text, added }: Fate = fates[place]!
+    const { text, added, notes }: Fate = fates[place]!
     const before = place === 0 ? first.added : []
     const old = xml.slice(paragraph.start, paragraph.end)
     const [own, ...more] = text
     changed += xml.slice(at, paragraph.start)
     changed += before.map((line) => copyOf(old, line, names)).join('')
-    if (own !== undefined || paragraph.mustStay) changed += rewritten(xml, paragraph, own ?? '', names)
+    if (own !== undefined || paragraph.mustStay) changed += noted(rewritten(xml, paragraph, own ?? '', names), notes)
     changed += [...more, ...added].map((line) => copyOf(old, line, names)).join('')
     at = paragraph.end
   }
   return changed + xml.slice(at)
+}
+
+/** Comments by their numbers, each around the whole paragraph. */
+function noted(paragraph: string, notes: readonly string[]): string {
+  if (notes.length === 0) return paragraph
+  const [head = ''] = /^<w:p\b[^<>]*>(?:<w:pPr\b[^<>]*\/>|<w:pPr\b[\s\S]*?<\/w:pPr>)?/.exec(paragraph) ?? []
+  const inner = paragraph.slice(head.length, -'</w:p>'.length)
+  const starts = notes.map((id) => `<w:commentRangeStart w:id="${id}"/>`)
+  const ends = notes.map((id) => `<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`)
+  return `${head}${starts.join('')}${inner}${ends.join('')}</w:p>`
 }
 
 /** The paragraph with other words. What both texts begin and end with keeps its place, and so its form. */
