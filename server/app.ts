@@ -56,7 +56,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     commands: openCommands(settings),
     schedule: openSchedule(store),
     jobs: openJobs(store),
-    pictures: openPictures(store, settings),
+    pictures: openPictures(store, secrets, settings),
     voice: new BroughtVoice(),
     line,
     models: connectModels(settings.legs, {

@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { type Clients, readClients } from './connectors/providers'
 import { readServices, type Services } from './outside/services'
-import { type PictureServer, readPictureServer } from './pictures/server'
+import { type Maker, openAiMaker, readMaker } from './pictures/maker'
 import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
 import { type Listener, readListener } from './relay/transcribe'
@@ -33,8 +33,8 @@ export interface Settings {
   providers: Providers
   /** What turns speech into text. */
   listener: Listener | null
-  /** What makes pictures. */
-  pictureServer: PictureServer | null
+  /** What makes pictures and videos, unless the user connects something on the page. */
+  makers: Record<'image' | 'video', Maker | null>
   /** What turns text into speech, instead of the voice that comes along. */
   speech: SpeechServer | null
   /** The folder of the model that looks at pictures in the browser. */
@@ -79,14 +79,17 @@ export function readSettings(environment: Environment): Settings {
   const listener = readListener(environment, legs)
   const speech = readSpeechServer(environment)
   const providers = readProviders(environment)
-  const pictureServer = readPictureServer(environment, providers)
+  const makers = {
+    image: readMaker(environment, 'image') ?? openAiMaker(providers, text('IMAGE_MODEL')),
+    video: readMaker(environment, 'video'),
+  }
   const own = [
     text('APP_ORIGIN'),
     text('PAGES_URL'),
     text('RELAY_URL'),
     text('LIVE_VIEW_URL'),
     ...nodes,
-    ...[...legs, listener, speech, pictureServer].map((one) => one?.url ?? ''),
+    ...[...legs, listener, speech, makers.image, makers.video].map((one) => one?.url ?? ''),
   ]
   return {
     host: text('HOST', '127.0.0.1').replace(/^\[(.*)\]$/, '$1'),
@@ -111,7 +114,7 @@ export function readSettings(environment: Environment): Settings {
     providers,
     listener,
     speech,
-    pictureServer,
+    makers,
     visionModel: text('VISION_MODEL_URL') && address('VISION_MODEL_URL', text('VISION_MODEL_URL')),
     hearingModel: text('HEARING_MODEL_URL') && address('HEARING_MODEL_URL', text('HEARING_MODEL_URL')),
     outside: readServices(environment),

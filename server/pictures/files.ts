@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream, existsSync, mkdirSync, statSync } from 'node:fs'
-import { readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Context } from 'hono'
@@ -9,8 +9,8 @@ import { readRange } from '../range'
 
 /** In pixels: what a tile of the gallery needs on a sharp screen. */
 const smallSide = 384
-/** Files that only go along with an order are needed until it is made. */
-const sentFor = 2 * DAY_MS
+/** Files that go along with an order are needed until it is made, and what was deleted may be wanted back. */
+const passingFor = 2 * DAY_MS
 
 const kinds: readonly { type: string; ending: string; starts: RegExp }[] = [
   { type: 'image/png', ending: 'png', starts: /^\x89PNG/ },
@@ -29,10 +29,18 @@ export function kindOf(bytes: Uint8Array): { type: string; ending: string } | un
   return kinds.find(({ starts }) => starts.test(start))
 }
 
+export interface SentFile {
+  bytes: Buffer
+  type: string
+}
+
 export interface PictureFiles {
   /** Its name. Whoever knows it may see the file: the page shows pictures without a token. */
-  keep(bytes: Uint8Array, isSent?: boolean): Promise<string | null>
-  read(name: string): Promise<{ bytes: Buffer; type: string } | null>
+  keep(bytes: Uint8Array, options?: { isPassing?: boolean }): Promise<string | null>
+  read(name: string): Promise<SentFile | null>
+  /** For two days it can come back. */
+  remove(name: string): Promise<void>
+  bringBack(name: string): Promise<void>
   answer(context: Context, name: string): Promise<Response>
 }
 
@@ -57,18 +65,29 @@ export function openPictureFiles(dataDir: string): PictureFiles {
   }
 
   return {
-    async keep(bytes, isSent = false) {
+    async keep(bytes, { isPassing = false } = {}) {
       const kind = kindOf(bytes)
       if (!kind) return null
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      if (isSent) await dropOld(folder)
-      const name = `${isSent ? 'sent-' : ''}${randomBytes(16).toString('hex')}.${kind.ending}`
+      await dropOld(folder)
+      const name = `${isPassing ? 'sent-' : ''}${randomBytes(16).toString('hex')}.${kind.ending}`
       await writeFile(join(folder, name), bytes)
       return name
     },
     async read(name) {
       if (!fileName.test(name) || !existsSync(join(folder, name))) return null
       return { bytes: await readFile(join(folder, name)), type: typeOf(name) }
+    },
+    async remove(name) {
+      if (!fileName.test(name) || !existsSync(join(folder, name))) return
+      const gone = join(folder, `gone-${name}`)
+      await rename(join(folder, name), gone)
+      await utimes(gone, new Date(), new Date())
+      await rm(join(folder, `${name}.small`), { force: true })
+    },
+    async bringBack(name) {
+      const gone = join(folder, `gone-${name}`)
+      if (fileName.test(name) && existsSync(gone)) await rename(gone, join(folder, name))
     },
     async answer(context, name) {
       if (!fileName.test(name) || !existsSync(join(folder, name))) return context.text('This file is gone.', 404)
@@ -97,8 +116,9 @@ export function openPictureFiles(dataDir: string): PictureFiles {
 
 async function dropOld(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
-    if (!name.startsWith('sent-')) continue
+    if (!/^(?:sent|gone)-/.test(name)) continue
     const file = join(folder, name)
-    if ((await stat(file)).mtimeMs < Date.now() - sentFor) await rm(file, { force: true })
+    const changed = (await stat(file).catch(() => null))?.mtimeMs
+    if (changed && changed < Date.now() - passingFor) await rm(file, { force: true })
   }
 }

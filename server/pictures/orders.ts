@@ -3,14 +3,17 @@ import { messageOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
-import { NoPicture } from './server'
+import { NotMade } from './maker'
+import { type Job, takenBack } from './video'
 
 export type OrderStatus = 'queued' | 'processing' | 'completed' | 'failed' | 'nsfw' | 'canceled'
 
 export interface Order {
   id: string
-  /** What is to be made, as it came. */
+  /** What is to be made, as it came. Empty once that is over. */
   plane: string
+  /** Where the server that makes it tells how it stands, if it does. */
+  job: string
   status: OrderStatus
   file: string
   error: string
@@ -29,9 +32,9 @@ export interface Orders {
 
 interface Work {
   /** Gives the name of the file. */
-  make(plane: string, signal: AbortSignal): Promise<string>
+  make(plane: string, job: Job, signal: AbortSignal): Promise<string>
   /** Whether it may be made once more when nobody knows what became of it: at home that costs nothing. */
-  isFree(): boolean
+  isFree(plane: string): boolean
 }
 
 /** Pages that come back later still find what they have ordered. */
@@ -48,12 +51,17 @@ export function openOrders(store: Store, { make, isFree }: Work): Orders {
       error text not null default '',
       at integer not null
     ) without rowid`,
+    "alter table orders add column job text not null default ''",
   ])
   const find = store.prepare<[string], Order>('select * from orders where id = ?')
   const open = store.prepare<[], Order>("select * from orders where status in ('queued', 'processing') order by at")
   const insert = store.prepare('insert or ignore into orders (id, plane, at) values (?, ?, ?)')
   const forget = store.prepare<[number]>('delete from orders where at < ?')
-  const change = store.prepare('update orders set status = @status, file = @file, error = @error where id = @id')
+  const change = store.prepare(
+    `update orders set status = @status, file = @file, error = @error,
+     plane = iif(@status in ('queued', 'processing'), plane, '') where id = @id`,
+  )
+  const noteJob = store.prepare('update orders set job = ? where id = ?')
   const running = new Map<string, AbortController>()
   const oneByOne = inLine()
   let isOn = false
@@ -62,18 +70,19 @@ export function openOrders(store: Store, { make, isFree }: Work): Orders {
     if (store.open) change.run({ id, status, file, error })
   }
 
-  async function run({ id, plane }: Order): Promise<void> {
+  async function run({ id, plane, job }: Order): Promise<void> {
     if (!isOn || find.get(id)?.status !== 'queued') return
     const stop = new AbortController()
     running.set(id, stop)
     settle(id, 'processing')
     try {
-      const file = await make(plane, stop.signal)
+      const note = (address: string) => void noteJob.run(address, id)
+      const file = await make(plane, { address: job, note }, stop.signal)
       if (!stop.signal.aborted) settle(id, 'completed', { file })
     } catch (error) {
       if (stop.signal.aborted) return
-      const isKnown = error instanceof NoPicture
-      if (!isKnown) console.error('Making a picture:', error)
+      const isKnown = error instanceof NotMade
+      if (!isKnown) console.error('Making a picture or video:', error)
       settle(id, isKnown && error.isIndecent ? 'nsfw' : 'failed', {
         error: isKnown ? messageOf(error) : 'Something went wrong on the server. Its log says what.',
       })
@@ -83,13 +92,13 @@ export function openOrders(store: Store, { make, isFree }: Work): Orders {
   }
 
   /** A machine at home makes one picture at a time, and would give up on the others. */
-  const begin = (order: Order) => void (isFree() ? oneByOne(() => run(order)) : run(order))
+  const begin = (order: Order) => void (isFree(order.plane) ? oneByOne(() => run(order)) : run(order))
 
   return {
     start() {
       isOn = true
       for (const order of open.all()) {
-        if (order.status === 'processing' && !isFree()) {
+        if (order.status === 'processing' && !order.job && !isFree(order.plane)) {
           settle(order.id, 'failed', { error: 'The server was restarted while this was being made.' })
           continue
         }
@@ -113,7 +122,7 @@ export function openOrders(store: Store, { make, isFree }: Work): Orders {
       const status = find.get(id)?.status
       if (status !== 'queued' && status !== 'processing') return
       settle(id, 'canceled')
-      running.get(id)?.abort()
+      running.get(id)?.abort(takenBack)
     },
   }
 }

@@ -1,7 +1,13 @@
+import { mkdtempSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { deviceHeaders, type LocalApp, localApp } from '../../tests/support/local-app'
-import { type PictureAnswer, pictureServer } from '../../tests/support/picture-server'
+import { type PictureAnswer, pictureFor, pictureServer } from '../../tests/support/picture-server'
+import { makerAt, modelsOf } from './maker'
 
 async function withServer(...answers: PictureAnswer[]) {
   const server = await pictureServer(...answers)
@@ -89,21 +95,20 @@ test('one that hangs holds up nothing once the order is taken back', async () =>
   expect((await outcome(app, next)).status).toBe('completed')
 })
 
+/** The address of a file that goes along with an order. */
+async function sent(app: LocalApp): Promise<string> {
+  const { uploadUrl } = await (await app.ask('/relay/api/blob', { body: {} })).json()
+  const bytes = await pictureFor({ body: '8x8' })
+  const { token } = await (await app.request('http://localhost/vexora-settings.json')).json()
+  const headers = { 'X-Vexora-Client': token }
+  const put = await app.request(uploadUrl, { method: 'PUT', body: new Uint8Array(bytes), headers })
+  return (await put.json()).url
+}
+
 test('pictures to work from go along as bytes', async () => {
   const { app, asked } = await withServer()
-  const { uploadUrl } = await (await app.ask('/relay/api/blob', { body: {} })).json()
-  const bytes = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
-    .png()
-    .toBuffer()
-  const headers = {
-    'X-Vexora-Client': (await (await app.request('http://localhost/vexora-settings.json')).json()).token,
-  }
-  const put = await app.request(uploadUrl, { method: 'PUT', body: new Uint8Array(bytes), headers })
-  const { url } = await put.json()
-  const state = await outcome(
-    app,
-    await order(app, 'six', { ...plane, media: { reference: [{ recordId: 'r', url }] } }),
-  )
+  const media = { reference: [{ recordId: 'r', url: await sent(app) }] }
+  const state = await outcome(app, await order(app, 'six', { ...plane, media }))
   expect(state.status).toBe('completed')
   expect(asked[0]).toMatchObject({
     path: '/v1/images/edits',
@@ -111,16 +116,72 @@ test('pictures to work from go along as bytes', async () => {
   })
 })
 
-test('who makes pictures is told before anyone orders one', async () => {
-  const { app } = await withServer()
-  const { models } = await (await app.ask('/relay/api/generate')).json()
-  expect(models.turbo).toEqual({ by: 'Your picture server · sdxl-turbo' })
-  expect(models['kling-2.5']).toBeUndefined()
+test('who makes pictures and videos is told before anyone orders one', async () => {
+  const { app, url } = await withServer()
+  const told = async (one: LocalApp) => (await one.ask('/relay/api/generate')).json()
+  const { models, missing } = await told(app)
+  expect(models.turbo).toEqual({ by: 'Your picture server', model: 'sdxl-turbo' })
+  expect([models['kling-2.5'], missing]).toEqual([undefined, { image: '', video: expect.stringMatching(/^Nothing/) }])
+  expect((await told(localApp({ VIDEO_URL: url }))).models['wan-3'].by).toBe('Your video server')
   const none = localApp()
-  expect((await (await none.ask('/relay/api/generate')).json()).models).toEqual({})
+  expect((await told(none)).models).toEqual({})
   const refused = await none.ask('/relay/api/generate/kling-2.5', { body: plane })
   expect([refused.status, await refused.json()]).toEqual([
     401,
     { error: { code: 'MISSING_CREDENTIAL', reason: 'The video provider is not set up yet.' } },
   ])
+})
+
+test('a server that answers nothing while it makes a picture is still there', async () => {
+  let isBusy = false
+  const server = createServer((_, response) => isBusy || response.end('{"data": [{"id": "sdxl-turbo"}]}'))
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const maker = makerAt('image', `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, '', '')
+  const models = () => modelsOf(maker, { milliseconds: 200 })
+  expect(await models()).toEqual(['sdxl-turbo'])
+  isBusy = true
+  expect(await models()).toEqual(['sdxl-turbo'])
+  server.closeAllConnections()
+  await new Promise((done) => server.close(done))
+  expect(await models()).toBeNull()
+})
+
+const film = { ...plane, settings: { aspectRatio: '9:16', resolution: '720p', duration: 4 } }
+
+test('a video is followed to its end, also by the server that comes after this one', async () => {
+  const server = await pictureServer()
+  onTestFinished(server.close)
+  const settings = { VIDEO_URL: server.url, DATA_DIR: mkdtempSync(join(tmpdir(), 'vexora-')) }
+  const first = localApp(settings)
+  server.jobs.push(...Array.from({ length: 9 }, () => ({ status: 'in_progress' })))
+  const ordered = await (await first.ask('/relay/api/generate/wan-3', { body: film, headers: key('film') })).json()
+  await vi.waitFor(() => expect(server.jobs.length).toBeLessThan(9), 5000)
+  await first.close()
+  server.jobs.length = 0
+  const { status, video } = await outcome(localApp(settings), ordered)
+  expect([status, server.asked.length]).toEqual(['completed', 1])
+  expect(video).toMatch(/\.webm$/)
+  expect(server.asked[0]!.body).toMatch(/name="size"\r\n\r\n720x1280\r\n.*name="seconds"\r\n\r\n4\r\n/s)
+})
+
+test('what a video server can’t work from is told, and nothing is made without it', async () => {
+  const server = await pictureServer({ status: 404, body: {} }, { status: 404, body: {} }, { status: 404, body: {} })
+  onTestFinished(server.close)
+  const app = localApp({ VIDEO_URL: server.url })
+  const body = { ...film, media: { audio: [{ recordId: 'r', url: await sent(app) }] } }
+  const ordered = await (await app.ask('/relay/api/generate/seedance-2', { body, headers: key('sound') })).json()
+  expect(await outcome(app, ordered)).toMatchObject({ status: 'failed', error: expect.stringContaining('“Audio”') })
+  expect(server.asked).toEqual([])
+})
+
+test('a deleted file is gone, and comes back while somebody may want it', async () => {
+  const { app } = await withServer()
+  const { images } = await outcome(app, await order(app, 'nine'))
+  const { pathname } = new URL(images[0].url)
+  const status = async () => (await app.request(`http://localhost${pathname}`)).status
+  const body = { names: [pathname.split('/').at(-1)] }
+  await app.ask('/relay/gen-media/drop', { body })
+  expect(await status()).toBe(404)
+  await app.ask('/relay/gen-media/back', { body })
+  expect(await status()).toBe(200)
 })

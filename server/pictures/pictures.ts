@@ -1,47 +1,77 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { findModel } from '#studio/catalogue'
+import { GEN_MEDIA_ROLES139 } from '#studio/media-roles'
 import { resolveGenSize134 } from '#studio/settings'
+import type { MediaRole, SettingValues, Surface } from '#studio/types'
+import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
-import { openPictureFiles, type PictureFiles } from './files'
+import { openPictureFiles, type PictureFiles, type SentFile } from './files'
+import { absence, type Maker, modelFor, modelsOf, NotMade, nameOf, patience, things } from './maker'
+import { type Makers, openMakers } from './makers'
 import { type Orders, openOrders } from './orders'
-import { makePicture, NoPicture, nameOf, type PictureServer } from './server'
+import { makePicture } from './picture'
+import { type Job, makeVideo } from './video'
 
 export interface Pictures {
   files: PictureFiles
   orders: Orders
+  /** What makes pictures and videos, as it is set now. */
+  makers: Makers
 }
 
-const mostReferences = 16
+const mostFiles = 16
 
-export function openPictures(store: Store, { dataDir, pictureServer }: Settings): Pictures {
-  const files = openPictureFiles(dataDir)
+export function openPictures(store: Store, secrets: Secrets, settings: Settings): Pictures {
+  const files = openPictureFiles(settings.dataDir)
+  const makers = openMakers(secrets, settings.makers)
+  const makerOf = (plane: Record<string, unknown>) => makers.of(surfaceOf(plane))
   const orders = openOrders(store, {
-    isFree: () => pictureServer?.isOwn === true,
-    make: (plane, signal) => make(pictureServer, files, JSON.parse(plane), signal),
+    isFree: (plane) => makerOf(JSON.parse(plane))?.isOwn === true,
+    async make(text, job, signal) {
+      const plane: Record<string, unknown> = JSON.parse(text)
+      const maker = makerOf(plane)
+      const made = await make(maker, files, plane, job, signal)
+      const name = await files.keep(made, { isPassing: plane.isTemporary === true })
+      if (name) return name
+      throw new NotMade(`${nameOf(maker!)} has answered with something that is no ${things[surfaceOf(plane)].one}.`)
+    },
   })
-  return { files, orders }
+  return { files, orders, makers }
 }
+
+const surfaceOf = ({ model }: Record<string, unknown>): Surface => findModel(textOf(model))?.surface ?? 'image'
 
 async function make(
-  server: PictureServer | null,
+  maker: Maker | null,
   files: PictureFiles,
   plane: Record<string, unknown>,
+  job: Job,
   signal: AbortSignal,
-): Promise<string> {
-  if (!server) throw new NoPicture('The image provider is not set up yet.')
-  const sent = listOf(recordOf(plane.media).reference).slice(0, mostReferences)
-  const references = await Promise.all(
-    sent.map(async (one) => {
-      const file = await files.read(textOf(recordOf(one).url).split('/').at(-1)!)
-      if (!file) throw new NoPicture('An attached picture is no longer there. Attach it again.')
-      return file
-    }),
-  )
-  const size = resolveGenSize134(null, plane.settings)
+): Promise<Buffer> {
+  const surface = surfaceOf(plane)
+  // At home it may still be busy with the one before.
+  const milliseconds = maker?.isOwn ? patience.own : patience.list
+  const offered = maker && (maker.model || job.address ? [] : await modelsOf(maker, { milliseconds, signal }))
+  const model = job.address ? '' : maker && offered && modelFor(maker, offered, textOf(plane.model))
+  if (!maker || model === null) throw new NotMade(absence(surface, maker))
   const prompt = textOf(recordOf(plane.prompt).text)
-  const bytes = await makePicture(server, { ...size, prompt, picked: textOf(plane.model), references }, signal)
-  const name = await files.keep(bytes)
-  if (!name) throw new NoPicture(`${nameOf(server)} has answered with something that is no picture.`)
-  return name
+  const settings = recordOf(plane.settings) as SettingValues
+  const sent = job.address ? {} : await filesOf(plane, files)
+  if (surface === 'video') return makeVideo(maker, { prompt, model, settings, files: sent }, job, signal)
+  const size = resolveGenSize134(null, settings)
+  return makePicture(maker, { prompt, model, size, references: sent.reference ?? [] }, signal)
+}
+
+async function filesOf({ media }: Record<string, unknown>, files: PictureFiles) {
+  const found: Partial<Record<MediaRole, SentFile[]>> = {}
+  for (const role of GEN_MEDIA_ROLES139) {
+    for (const one of listOf(recordOf(media)[role]).slice(0, mostFiles)) {
+      const file = await files.read(textOf(recordOf(one).url).split('/').at(-1)!)
+      if (!file) throw new NotMade('An attached file is no longer there. Attach it again.')
+      found[role] = [...(found[role] ?? []), file]
+    }
+  }
+  return found
 }

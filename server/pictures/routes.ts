@@ -1,28 +1,28 @@
 import { randomBytes } from 'node:crypto'
 import type { Context } from 'hono'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { GenerationFailed, GenerationState, PictureMakers } from '#rules/wire/relay-routes'
-import { GEN_MODELS133 } from '#studio/models'
+import { findModel, genModelsFor133 } from '#studio/catalogue'
+import type { Surface } from '#studio/types'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
 import { relayAddress } from '../site/facts'
+import { absence, isSame, modelFor, modelsOf, nameOf } from './maker'
 import type { Order } from './orders'
-import { absence, modelOf, nameOf } from './server'
 
 /** For everybody who knows their names: a page shows them without a token, and a provider may fetch what was sent. */
 export const pictureFiles: Capability = (relay, { pictures }) => {
   relay.get('/gen-media/:name', (context) => pictures.files.answer(context, context.req.param('name')))
 }
 
-export const pictures: Capability = (relay, ground) => {
-  const { settings } = ground
-  const { files, orders } = ground.pictures
-  const server = settings.pictureServer
-
+export const pictures: Capability = (relay, { settings, pictures: { files, orders, makers } }) => {
   const link = (context: Context, path: string) => relayAddress(context, settings) + path
   const present = (context: Context, { id, status, file, error }: Order): GenerationState => {
-    if (status === 'completed') return { status, images: [{ url: link(context, `/gen-media/${file}`) }] }
+    if (status === 'completed') {
+      const url = link(context, `/gen-media/${file}`)
+      return /\.(?:mp4|webm|mov)$/.test(file) ? { status, video: url } : { status, images: [{ url }] }
+    }
     if (status === 'queued' || status === 'processing') {
       return { status, statusUrl: link(context, `/api/generate/orders/${id}`) }
     }
@@ -31,15 +31,25 @@ export const pictures: Capability = (relay, ground) => {
   const refuse = (context: Context, status: 400 | 401 | 404, code: string, reason: string) =>
     context.json({ error: { code, reason } } satisfies GenerationFailed, status)
 
+  /** What is offered of a kind, by the ids of the catalogue. */
+  async function madeHere(kind: Surface): Promise<[PictureMakers['models'], missing: string]> {
+    const maker = makers.of(kind)
+    const offered = maker && (maker.model ? [] : await modelsOf(maker))
+    const found = genModelsFor133(kind).flatMap(({ id }) => {
+      const model = maker && offered && modelFor(maker, offered, id)
+      if (!maker || typeof model !== 'string') return []
+      return [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
+    })
+    return [Object.fromEntries(found), found.length > 0 ? '' : absence(kind, maker)]
+  }
+
   relay.get('/api/generate', async (context) => {
-    const model = server && (await modelOf(server))
-    if (!server || model === null) {
-      return context.json({ ok: true, models: {}, missing: absence(server) } satisfies PictureMakers)
-    }
-    const by = [nameOf(server), model].filter(Boolean).join(' · ')
-    const made = GEN_MODELS133.filter(({ surface }) => surface === 'image')
-    const models = Object.fromEntries(made.map(({ id }) => [id, { by }]))
-    return context.json({ ok: true, models, missing: '' } satisfies PictureMakers)
+    const [[images, image], [videos, video]] = await Promise.all([madeHere('image'), madeHere('video')])
+    return context.json({
+      ok: true,
+      models: { ...images, ...videos },
+      missing: { image, video },
+    } satisfies PictureMakers)
   })
 
   relay.get('/api/generate/orders/:id', (context) => {
@@ -53,12 +63,12 @@ export const pictures: Capability = (relay, ground) => {
   })
 
   relay.post('/api/generate/:model', async (context) => {
-    const model = GEN_MODELS133.find(({ id }) => id === context.req.param('model'))
+    const model = findModel(context.req.param('model'))
     const plane = recordOf(await readJson(context))
     if (!model) return refuse(context, 404, 'UNKNOWN_MODEL', 'This model isn’t known.')
     if (!textOf(recordOf(plane.prompt).text).trim())
       return refuse(context, 400, 'INVALID_REQUEST', 'prompt is required')
-    if (!server || model.surface === 'video') {
+    if (!makers.of(model.surface)) {
       return refuse(context, 401, 'MISSING_CREDENTIAL', `The ${model.surface} provider is not set up yet.`)
     }
     const sent = context.req.header('Idempotency-Key') ?? ''
@@ -73,8 +83,19 @@ export const pictures: Capability = (relay, ground) => {
   })
 
   relay.put('/api/blob/:token', async (context) => {
-    const name = await files.keep(new Uint8Array(await context.req.arrayBuffer()), true)
+    const name = await files.keep(new Uint8Array(await context.req.arrayBuffer()), { isPassing: true })
     if (!name) return context.json({ ok: false, error: 'This kind of file can’t be sent along.' }, 415)
     return context.json({ ok: true, url: link(context, `/gen-media/${name}`) })
   })
+
+  for (const [way, act] of [
+    ['drop', files.remove],
+    ['back', files.bringBack],
+  ] as const) {
+    relay.post(`/gen-media/${way}`, async (context) => {
+      const { names } = recordOf(await readJson(context))
+      for (const name of listOf(names)) await act(textOf(name))
+      return context.json({ ok: true })
+    })
+  }
 }

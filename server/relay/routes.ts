@@ -6,6 +6,7 @@ import { ownServer } from '../connectors/own-server'
 import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
 import { outside } from '../outside/ask'
+import { connectMaker } from '../pictures/connect-maker'
 import type { Pictures } from '../pictures/pictures'
 import { pictureFiles, pictures } from '../pictures/routes'
 import type { Secrets } from '../secrets'
@@ -112,6 +113,7 @@ const forThePage: Capability[] = [
   speak,
   picture,
   pictures,
+  connectMaker,
   preview,
   history,
   publicKeys,

@@ -8,6 +8,7 @@ import { repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
+import { serverForm } from '#kit/server-form'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
@@ -27,7 +28,7 @@ const view = {
 }
 
 export function draw(): Markup {
-  return html`${!isAlone() && modelRows()}${connection()}${hasProviders() && settingGroup('', [actionRow(providers)])}`
+  return html`${!isAlone() && modelRows()}${connection()}${settingGroup('', [...(hasProviders() ? [actionRow(providers)] : []), actionRow(makers)])}`
 }
 
 /** Whoever has no model at all is shown the one thing to do. */
@@ -40,6 +41,14 @@ const providers = {
   about: 'What the keys of the server are used for',
   icon: 'model',
   press: 'providers',
+  forward: true,
+} as const
+
+const makers = {
+  title: 'Pictures and videos',
+  about: 'The servers that make them',
+  icon: 'image',
+  press: 'makers',
   forward: true,
 } as const
 
@@ -117,19 +126,10 @@ const notes: Record<ConnectedModel['from'], string> = {
 }
 
 function form(): Markup {
-  const { isTrying, suggested } = view
-  return html`<form class="setting-form" data-key="form" data-submit="connect">
-    <p>Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.</p>
-    <label class="field">Address <input class="input" name="url" inputmode="url" required placeholder="https://models.example/v1" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
-    <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>
-    <label class="field">Model <input class="input" name="name" autocomplete="off" list="models-offered" placeholder="The first that it offers" /> <small>You can also choose it afterwards.</small></label>
-    <datalist id="models-offered">${suggested.map((id) => html`<option value="${id}"></option>`)}</datalist>
-    ${problemLine()}
-    <div class="dialog-buttons">
-      ${view.isConnecting && html`<button type="button" class="button" data-press="cancel">Cancel</button>`}
-      <button class="button primary" ${isTrying && html`disabled`}>${isTrying ? 'Trying it…' : 'Connect'}</button>
-    </div>
-  </form>`
+  const { isTrying, suggested, problem, isConnecting: canCancel } = view
+  const intro =
+    'Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.'
+  return serverForm({ intro, address: 'https://models.example/v1', suggested, problem, isTrying, canCancel })
 }
 
 function problemLine(): Markup {
@@ -185,6 +185,7 @@ export const presses = {
     connect(Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
   another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
   providers: () => late.openSettingsScreen76?.('settings-providers'),
+  makers: () => late.openSettingsScreen76?.('settings-makers'),
   custom: () => late.openSettingsScreen76?.('settings-custom-model'),
   cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
   async remove() {

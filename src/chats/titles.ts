@@ -12,7 +12,9 @@ const longest = 60
 /** A new chat is called by its first words. */
 export function nameByMessage(chat: Chat, text: string): void {
   if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
-  const line = withoutMarks(text).replace(/\s+/g, ' ').trim()
+  const line = withoutMarks(text.replace(/^\/(?:image|video)\s+/i, ''))
+    .replace(/\s+/g, ' ')
+    .trim()
   chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
 }
 

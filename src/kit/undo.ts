@@ -18,6 +18,11 @@ export function latestUndo(): Undoable | null {
   return latest
 }
 
+/** For what has a way back of its own on the screen. In a chat it stays open. */
+export function noteUndo(words: string, goBack: () => unknown): void {
+  latest = { at: Date.now(), words, goBack }
+}
+
 /** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
 export function offerUndo(words: string, goBack: () => unknown, over?: () => void, back?: string): void {
   const forget = () => {

@@ -132,8 +132,17 @@ export function openSettingsScreen76(id: string): void {
   if (isScreenShown('settingsDesktop76')) {
     showDesktopPanel76(panelOf(screen))
     byId(id).focus()
-  } else slideIn(screen)
+  } else {
+    cameFrom.set(
+      id,
+      allScreens().find((one) => one.id !== id && isScreenShown(one.id)),
+    )
+    slideIn(screen)
+  }
 }
+
+/** Where Back leads from a screen that stands under others: people come there from a chat or the studio too. */
+const cameFrom = new Map<string, ScreenRow | undefined>()
 
 function slideIn(screen: ScreenRow): void {
   const { id } = screen
@@ -155,9 +164,10 @@ function slideIn(screen: ScreenRow): void {
 export function closeSettingsScreen76(id: string): void {
   const screen = settingNamed(id)
   if (!isScreen(screen) || !isScreenShown(id)) return
-  const above = screenAbove(screen)
+  const isOnDesk = isScreenShown('settingsDesktop76')
+  const above = screenAbove(screen) && (isOnDesk ? screenAbove(screen) : cameFrom.get(id))
   // The screen itself goes last, so that the focus can go back to the row that led here.
-  if (isScreenShown('settingsDesktop76')) showDesktopPanel76(above ? panelOf(above) : 'general')
+  if (isOnDesk) showDesktopPanel76(above ? panelOf(above) : 'general')
   else if (above) slideIn(above)
   else if (isScreenShown('settings')) openPhoneList()
   else late.syncPhoneNav175?.('chat')

@@ -32,6 +32,7 @@ export async function askToReset(): Promise<void> {
 export async function resetVexora76(): Promise<void> {
   // While their records are still there.
   const stuck = await guard('Signing out of services', async () => (await late.signOutOfServices?.()) ?? [], [])
+  await guard('Forgetting what was made', async () => late.forgetMade?.(), undefined)
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()

@@ -1,6 +1,7 @@
 import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { allSettings, isScreen, screensElsewhere, settingNamed } from '#kit/settings-table'
+import { isAble } from '#models/abilities'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 import { isSkill } from '#tools/skill-names'
@@ -11,7 +12,7 @@ interface Command {
   title: string
   detail: string
   /** What it does; nothing until that is built, and then it isn't offered. */
-  act(): Act | null | undefined
+  act(): Act | null | undefined | false
 }
 
 const commands: Command[] = [
@@ -39,6 +40,8 @@ const commands: Command[] = [
   },
   { title: 'Export chats', detail: 'To be added on another device', act: () => late.exportChats76 },
   { title: 'Import chats', detail: 'Bring chats in from a file', act: () => pressOf('importChatsRow76') },
+  { title: 'Make a picture', detail: '/image, and what it shows', act: () => isAble('pictures') && write('image') },
+  { title: 'Make a video', detail: '/video, and what it shows', act: () => isAble('videos') && write('video') },
   { title: 'Run a command', detail: '/run-script, and the command behind it', act: () => begin('run-script') },
   { title: 'Read a page', detail: '/fetch-page, and its address behind it', act: () => begin('fetch-page') },
   { title: 'Write a file of the build', detail: '/write-file, its path and its text', act: () => begin('write-file') },
@@ -47,8 +50,10 @@ const commands: Command[] = [
 
 /** A skill waits in the composer for what it is to work on. */
 function begin(skill: string): Act | null {
-  return isSkill(skill) ? () => writeInComposer(`/${skill} `) : null
+  return isSkill(skill) ? write(skill) : null
 }
+
+const write = (command: string) => () => writeInComposer(`/${command} `)
 
 interface BuiltCommand {
   title: string

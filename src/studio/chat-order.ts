@@ -4,35 +4,47 @@ import type { Attachment } from '#files/attachment'
 import { fileFrom } from '#files/blobs'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
-import { lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
+import { lookForMakers, makerOf } from '#studio/makers'
 import { captionOf, orderFor } from '#studio/run'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
-import type { AppPlane } from '#studio/types'
+import type { AppPlane, GenModel, MediaRole, Surface } from '#studio/types'
 import { uploadMedia135 } from '#studio/uploads'
 
-/** A message that the picture will stand in, or a sentence that says why nobody makes it. */
-export async function orderPicture(chat: Chat, words: string, files: readonly Attachment[]): Promise<Message> {
-  await lookForMakers()
-  const picked = genPickedModel133('image')
-  const model = makerOf(picked) === null ? genModelsFor133('image').find(({ id }) => makerOf(id))?.id : picked
-  if (!model) return postAssistant20(chat, whyNoMaker())
-  const media = findModel(model)?.roles.reference ? await keepReferences(files) : []
+/** A message that the picture or video will stand in, or the reason why nothing makes it. */
+export async function orderInChat(
+  chat: Chat,
+  surface: Surface,
+  words: string,
+  files: readonly Attachment[],
+): Promise<Message> {
   const prompt = cut(words.trim(), 4000)
+  if (!prompt) return postAssistant20(chat, `What should the ${surface === 'video' ? 'video' : 'picture'} show?`)
+  await lookForMakers()
+  const model = modelFor(surface, files.length > 0)
   const plane: AppPlane = {
     model,
-    surface: 'image',
+    surface,
     prompt,
     settings: genResolvedSettings134(model),
-    media,
+    media: await keep(files, surface === 'video' ? 'start' : 'reference', model),
     createdAt: Date.now(),
   }
-  const message = await postAssistant20(chat, captionOf({ kind: 'image', prompt }))
+  const message = await postAssistant20(chat, captionOf({ kind: surface, prompt }))
   orderFor(plane, chat, message)
   return message
 }
 
-async function keepReferences(files: readonly Attachment[]): Promise<AppPlane['media']> {
-  const pictures = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? [])
-  const kept = await Promise.all(pictures.map((file) => uploadMedia135(file, 'reference')))
-  return kept.flatMap((one) => (one.ok ? { role: 'reference', recordId: one.record.id } : []))
+/** The picked one, unless nothing makes it or it needs more than there is. */
+function modelFor(surface: Surface, hasPicture: boolean): string {
+  const picked = genPickedModel133(surface)
+  const begins = ({ roles, paths }: GenModel) => (hasPicture ? roles.start || roles.reference : paths.text)
+  const models = [findModel(picked)!, ...genModelsFor133(surface)].filter(begins)
+  return models.find(({ id }) => makerOf(id))?.id ?? picked
+}
+
+async function keep(files: readonly Attachment[], role: MediaRole, model: string): Promise<AppPlane['media']> {
+  const most = findModel(model)?.roles[role] ?? 0
+  const pictures = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? []).slice(0, most)
+  const kept = await Promise.all(pictures.map((file) => uploadMedia135(file, role)))
+  return kept.flatMap((one) => (one.ok ? { role, recordId: one.record.id } : []))
 }

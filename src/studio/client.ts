@@ -8,7 +8,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 import { sending } from '#studio/at-work'
 import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogue'
-import { lookForMakers, makerOf } from '#studio/makers'
+import { lookAgainForMakers, lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139 } from '#studio/media-roles'
 import type { GenerationPlane, MediaRole, SettingValues, Surface } from '#studio/types'
 import { uploadedFile } from '#studio/uploads'
@@ -35,6 +35,7 @@ export interface SubmitOptions {
   /** Each result of a press has its own, so that they differ. */
   seedBase?: number
   media?: readonly { role: string; recordId: string }[]
+  isTemporary?: boolean | undefined
 }
 
 /** In milliseconds. */
@@ -43,7 +44,7 @@ const waits = {
   answer: 30_000,
   upload: 300_000,
   lastResort: 65_000,
-  betweenLooks: [500, 1000, 2000, 4000],
+  betweenLooks: { least: 500, most: 4000 },
   /** Then an order of which nothing is heard counts as lost. */
   silence: 600_000,
 }
@@ -59,10 +60,10 @@ export async function genSubmitImage139(
   settings: SettingValues,
   options: SubmitOptions,
 ): Promise<string | null> {
-  const { signal, seedBase, order } = options
+  const { signal, seedBase, order, isTemporary } = options
   if (!findModel(model)) throw new Error(`Unknown model: ${model}`)
+  await seekMaker('image')
   const media = await uploadAll(options, 'image')
-  await lookForMakers()
   const others = genModelsFor133('image').flatMap(({ id }) => (id === model ? [] : id))
   const asked = new Set<string | undefined>()
   let refusal: unknown
@@ -72,7 +73,7 @@ export async function genSubmitImage139(
     if (place > 0 && (maker === null || (maker && asked.has(maker.by)))) continue
     asked.add(maker?.by)
     const seed = seedBase === undefined ? {} : { seed: Math.floor(seedBase) + place * seedStep }
-    const plane = { model: id, prompt: { text: prompt }, media, settings: { ...settings, ...seed } }
+    const plane = { model: id, prompt: { text: prompt }, media, settings: { ...settings, ...seed }, isTemporary }
     try {
       const url = await submit(plane, { order: `${order}-${place}`, noun: 'image', signal })
       if (url) return url
@@ -92,6 +93,13 @@ export const genSubmitImage133: typeof genSubmitImage139 = genSubmitImage139
 export function generateImage(prompt: string): Promise<string | null> {
   const make = () => genSubmitImage139(prompt || 'art', genDefaultModel133('image'), {}, { order: randomDigits(24) })
   return guard('Making a picture', make, null)
+}
+
+/** Somebody may have started a server a moment ago. */
+async function seekMaker(surface: Surface): Promise<void> {
+  await lookForMakers()
+  if (whyNoMaker(surface)) await lookAgainForMakers()
+  if (whyNoMaker(surface)) throw new GenerationError139(401, 'MISSING_CREDENTIAL', whyNoMaker(surface))
 }
 
 const isMute = (error: unknown) => error instanceof GenerationError139 && error.code === 'GENERATION_ERROR'
@@ -114,8 +122,9 @@ export async function genSubmitVideo140(
   if (kinds === 'text' && ((sent('start') && !takes('start')) || (sent('end') && !takes('end')))) {
     throw new Error('this model does not take a start frame')
   }
+  await seekMaker('video')
   const media = await uploadAll(options, 'video')
-  const plane = { model, prompt: { text: prompt }, media, settings }
+  const plane = { model, prompt: { text: prompt }, media, settings, isTemporary: options.isTemporary }
   const url = await submit(plane, { order: options.order, noun: 'video', signal: options.signal })
   if (!url) throw new GenerationError139(502, 'PROVIDER_ERROR', 'The video provider returned an error.')
   return url
@@ -156,8 +165,9 @@ async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: S
     .finally(() => sending.delete(order))
   let state = read(first)
   let statusUrl = ''
-  let heardAt = Date.now()
-  for (let look = 0; ; look += 1) {
+  const begunAt = Date.now()
+  let heardAt = begunAt
+  for (;;) {
     const { status, error } = state
     if (status === 'completed') return resultIn(state, noun, signal)
     if (status === 'canceled' || status === 'cancelled') throw new DOMException('The run was canceled', 'AbortError')
@@ -166,7 +176,9 @@ async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: S
     if (status !== 'queued' && status !== 'processing') return null
     statusUrl = textOf(state.statusUrl) || statusUrl
     if (!statusUrl) throw failed('returned an error.')
-    await pause(waits.betweenLooks[Math.min(look, waits.betweenLooks.length - 1)]!, signal)
+    const { least, most } = waits.betweenLooks
+    // Nobody waits much longer than the picture takes.
+    await pause(Math.min(most, Math.max(least, (Date.now() - begunAt) / 10)), signal)
     const next = await ask(statusUrl, { signal }).catch((error) => {
       if (isStop(error)) throw error
       return null

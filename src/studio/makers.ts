@@ -3,27 +3,45 @@ import { repaint } from '#core/shows'
 import { pause } from '#relay/deadline'
 import { relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
 import type { PictureMakers } from '#rules/wire/relay-routes'
+import type { GenModel, Surface } from '#studio/types'
 
 /** In milliseconds: longer than the relay waits for the picture server. */
 const patience = 8000
 const freshFor = 30_000
 
-let known: Pick<PictureMakers, 'models' | 'missing'> | null = null
+let known: Omit<PictureMakers, 'ok'> | null = null
 let asked: Promise<void> | null = null
 
 /** Who would make a picture or video with this model. Null: nobody. Undefined: that isn't known yet. */
-export function makerOf(model: string): { by: string } | null | undefined {
-  return known ? (known.models[model] ?? null) : undefined
+export function makerOf(id: string): { by: string; model: string } | null | undefined {
+  return known ? (known.models[id] ?? null) : undefined
 }
 
-/** Why nothing makes pictures, and what to do: a sentence for people. Empty when something does. */
-export function whyNoMaker(): string {
-  return known?.missing ?? ''
+/** Why nothing makes pictures or videos: a sentence for people. Empty when something does. */
+export function whyNoMaker(surface: Surface): string {
+  return known?.missing[surface] ?? ''
 }
 
 /** Whether anything makes pictures, or videos, for this user. */
-export function hasMaker(models: readonly { id: string }[]): boolean {
-  return models.some(({ id }) => makerOf(id))
+export function hasMaker(surface: Surface): boolean {
+  return known?.missing[surface] === ''
+}
+
+/** A server at home has its own models, whichever of ours was picked. */
+export function nameOfModel({ id, label }: GenModel): string {
+  return makerOf(id)?.model.split('/').at(-1) || label
+}
+
+/** Of those that are the same at their maker, one: there is nothing to choose between them. */
+export function toChoose(models: readonly GenModel[], picked: string): GenModel[] {
+  const inFront = models.toSorted((one, other) => Number(other.id === picked) - Number(one.id === picked))
+  const sameAs = (id: string) => makerOf(id)?.model || id
+  return models.filter(({ id }) => inFront.find((one) => sameAs(one.id) === sameAs(id))?.id === id)
+}
+
+/** Until it is known who makes pictures, nobody can say that they can't be made. */
+export function untilMakersKnown(): Promise<void> {
+  return known ? Promise.resolve() : lookForMakers()
 }
 
 /** Asks the relay again, at most twice a minute. Whatever shows it is painted when the answer is another one. */
@@ -34,6 +52,12 @@ export function lookForMakers(): Promise<void> {
     })
   })
   return asked
+}
+
+/** Something was connected just now. */
+export function lookAgainForMakers(): Promise<void> {
+  asked = null
+  return lookForMakers()
 }
 
 async function ask(): Promise<void> {

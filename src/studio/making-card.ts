@@ -1,9 +1,10 @@
 import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
-import { onFirstCall } from '#core/late'
+import { late, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { html } from '#kit/markup'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
+import { makerOf } from '#studio/makers'
 
 declare module '#core/records' {
   interface Message {
@@ -27,13 +28,16 @@ addPieces({
       return html`<div class="making" style="${look}"><span role="status">Making the ${what}…</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>Cancel</button></div>`
     }
     const why = row.status === 'canceled' ? 'You have stopped this.' : row.error || 'It could not be made.'
-    return html`<div class="card card-line"><span>${why}</span><button type="button" class="button" data-make-again>Try again</button></div>`
+    const connect =
+      makerOf(run.model) === null && html`<button type="button" class="button" data-connect-maker>Connect one</button>`
+    return html`<div class="card card-line"><span>${why}</span>${connect}<button type="button" class="button" data-make-again>Try again</button></div>`
   },
 })
 
 addPresses({
   'data-stop-making': ({ message }) => genCancelRun136(message.making ?? ''),
   'data-make-again': again,
+  'data-connect-maker': () => late.openSettingsScreen76?.('settings-makers'),
 })
 
 async function again({ message }: Press): Promise<void> {

@@ -4,7 +4,6 @@ import { state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { sending } from '#studio/at-work'
 import { hasMaker, lookForMakers } from '#studio/makers'
-import { GEN_MODELS133 } from '#studio/models'
 import '#studio/making-card'
 
 const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResumeRuns136')
@@ -19,6 +18,11 @@ const studio = {
     void lookForMakers()
     whenBack(() => void lookForMakers())
   },
+  /** Nothing of it is left here: the server needn't keep it either. */
+  async forgetMade(): Promise<void> {
+    const { dropFiles } = await import('#studio/made-files')
+    dropFiles(state.genRuns136.list.flatMap(({ rows }) => rows))
+  },
   /** Goes on with what an earlier page has ordered. */
   async resumeOrders(): Promise<void> {
     if (state.genRuns136.list.some(({ status }) => status === 'running')) await genResumeRuns136()
@@ -32,4 +36,5 @@ declare module '#core/late' {
 
 offer(studio)
 
-nowDoes('pictures', () => hasMaker(GEN_MODELS133.filter(({ surface }) => surface === 'image')))
+nowDoes('pictures', () => hasMaker('image'))
+nowDoes('videos', () => hasMaker('video'))

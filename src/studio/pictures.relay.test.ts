@@ -2,11 +2,17 @@ import { Blob as StoredBlob } from 'node:buffer'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#studio/offers'
 import '#documents/offers'
+import * as config from '#assistant/routes/config'
+import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import * as wholeChats from '#core/whole-chats'
-import { lookForMakers } from '#studio/makers'
+import { nowDoes } from '#models/abilities'
+import { genGalleryItems137 } from '#studio/gallery/slots'
+import { describedPicture } from '#studio/ordered'
 import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
+import { sampleRun } from '#studio/sample-runs.fixture'
+import { fields } from '#studio/saved'
 import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
 import * as uploads from '#studio/uploads'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -18,15 +24,14 @@ let server: Awaited<ReturnType<typeof pictureServer>>
 beforeEach(async () => {
   server = await pictureServer()
   await around.connect({ IMAGE_URL: server.url })
-  await lookForMakers()
 })
 afterEach(() => server.close())
 
 const prompts = () => server.asked.map(({ body }) => JSON.parse(body).prompt)
 const answer = () => openChat()!.messages.at(-1)!
-const landed = () => vi.waitFor(() => expect(answer().imageUrl).toMatch(/\/relay\/gen-media\/\w+\.png$/), 8000)
+const landed = () => vi.waitFor(() => expect(answer().imageUrl).toMatch(/\/relay\/gen-media\/[\w-]+\.png$/), 8000)
 
-test('a picture comes into the chat, and the same at night after it', async () => {
+test('a picture that is asked for as soon as the page is there comes into the chat, and the same at night after it', async () => {
   await around.say('Draw me a red kite over the sea')
   await landed()
   const first = answer().imageUrl
@@ -108,4 +113,50 @@ test('one that hangs can be stopped, and holds up no other', async () => {
   expect(await pressed).toMatchObject({ kind: 'error', text: expect.stringContaining('the run was canceled') })
   expect(late.isGenerating?.()).toBe(false)
   expect(await press('a garden', '1')).toEqual({ kind: 'info', text: 'Image ready.' })
+})
+
+test('with a model beside it, the model says what is to be drawn', async () => {
+  const order = '```picture\na red kite over the sea\n```'
+  around.models.when(({ question }) => question.includes('```picture'), order)
+  await around.say('Draw a red kite over the sea')
+  await landed()
+  expect(prompts()).toEqual(['a red kite over the sea'])
+})
+
+test.each([
+  ['/image a fox in the snow', {}, ['a fox in the snow']],
+  ['a fox in the snow', { mode: 'imagine' }, ['a fox in the snow']],
+  ['How do I draw a fox?', { mode: 'imagine' }, []],
+] as const)('“%s” in a chat of %o draws %o', async (text, kind, drawn) => {
+  await around.say('Hello')
+  Object.assign(openChat()!, kind)
+  await around.say(text, openChat()!.id)
+  if (drawn.length > 0) await landed()
+  expect(prompts()).toEqual(drawn)
+})
+
+test('what was made for a temporary chat is neither stored nor in the gallery', async () => {
+  await around.say('Hello')
+  openChat()!.ephemeral = true
+  await around.say('/image a secret', openChat()!.id)
+  await landed()
+  expect(answer().imageUrl).toContain('/sent-')
+  expect(fields.genRuns136.write!(state.genRuns136)).toEqual({ list: [] })
+  expect(genGalleryItems137()).toEqual([])
+})
+
+test.each([
+  ['Ich hätte gern ein Bild von einem Hund', 'Ich hätte gern ein Bild von einem Hund'],
+  ['now at night', 'a barn, now at night'],
+  ['Nochmal', 'a barn'],
+  ['a castle in the clouds', 'a castle in the clouds'],
+  ['What can you do?', ''],
+  ['Thanks!', ''],
+])('without a language model, “%s” after a picture of a barn draws “%s”', (text, picture) => {
+  nowDoes('pictures')
+  vi.spyOn(config, 'lacksModel').mockReturnValue(true)
+  const run = sampleRun(1, [{}], { prompt: 'a barn' })
+  state.genRuns136.list = [run]
+  const messages = [{ role: 'assistant', content: 'Image', ts: 1, making: run.id } as const]
+  expect(describedPicture(text, { ...newChat('c'), messages }, [])).toBe(picture)
 })

@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html, type Markup } from '#kit/markup'
 import { onPress } from '#kit/page'
+import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { genCancelRun136, genFailureText136, genRetryRun136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
@@ -16,7 +17,8 @@ const mostRuns = 24
 /** Shows in this element what was ordered, newest first, for as long as the page lives. */
 export function showResults(area: HTMLElement): void {
   const paint = () => {
-    const runs = state.genRuns136.list.toSorted((one, other) => other.createdAt - one.createdAt).slice(0, mostRuns)
+    const kept = state.genRuns136.list.filter(({ isTemporary }) => !isTemporary)
+    const runs = kept.sort((one, other) => other.createdAt - one.createdAt).slice(0, mostRuns)
     area.classList.toggle('hidden', runs.length === 0)
     paintRows(
       area,
@@ -41,9 +43,10 @@ function tile(run: RunRecord, row: RunRow): Markup {
   return row.status === 'completed' && row.url ? done(run, row) : failed(run, row)
 }
 
-function waiting({ id, modelLabel, createdAt }: RunRecord, row: RunRow): Markup {
+function waiting({ id, modelLabel, createdAt, ratio, kind }: RunRecord, row: RunRow): Markup {
+  const look = `--ratio: ${ratio || 1}; background: ${genArtFor138(row.id, kind)}`
   const number = id.slice(id.lastIndexOf('-') + 1)
-  return html`<div class="gen-run136 gen-run-running136" id="pending-${number}-${row.offset}" data-gen-row="${row.id}" role="status" aria-label="${modelLabel} rendering"><p class="gen-run-line">${modelLabel} · Rendering</p><span class="gen-run-clock136" data-gen-started="${createdAt}"></span><button type="button" class="button quiet" data-gen-cancel="${id}" aria-label="Cancel this generation">Cancel</button></div>`
+  return html`<div class="gen-run136 gen-run-running136" id="pending-${number}-${row.offset}" data-gen-row="${row.id}" role="status" style="${look}" aria-label="${modelLabel} rendering"><p class="gen-run-line">${modelLabel} · Rendering</p><span class="gen-run-clock136" data-gen-started="${createdAt}"></span><button type="button" class="button quiet" data-gen-cancel="${id}" aria-label="Cancel this generation">Cancel</button></div>`
 }
 
 function done({ kind, prompt, meta, ratio }: RunRecord, { id, url }: RunRow): Markup {

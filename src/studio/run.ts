@@ -10,6 +10,7 @@ import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
+import { nameOfModel } from '#studio/makers'
 import { statusOf } from '#studio/read-runs'
 import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
 import {
@@ -108,12 +109,13 @@ export function genRunNew136(
     ratio: `${width} / ${height}`,
     meta: metaOf134(entry, settings),
     art: '',
-    modelLabel: entry.label,
+    modelLabel: nameOfModel(entry),
     requestId: id,
     count,
     order: randomDigits(24),
     chatId: place.chatId ?? '',
     messageKey: place.messageKey ?? '',
+    isTemporary: Boolean(place.messageKey && state.chats[place.chatId ?? '']?.ephemeral),
   }
   state.genRuns136.list = capped([run, ...state.genRuns136.list])
   save()
@@ -152,7 +154,7 @@ async function follow(run: RunRecord): Promise<void> {
 }
 
 async function bring(run: RunRecord, { offset }: RunRow, signal: AbortSignal): Promise<void> {
-  const { surface, prompt, model, settings, media, createdAt, order } = run
+  const { surface, prompt, model, settings, media, createdAt, order, isTemporary } = run
   const entry = findModel(model)
   const countKey = countKeyOf(entry)
   const one = countKey ? { ...settings, [countKey]: '1' } : settings
@@ -161,6 +163,7 @@ async function bring(run: RunRecord, { offset }: RunRow, signal: AbortSignal): P
     signal,
     media: media.filter(({ role }) => entry?.roles[role as MediaRole]),
     seedBase: (createdAt % 99_999) + offset * 997,
+    isTemporary,
   }
   const submit = surface === 'video' ? genSubmitVideo140 : genSubmitImage133
   try {

@@ -22,5 +22,11 @@ export const fields: Fields<Saved> = {
   genActive139: record<GenerationChoice>({ imageModel: 'flux', videoModel: '', surface: 'image', batch: 1 }),
   genSettings134: record({ byModel: {} }),
   genMedia135: { ...record<Record<Surface, MediaEntry[]>>({ image: [], video: [] }, 'image', 'video'), reset: true },
-  genRuns136: { first: emptyList, read: (value) => readRuns(value, Date.now()), reset: true },
+  genRuns136: {
+    first: emptyList,
+    read: (value) => readRuns(value, Date.now()),
+    write: ({ list }) => ({ list: list.filter(({ isTemporary }) => !isTemporary) }),
+    rows: ({ list }) => list,
+    reset: true,
+  },
 }

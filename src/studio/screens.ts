@@ -30,4 +30,12 @@ addSettings(
     words: 'pictures images videos favorites generated',
     load: () => import('#studio/gallery/screen'),
   },
+  {
+    id: 'settings-makers',
+    title: 'Pictures and videos',
+    icon: 'image',
+    under: 'settings-models',
+    words: 'picture image video server connect address key',
+    load: () => import('#studio/makers-screen'),
+  },
 )

@@ -1,7 +1,8 @@
 import { state } from '#core/state'
 import { isRecord } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { findModel, genDefaultModel133 } from '#studio/catalogue'
+import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogue'
+import { makerOf } from '#studio/makers'
 import { isMediaRole } from '#studio/media-roles'
 import { genBatchFor134, parseSettings134 } from '#studio/settings'
 import type { GenerationChoice, MediaEntry, SettingValues, Surface } from '#studio/types'
@@ -23,11 +24,13 @@ export function genActiveSetSurface139(surface: unknown): Surface {
   return state.genActive139.surface
 }
 
-/** The picked model, or the first of its surface where the catalogue no longer has that one. */
+/** The picked model. Where nobody has picked one that there is, the first that something makes from words alone. */
 export function genPickedModel133(surface: Surface = genSurface133()): string {
   const { imageModel, videoModel } = state.genActive139
   const picked = findModel(surface === 'video' ? videoModel : imageModel)
-  return picked?.surface === surface ? picked.id : genDefaultModel133(surface)
+  if (picked?.surface === surface) return picked.id
+  const made = genModelsFor133(surface).filter(({ id }) => makerOf(id))
+  return (made.find(({ paths }) => paths.text) ?? made[0])?.id ?? genDefaultModel133(surface)
 }
 
 export function genActiveSetModel139(surface: unknown, id: unknown): string {

@@ -17,7 +17,7 @@ import {
   genMediaFor135,
   genRemoveMedia135,
 } from '#studio/library'
-import { lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
+import { lookForMakers, makerOf, nameOfModel, toChoose, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
 import { showResults } from '#studio/results'
 import { genSubmit133 } from '#studio/run'
@@ -85,7 +85,7 @@ export function draw(): Markup {
       <textarea id="genPrompt133" class="input" name="prompt" rows="3" maxlength="4000" dir="auto" autocomplete="off" aria-label="Generation prompt" placeholder="${hint}">${prompt}</textarea>
       ${!prompt.trim() && html`<div class="studio-choices">${starters.map((text) => html`<button type="button" data-press="starter" data-id="${text}">${text}</button>`)}</div>`}
       <div class="studio-choices">
-        <button type="button" id="genModelBtn133" aria-expanded="${String(composer.panel?.kind === 'models')}" data-press="models">${model && markOf(model.id)} Model: ${model?.label ?? 'none'} ▾</button>
+        <button type="button" id="genModelBtn133" aria-expanded="${String(composer.panel?.kind === 'models')}" data-press="models">${model && markOf(model.id)} Model: ${model ? nameOfModel(model) : 'none'} ▾</button>
         ${model && pills(model)}
       </div>
       ${composer.panel?.kind === 'models' && modelList(surface, composer.panel.query)}
@@ -96,7 +96,7 @@ export function draw(): Markup {
         ${model && batch(model, count)}
         <button type="button" id="genGenerate133" class="button primary" data-press="generate" ${why && html`disabled`} title="${why || label}">${label} <kbd>${isMac() ? '⌘↵' : 'Ctrl↵'}</kbd></button>
       </div>
-      ${why && prompt.trim() && html`<p class="setting-note">${why} <button type="button" class="button quiet" data-press="connect">Connect one</button></p>`}
+      ${model && whyNotMade(model) && html`<p class="setting-note">${whyNotMade(model)} <button type="button" class="button quiet" data-press="connect">Connect one</button></p>`}
     </div>
     <div id="genResult133" data-own></div>
   </div>`
@@ -106,7 +106,13 @@ export function draw(): Markup {
 function whyNot(model: GenModel | undefined, prompt: string): string {
   if (!prompt.trim()) return 'Write a prompt first'
   if (!model) return 'No model is set up yet'
-  return makerOf(model.id) === null ? whyNoMaker() || `Nothing here makes pictures with ${model.label} yet.` : ''
+  return whyNotMade(model)
+}
+
+function whyNotMade({ id, surface, label }: GenModel): string {
+  return makerOf(id) === null
+    ? whyNoMaker(surface) || `Nothing here makes ${surface === 'video' ? 'videos' : 'pictures'} with ${label}.`
+    : ''
 }
 
 function markOf(id: string): Markup {
@@ -117,19 +123,19 @@ function markOf(id: string): Markup {
 }
 
 function modelList(surface: Surface, query: string): Markup {
-  const all = genModelsFor133(surface)
+  const picked = genPickedModel133(surface)
+  const all = toChoose(genModelsFor133(surface), picked)
   const wanted = query.trim().toLowerCase()
   const shown = all.filter((model) =>
-    `${model.label} ${model.id} ${describeGenModel133(model)}`.toLowerCase().includes(wanted),
+    `${nameOfModel(model)} ${model.id} ${describeGenModel133(model)}`.toLowerCase().includes(wanted),
   )
-  const picked = genPickedModel133(surface)
   const head = wanted ? `${shown.length} of ${all.length} models` : `${surfaces[surface].name} models · ${all.length}`
   return html`<section class="studio-panel" aria-label="Generation models">
     <input type="search" class="input" name="modelQuery" placeholder="Search models" aria-label="Search models" autocomplete="off" value="${query}" />
     <p class="setting-note">${head}</p>
     <div class="model-list">${shown.map((model) => {
       const maker = makerOf(model.id)
-      return html`<button type="button" data-key="${model.id}" data-press="pickModel" data-id="${model.id}" ${model.id === picked && html`aria-current="true"`}>${markOf(model.id)}<span><strong>${model.label}${model.id === picked && ' ✓'}</strong><small>${describeGenModel133(model)}${maker ? ` · ${maker.by}` : maker === null && ' · not set up'}</small></span></button>`
+      return html`<button type="button" data-key="${model.id}" data-press="pickModel" data-id="${model.id}" ${model.id === picked && html`aria-current="true"`}>${markOf(model.id)}<span><strong>${nameOfModel(model)}${model.id === picked && ' ✓'}</strong><small>${describeGenModel133(model)}${maker ? ` · ${maker.by}` : maker === null && ' · not set up'}</small></span></button>`
     })}</div>
     ${shown.length === 0 && html`<p class="setting-note">No model matches “${query.trim()}”. The ${surface} catalog holds ${all.length} models.</p>`}
   </section>`
@@ -234,7 +240,7 @@ export const presses: NonNullable<ScreenView['presses']> = {
     save()
   },
   gallery: () => late.openSettingsScreen76?.('genGallery137'),
-  connect: () => late.openSettingsScreen76?.('settings-model'),
+  connect: () => late.openSettingsScreen76?.('settings-makers'),
   dismiss() {
     composer.banner = null
   },

@@ -23,7 +23,7 @@ const button = () => screen().querySelector<HTMLButtonElement>('#genGenerate133'
 beforeEach(() => {
   freshState()
   Object.assign(composer, { panel: null, banner: null })
-  vi.spyOn(makers, 'makerOf').mockReturnValue({ by: 'home' })
+  vi.spyOn(makers, 'makerOf').mockReturnValue({ by: 'home', model: '' })
 })
 
 test('each surface keeps its own words, and the button says why it waits', () => {

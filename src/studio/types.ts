@@ -100,6 +100,8 @@ export interface RunRecord {
   chatId: string
   /** The message that waits for the result, if one does. */
   messageKey: string
+  /** It belongs to a temporary chat: neither the gallery nor the next page knows of it. */
+  isTemporary?: boolean | undefined
 }
 
 /** A finished result, as the gallery and the assets picker show it. */
@@ -140,4 +142,6 @@ export interface GenerationPlane {
   prompt: { text: string }
   media: Partial<Record<MediaRole, { recordId: string; url?: string }[]>>
   settings: Record<string, unknown>
+  /** The server need not keep the result for long. */
+  isTemporary?: boolean | undefined
 }

@@ -28,7 +28,6 @@ const schedule = () => import('#understand/branches/schedule')
 const terminal = () => import('#understand/branches/terminal')
 const browser = () => import('#understand/branches/browser')
 const mail = () => import('#understand/branches/mail')
-const picture = () => import('#studio/chat-order')
 const buildIntake = () => import('#understand/branches/build-intake')
 const seeded = () => import('#understand/branches/seeded-build')
 const buildApproval = () => import('#understand/branches/build-approval')
@@ -149,10 +148,11 @@ export const branches: Branch[] = [
     },
   },
   {
-    name: 'a picture',
+    name: 'a picture or a video',
     when: is('image_gen'),
-    act: async ({ chat, understanding, files }) => {
-      await (await picture()).orderPicture(chat, understanding.picture || understanding.what_user_wants, files)
+    act: async ({ chat, understanding: { isVideo, picture = '', what_user_wants }, files }) => {
+      const { orderInChat } = await import('#studio/chat-order')
+      await orderInChat(chat, isVideo ? 'video' : 'image', picture || what_user_wants, files)
       return { handled: true }
     },
   },

@@ -15,6 +15,7 @@ import { loginAsk } from '#rules/asks/login-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
+import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { ensureConversationState20 } from '#talk/conversation'
 import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
@@ -33,7 +34,7 @@ import { vaultProvider87 } from '#vault/own-models'
 import { toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
-import { read } from '#wishes/read'
+import { read, untilKnown } from '#wishes/read'
 import { said } from '#wishes/said'
 import type { Deed, Wish } from '#wishes/wish'
 
@@ -53,6 +54,7 @@ export async function understandTurn20(
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
+  await guard('Waiting until it is known what can be done', () => untilKnown(text, chat), undefined)
   const conversation = ensureConversationState20(chat)
   conversation.buildAuthTurn34 = null
   generation.trace35 = newTrace()
@@ -96,6 +98,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   // Its old name may say anything.
   const renamed = taskRenamed(now.text)
   if (renamed) return as('chat', { browser: renamed })
+  const made = orderedByCommand(now.text)
+  if (made) return as(made.intent, made)
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
@@ -134,6 +138,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     return as('question', { research: true })
   const office = guard('Looking for an office file', () => isAble('documents') && officeOrdered(own), null)
   if (office) return as('office_file', { office })
+  const picture = describedPicture(now.text, now.chat, now.files)
+  if (picture) return as('image_gen', { picture })
   if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')

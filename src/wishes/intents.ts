@@ -38,7 +38,7 @@ export const intents = {
   edit_project: 'wants files of the finished build edited',
   stop_project: 'stops the work on the project',
   open_browser: 'wants a site opened, or something done on a site',
-  image_gen: 'wants a picture made',
+  image_gen: 'wants a picture or a video made',
   terminal_command: 'wants a command run',
   vault_query: 'asks which sites and accounts have a saved login',
   question: 'asks something',
@@ -210,7 +210,7 @@ export const fields = {
   picture: {
     kind: words(4000),
     about:
-      'for image_gen: all that the picture shows, in the language of the user. Where it is to be like an earlier one, also what stays',
+      'for image_gen: all that it shows, in the language of the user. Where it is to be like an earlier one, also what stays',
   },
   vault_query: {
     kind: vaultQuestion,
@@ -387,6 +387,7 @@ export const fields = {
     about:
       'only when the user orders you to remember or forget something of them, or asks for what was said in an earlier chat: what it is, in their own words',
   },
+  isVideo: { kind: flag, about: 'for image_gen: a video is wanted' },
 }
 
 type Checked = { [Name in keyof typeof fields]?: ValueOf<(typeof fields)[Name]['kind']> }

@@ -30,6 +30,13 @@ export function read(message: string, chat?: Chat): Read {
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
 }
 
+/** Whoever asks right after the page has opened may want something of which the page doesn't know yet that it is there. */
+export async function untilKnown(message: string, chat: Chat): Promise<void> {
+  const { marks, text } = said(message)
+  const isLikely = (wish: Wish) => weightOf(wish, marks) > 0 || wish.isNear?.(chat, text)
+  await Promise.all(wishes.map((wish) => wish.untilKnown && isLikely(wish) && wish.untilKnown()))
+}
+
 /** What the app can do now. */
 export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 

@@ -23,6 +23,8 @@ export interface Wish {
   isThere?(): boolean
   /** What a model has to know besides, to order it with this message. */
   hint?(message: string): string | Promise<string>
+  /** Where somebody has to be asked first whether it is there: until then, `isThere` would wrongly say no. */
+  untilKnown?(): Promise<unknown>
   /** What the chat holds speaks for it: "And the year before?" goes on from a search. */
   isNear?(chat: Chat, message: string): boolean
   /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */

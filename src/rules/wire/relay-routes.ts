@@ -592,10 +592,20 @@ export interface PageToHost {
 /** GET `/api/generate`: the models of pictures and videos that something is there for, by their ids. */
 export interface PictureMakers {
   ok: true
-  models: Record<string, { by: string }>
-  /** For people: why nothing makes pictures, and what to do. Empty when something does. */
-  missing: string
+  /** Who makes it, and with which model where it is another one: a server at home has its own. */
+  models: Record<string, { by: string; model: string }>
+  /** For people, by what is wanted: why nothing makes it. Empty when something does. */
+  missing: Record<'image' | 'video', string>
 }
+
+/**
+ * GET `/makers/image` and `/makers/video`: the server that makes them. POST takes a `ModelToConnect`, looks whether that
+ * server is there, and gives a `ConnectedMaker` or a `ModelRefused`; DELETE forgets it. `/makers/image/offered` gives its
+ * `ModelsOffered`.
+ */
+export type ConnectedMaker = Omit<ConnectedModel, 'isThere'>
+
+/** POST `/gen-media/drop` takes `{names}` of files and takes them away; for two days `/gen-media/back` brings them back. */
 
 /**
  * POST `/api/generate/MODEL` and the `statusUrl` that it gives: how an order stands. With the same `Idempotency-Key` it

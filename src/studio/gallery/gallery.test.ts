@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
+import { paintGrid } from '#studio/gallery/grid'
 import { draw, presses } from '#studio/gallery/screen'
 import {
   deletedWords,
@@ -29,6 +30,7 @@ const screen = () => {
   document.body.innerHTML = '<div id="place"></div>'
   const place = document.querySelector('#place')!
   paint(place, draw())
+  paintGrid()
   return place
 }
 const tiles = () => screen().querySelectorAll('.gallery-tile')

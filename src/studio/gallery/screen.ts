@@ -5,6 +5,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
 import { genStartClock136 } from '#studio/clocks'
+import { paintGrid } from '#studio/gallery/grid'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
 import {
   deletedWords,
@@ -18,12 +19,10 @@ import {
   genGalleryPickedItems137,
   genGalleryRestoreDeleted137,
 } from '#studio/gallery/selection'
-import { isItem, type Scope, type Slot, scopes } from '#studio/gallery/slots'
-import { genGalleryRunningTile137, genGalleryTile137 } from '#studio/gallery/tiles'
+import { placesIn, type Scope, scopes } from '#studio/gallery/slots'
 import {
   genGalleryClear137,
   genGalleryLoadMore137,
-  genGallerySlots137,
   genGallerySwitch137,
   genGalleryVisible137,
   view,
@@ -34,13 +33,15 @@ import { genPromptSet139 } from '#studio/stores'
 import type { GalleryItem } from '#studio/types'
 
 export function draw(): Markup {
-  const slots = genGallerySlots137()
-  const there = new Set(slots.map(({ id }) => id))
-  if (!view.picked.every((id) => there.has(id))) view.picked = view.picked.filter((id) => there.has(id))
+  const places = placesIn(view.scope)
+  if (view.picked.length > 0) {
+    const there = new Set(places.map(({ row }) => row.id))
+    if (!view.picked.every((id) => there.has(id))) view.picked = view.picked.filter((id) => there.has(id))
+  }
   return html`<div class="gallery" data-scope="${view.scope}">
     <div class="gallery-scopes" role="tablist" aria-label="Gallery scope">${(Object.keys(scopes) as Scope[]).map(tab)}</div>
-    ${slots.length === 0 ? nothingYet(view.scope) : grid(slots)}
-    <div class="gallery-bar">${bar(slots.length)}</div>
+    ${places.length === 0 ? nothingYet(view.scope) : grid(places.length)}
+    <div class="gallery-bar">${bar(places.length)}</div>
   </div>`
 }
 
@@ -49,14 +50,13 @@ function tab(scope: Scope): Markup {
   return html`<button type="button" role="tab" id="gen-gallery-tab-${scope}" aria-selected="${String(isOn)}" tabindex="${isOn ? 0 : -1}" data-press="scope" data-id="${scope}">${scopes[scope]}</button>`
 }
 
-function grid(slots: readonly Slot[]): Markup {
-  const tiles = slots
-    .slice(0, view.shown)
-    .map((slot, place) => (isItem(slot) ? genGalleryTile137(slot, place) : genGalleryRunningTile137(slot)))
+function grid(count: number): Markup {
+  // As soon as what is drawn here stands there.
+  queueMicrotask(paintGrid)
   return html`
-    <div class="gallery-grid" role="list" data-key="grid-${view.scope}">${tiles}</div>
+    <div class="gallery-grid" role="list" data-key="grid-${view.scope}" data-own></div>
     ${
-      view.shown < slots.length &&
+      view.shown < count &&
       html`<p class="gallery-more"><button type="button" class="button" data-press="more">Load more</button></p>`
     }`
 }
@@ -120,11 +120,16 @@ const withItem = (act: (item: GalleryItem) => unknown) => (id: string) => {
 
 /** Whether Shift was held at the latest press. */
 let isRange = false
-const pick = (id: string, button: HTMLElement) => genGalleryPick137(id, Number(button.dataset.place), isRange)
+const pick = (id: string) =>
+  genGalleryPick137(
+    id,
+    placesIn(view.scope).findIndex(({ row }) => row.id === id),
+    isRange,
+  )
 
 export const presses: NonNullable<ScreenView['presses']> = {
   pick,
-  open: (id, button) => (view.picked.length > 0 ? pick(id, button) : genGalleryOpenViewer137(id)),
+  open: (id) => (view.picked.length > 0 ? pick(id) : genGalleryOpenViewer137(id)),
   scope: genGallerySwitch137,
   more: genGalleryLoadMore137,
   reuse: withItem(genGalleryReuse137),
@@ -201,7 +206,7 @@ export function opened(screen: HTMLElement): void {
     if (more && more.getBoundingClientRect().top < innerHeight + 600) genGalleryLoadMore137()
   }
   document.addEventListener('scroll', look, { signal, capture: true, passive: true })
-  if (genGallerySlots137().some((slot) => !isItem(slot))) genStartClock136()
+  if (placesIn(view.scope).some(({ row }) => row.status === 'running')) genStartClock136()
 }
 
 export function closed(): void {

@@ -2,6 +2,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
+import { noteUndo } from '#kit/undo'
 import { isItem } from '#studio/gallery/slots'
 import { genGalleryModelLabel137 } from '#studio/gallery/texts'
 import {
@@ -13,6 +14,7 @@ import {
   saves,
   view,
 } from '#studio/gallery/view'
+import { bringBackFiles, dropFiles } from '#studio/made-files'
 import { statusOf } from '#studio/read-runs'
 import { genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
@@ -38,6 +40,7 @@ export function genGalleryPick137(id: string, place: number, isRange: boolean): 
 
 /** Those that are still there to be seen. */
 export function genGalleryPickedItems137(): GalleryItem[] {
+  if (view.picked.length === 0) return []
   const shown = new Map(genGalleryVisible137().map((item) => [item.id, item]))
   return view.picked.flatMap((id) => shown.get(id) ?? [])
 }
@@ -77,7 +80,10 @@ export function genGalleryDelete137(items: readonly GalleryItem[]): void {
     run.rows = run.rows.filter((row) => !rows.some((one) => one.row === row))
   }
   state.genRuns136.list = state.genRuns136.list.filter(({ rows }) => rows.length > 0)
-  view.deleted = [...held.values()]
+  const deleted = [...held.values()]
+  view.deleted = deleted
+  dropFiles(deleted.flatMap(rowsIn))
+  noteUndo(`Deleted ${deletedWords(deleted)}`, () => restore(deleted))
   genGalleryClear137()
   clearTimeout(undoTimer)
   undoTimer = setTimeout(genGalleryDismissUndo137, undoMs)
@@ -91,9 +97,14 @@ export function genGalleryDismissUndo137(): void {
 }
 
 export function genGalleryRestoreDeleted137(): void {
-  const { deleted } = view
-  if (!deleted) return
-  genGalleryDismissUndo137()
+  if (view.deleted) restore(view.deleted)
+}
+
+const rowsIn = ({ rows }: Deleted) => rows.map(({ row }) => row)
+
+function restore(deleted: readonly Deleted[]): void {
+  if (view.deleted === deleted) genGalleryDismissUndo137()
+  bringBackFiles(deleted.flatMap(rowsIn))
   for (const { run: gone, rows } of deleted) {
     const run = genRunGet136(gone.id) ?? Object.assign(gone, { rows: [] })
     const back = [...run.rows]
@@ -112,8 +123,8 @@ export function genGalleryRestoreDeleted137(): void {
 export function deletedWords(deleted: readonly Deleted[]): string {
   const count = deleted.reduce((sum, { rows }) => sum + rows.length, 0)
   if (count !== 1) return `${count} runs`
-  const { prompt, model } = deleted[0]!.run
-  return `“${prompt || `${genGalleryModelLabel137(model)} run`}”`
+  const { run } = deleted[0]!
+  return `“${run.prompt || `${genGalleryModelLabel137(run)} run`}”`
 }
 
 const refused = 'The file could not be had, so this run was not saved. Open it to save it from the browser instead.'

@@ -1,45 +1,54 @@
 import { state } from '#core/state'
 import { genArtFor138 } from '#studio/art'
 import { findModel } from '#studio/catalogue'
-import type { GalleryItem, RunRecord, Surface } from '#studio/types'
+import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
 
 export const scopes = { image: 'Images', video: 'Videos', assets: 'Assets', favorites: 'Favorites' } as const
 export type Scope = keyof typeof scopes
 
 /** A result that is still being made. */
-export type RunningSlot = Pick<GalleryItem, 'id' | 'runId' | 'prompt' | 'model' | 'surface' | 'createdAt'> & {
+export type RunningSlot = Pick<
+  GalleryItem,
+  'id' | 'runId' | 'prompt' | 'model' | 'modelLabel' | 'surface' | 'createdAt'
+> & {
   status: 'running'
 }
 export type Slot = GalleryItem | RunningSlot
 
 const surfaceOf = ({ surface, model }: RunRecord): Surface => surface || findModel(model)?.surface || 'image'
 
-/** Every result there is, finished or not, as the log has them. */
-function allSlots(): Slot[] {
-  return state.genRuns136.list.flatMap((run) => {
-    const surface = surfaceOf(run)
-    const { id: runId, prompt, model, createdAt, settings, meta, ratio, modelLabel } = run
-    const shared = { runId, prompt, model, surface, createdAt }
-    const more = { settings, kind: surface, art: run.art || genArtFor138(runId, surface), meta, ratio, modelLabel }
-    return run.rows.map(({ id, status, url, error, favorite }, offset): Slot => {
-      if (status === 'running') return { ...shared, id, status }
-      return { ...shared, ...more, id, status, url, error, favorite, offset, index: offset }
-    })
-  })
+/** Where a result stands in the log. Thousands of them are sorted and counted for each few that are shown. */
+export interface Place {
+  run: RunRecord
+  row: RunRow
+  offset: number
+}
+
+export function slotAt({ run, row, offset }: Place): Slot {
+  const surface = surfaceOf(run)
+  const { id: runId, prompt, model, modelLabel, createdAt, settings, meta, ratio } = run
+  const { id, status, url, error, favorite } = row
+  const shared = { runId, prompt, model, modelLabel, surface, createdAt }
+  if (status === 'running') return { ...shared, id, status }
+  const art = run.art || genArtFor138(runId, surface)
+  const more = { settings, kind: surface, art, meta, ratio, offset, index: offset }
+  return { ...shared, ...more, id, status, url, error, favorite }
 }
 
 export const isItem = (slot: Slot): slot is GalleryItem => slot.status !== 'running'
 
 export function genGalleryItems137(): GalleryItem[] {
-  return allSlots().filter(isItem)
+  return placesIn('assets').map(slotAt).filter(isItem)
 }
 
 /** What a scope shows, the newest first. Of one press, what is still being made stands in front. */
-export function slotsOf(scope: Scope): Slot[] {
-  const shown = allSlots().filter((slot) => {
-    if (scope === 'favorites') return isItem(slot) && slot.favorite
-    return scope === 'assets' || slot.surface === scope
-  })
-  const inOrder = [...shown.filter((slot) => !isItem(slot)), ...shown.filter(isItem)]
-  return inOrder.sort((one, other) => other.createdAt - one.createdAt)
+export function placesIn(scope: Scope): Place[] {
+  const isRunning = ({ row }: Place) => Number(row.status === 'running')
+  return state.genRuns136.list
+    .flatMap((run) => {
+      if (run.isTemporary || ((scope === 'image' || scope === 'video') && surfaceOf(run) !== scope)) return []
+      return run.rows.map((row, offset): Place => ({ run, row, offset }))
+    })
+    .filter(({ row }) => scope !== 'favorites' || (row.favorite && row.status !== 'running'))
+    .sort((one, other) => other.run.createdAt - one.run.createdAt || isRunning(other) - isRunning(one))
 }

@@ -8,8 +8,9 @@ export function genShortPrompt137(prompt: string): string {
   return shorten(prompt, 48)
 }
 
-export function genGalleryModelLabel137(model: string): string {
-  return findModel(model)?.label || model || 'Image'
+/** As it was called when it was ordered. */
+export function genGalleryModelLabel137({ modelLabel, model }: Pick<GalleryItem, 'modelLabel' | 'model'>): string {
+  return modelLabel || findModel(model)?.label || model || 'Image'
 }
 
 export function genFormatClock137(seconds: number): string {

@@ -18,15 +18,15 @@ import type { GalleryItem } from '#studio/types'
 export const groundOf = ({ art }: GalleryItem): string => [genArtGrain138(), art].filter(Boolean).join(', ')
 
 /** A finished result, or why there is none. Its picture lies over the colours of its run. */
-export function genGalleryTile137(item: GalleryItem, place: number): Markup {
+export function genGalleryTile137(item: GalleryItem): Markup {
   const { id, kind, url, status } = item
   const isPicked = view.picked.includes(id)
   const isDone = status === 'completed'
   const badge = isDone && kind === 'video' ? genGalleryDurationBadge137(item) : ''
   return html`<div class="gallery-tile" role="listitem" data-key="${id}" data-gen-row="${id}" data-kind="${kind}" ${isPicked && html`data-picked`} ${!isDone && html`data-failed`} style="background-image: ${groundOf(item)}">
     ${isDone ? mediaOf(url, item) : failureOf(item)}
-    ${isDone && body(item, place, isPicked)}
-    <button type="button" class="gallery-pick" role="checkbox" aria-checked="${String(isPicked)}" aria-label="Select run — ${genShortPrompt137(item.prompt)}" title="${isPicked ? 'Deselect' : 'Select'}" data-press="pick" data-id="${id}" data-place="${place}">${isPicked && icon('check')}</button>
+    ${isDone && body(item, isPicked)}
+    <button type="button" class="gallery-pick" role="checkbox" aria-checked="${String(isPicked)}" aria-label="Select run — ${genShortPrompt137(item.prompt)}" title="${isPicked ? 'Deselect' : 'Select'}" data-press="pick" data-id="${id}">${isPicked && icon('check')}</button>
     ${badge && html`<span class="gallery-badge">▶ ${badge}</span>`}
     ${isDone && caption(item)}
     ${rail(item)}
@@ -40,24 +40,25 @@ function mediaOf(url: string, { kind, prompt }: GalleryItem): Markup | '' {
     : html`<img src="${smallCopy(url)}" alt="${prompt.slice(0, 140)}" loading="lazy" decoding="async" />`
 }
 
-function failureOf({ id, model, status, error, prompt }: GalleryItem): Markup {
+function failureOf(item: GalleryItem): Markup {
+  const { id, status, error, prompt } = item
   return html`<div class="gallery-failure">
-    <strong>${genGalleryModelLabel137(model)} didn’t deliver</strong>
+    <strong>${genGalleryModelLabel137(item)} didn’t deliver</strong>
     <p>${genFailureText136(status, error)}</p>
     <button type="button" class="button quiet" data-press="reuse" data-id="${id}" aria-label="Reuse prompt and settings — ${genShortPrompt137(prompt)}">Retry this run</button>
   </div>`
 }
 
-function body({ id, prompt, model }: GalleryItem, place: number, isPicked: boolean): Markup {
-  const label =
-    view.picked.length > 0
-      ? `${isPicked ? 'Deselect' : 'Select'} run — ${genShortPrompt137(prompt)}`
-      : `Open run — ${genGalleryModelLabel137(model)}: ${prompt}`
-  return html`<button type="button" class="gallery-open" data-press="open" data-id="${id}" data-place="${place}" aria-label="${label}"></button>`
+function body(item: GalleryItem, isPicked: boolean): Markup {
+  const { id, prompt } = item
+  const label = isPicked
+    ? `Deselect run — ${genShortPrompt137(prompt)}`
+    : `Open run — ${genGalleryModelLabel137(item)}: ${prompt}`
+  return html`<button type="button" class="gallery-open" data-press="open" data-id="${id}" aria-label="${label}"></button>`
 }
 
 function caption(item: GalleryItem): Markup {
-  const facts = [genGalleryModelLabel137(item.model), ...genGalleryMetaFacts137(item), genTimeAgo137(item.createdAt)]
+  const facts = [genGalleryModelLabel137(item), ...genGalleryMetaFacts137(item), genTimeAgo137(item.createdAt)]
   return html`<div class="gallery-caption"><p>${item.prompt}</p><span>${facts.join(' · ')}</span></div>`
 }
 
@@ -74,8 +75,9 @@ function rail(item: GalleryItem): Markup {
   </div>`
 }
 
-export function genGalleryRunningTile137({ id, runId, model, createdAt }: RunningSlot): Markup {
-  const label = genGalleryModelLabel137(model)
+export function genGalleryRunningTile137(slot: RunningSlot): Markup {
+  const { id, runId, createdAt } = slot
+  const label = genGalleryModelLabel137(slot)
   return html`<div class="gallery-tile gallery-running" role="listitem" data-key="${id}" data-gen-row="${id}" aria-label="${label} rendering">
     <p>${label} · Rendering</p>
     <span class="gen-run-clock136" data-gen-started="${createdAt}">${genElapsed136(createdAt)}</span>

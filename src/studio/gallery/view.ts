@@ -1,5 +1,5 @@
 import { paintNow, repaint } from '#core/shows'
-import { isItem, type Scope, type Slot, scopes, slotsOf } from '#studio/gallery/slots'
+import { isItem, placesIn, type Scope, type Slot, scopes, slotAt } from '#studio/gallery/slots'
 import type { GalleryItem, RunRecord, RunRow } from '#studio/types'
 
 export const step = 40
@@ -27,7 +27,7 @@ export const view = {
 export const saves: Map<string, 'saving' | 'saved' | 'failed'> = new Map()
 export const saveKey = ({ runId, id }: Pick<GalleryItem, 'runId' | 'id'>): string => runId || id
 
-export const genGallerySlots137 = (): Slot[] => slotsOf(view.scope)
+export const genGallerySlots137 = (): Slot[] => placesIn(view.scope).map(slotAt)
 export const genGalleryVisible137 = (): GalleryItem[] => genGallerySlots137().filter(isItem)
 
 export function genGalleryClear137(): void {
@@ -44,7 +44,7 @@ export function genGallerySwitch137(scope: string): void {
 }
 
 export function genGalleryLoadMore137(): boolean {
-  const { length } = genGallerySlots137()
+  const { length } = placesIn(view.scope)
   if (view.shown >= length) return false
   view.shown = Math.min(length, view.shown + step)
   repaint()

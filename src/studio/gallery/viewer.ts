@@ -72,13 +72,14 @@ function mediaOf(item: GalleryItem): Markup | '' {
   return html`<video src="${url}" controls autoplay playsinline></video>${badge && html`<span class="gallery-badge">▶ ${badge}</span>`}`
 }
 
-function detailsOf({ prompt, createdAt, model, meta, settings }: GalleryItem): Markup {
+function detailsOf(item: GalleryItem): Markup {
+  const { prompt, createdAt, model, meta, settings } = item
   const facts = meta || metaOf134(findModel(model), settings) || '—'
   const pairs = Object.entries(settings).map(([key, value]) => [settingLabel134(key), settingValueLabel134(key, value)])
   const at = new Date(createdAt)
   return html`
     <p class="gallery-words">${prompt}</p>
-    <p>${genGalleryModelLabel137(model)} · <span data-size>${facts}</span></p>
+    <p>${genGalleryModelLabel137(item)} · <span data-size>${facts}</span></p>
     <dl>${(pairs.length > 0 ? pairs : [['Settings', 'Default']]).map(([name, value]) => html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>
     <p>${genTimeAgo137(createdAt)} · <time datetime="${at.toISOString()}">${at.toLocaleString()}</time></p>`
 }

@@ -1,0 +1,48 @@
+import { paintRows } from '#kit/keyed-rows'
+import { html, type Markup } from '#kit/markup'
+import { isItem, type Place, placesIn, slotAt } from '#studio/gallery/slots'
+import { genTimeAgo137 } from '#studio/gallery/texts'
+import { genGalleryRunningTile137, genGalleryTile137 } from '#studio/gallery/tiles'
+import { saveKey, saves, view } from '#studio/gallery/view'
+
+/**
+ * So many tiles lie in a grid of their own, which the browser passes over while it is out of sight: it would lay out all
+ * tiles anew at each step of the scrolling. Any number of columns up to six fills its last row.
+ */
+const inGroup = 60
+
+/** Each tile as it was drawn last, with what it was drawn from: of thousands, few change at a time. */
+const drawn = new Map<string, { from: string; tile: Markup }>()
+
+/** The tiles of the open gallery. The rest of the screen is drawn without them. */
+export function paintGrid(): void {
+  const grid = document.querySelector('.gallery-grid')
+  if (!grid) return
+  const places = placesIn(view.scope).slice(0, view.shown)
+  const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
+  const empty = html`<div class="gallery-group" role="presentation"></div>`
+  paintRows(
+    grid,
+    groups.map((group) => [group, empty]),
+  )
+  for (const [group, element] of Array.from(grid.children).entries()) {
+    const own = places.slice(group * inGroup, (group + 1) * inGroup)
+    paintRows(
+      element,
+      own.map((place) => [place.row.id, tileAt(place)]),
+    )
+  }
+}
+
+function tileAt(place: Place): Markup {
+  const { run, row } = place
+  const { id, status, url, error, favorite } = row
+  const isSaving = saves.get(saveKey({ runId: run.id, id }))
+  const from = [status, url, error, favorite, view.picked.includes(id), isSaving, genTimeAgo137(run.createdAt)].join()
+  const before = drawn.get(id)
+  if (before?.from === from) return before.tile
+  const slot = slotAt(place)
+  const tile = isItem(slot) ? genGalleryTile137(slot) : genGalleryRunningTile137(slot)
+  drawn.set(id, { from, tile })
+  return tile
+}
