@@ -151,14 +151,28 @@ export const wishes: Wish[] = [
       (await import('#builder/zip-turns')).convertProject(chat, language),
   },
   {
+    name: 'zip',
+    told: { name: 'what the ZIP of the project is to be called, if that was said' },
+    isThere: canBuild,
+    signs: ['zip'],
+    sure: ['pass/fetch/words zip again?', 'rename zip onto? name'],
+    isMeant: (_, message, chat) => projectAtHand(chat) !== null && says(message, 'zip'),
+    isSure: (_, __, chat) => projectAtHand(chat) !== null,
+    reads: () => true,
+    act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
+  },
+  {
     name: 'change',
     told: { change: 'what to mend or change in the app or project that is here' },
     isThere: canBuild,
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
-    sure: ['make/put/take/move what'],
-    isSure: ({ make, what = '' }, _, chat) =>
-      isAtHand(chat) && (isOfApp(what, make !== undefined) || namesFile(what, chat!)),
+    sure: ['make/put/take/move what', 'repair/rename what'],
+    isSure: ({ make, what = '', repair, rename }, _, chat) =>
+      // Behind a build, a name is given to the build itself.
+      (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
+      isAtHand(chat) &&
+      (isOfApp(what, make !== undefined) || namesFile(what, chat!)),
     isOrdered: statesMore,
     order: (_, clause, chat) =>
       projectAtHand(chat) === 'archive'

@@ -1,4 +1,6 @@
 import { conversionOf, nameOf, nothingToConvert } from '#builder/conversion'
+import { handedOver } from '#builder/delivery/finish'
+import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
 import { type FileAsk, serveFileAsk } from '#builder/file-services'
 import { isBuilding } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
@@ -13,6 +15,7 @@ import { fileEditDeliver51 } from '#files/edits'
 import type { ZipWorkspace } from '#files/zip'
 import { changeZip, reopenArchive, sentArchive } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
+import { sanitizeZipName } from '#render/text-rules'
 import { isSafePath } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
@@ -53,6 +56,29 @@ export async function serveZipAsk(
     const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
     await tell(`Here is ${bold([path])}.`, { fileBlobUrl, fileName: name, fileSize: blob.size })
   } else await serveFileAsk(chat, job, ask)
+}
+
+/** Hands the project over as it is now, under a name of the user's own where there is one. */
+export async function handZip(chat: Chat, wanted: string): Promise<string | true> {
+  const name = sanitizeZipName(wanted)
+  if (projectAtHand(chat) === 'build') {
+    const job = chat.buildJob!
+    if (name) chat.buildZipName = name
+    const { buildDone: _, ...handed } = await handedOver(job, buildZipName(chat, job))
+    if (!handed.zipBlobUrl) return zipFailLine75(job)
+    await postAssistant20(chat, `Here is **${literal(handed.zipName ?? '')}**.`, handed)
+    return true
+  }
+  await reopenArchive(chat)
+  const ws = latestZipWorkspace(chat)?.ws
+  if (!ws) return 'The ZIP is no longer on this device. Attach it again, and I can go on with it.'
+  ws.name = name || ws.name
+  await fileEditDeliver51(chat, {
+    blob: ws.blob,
+    name: ws.name,
+    line: `Here is **${literal(ws.name)}**, as it is now.`,
+  })
+  return true
 }
 
 /** Turns the project that a chat speaks of into another language. True when it has begun, else why it has not. */

@@ -50,7 +50,7 @@ export async function bringBack(record: ShelfRecord, chat: Chat): Promise<string
   return ''
 }
 
-const from = (files: number, { at }: ShelfRecord) => `${files} file(s) from ${dayWord(at)}.`
+const from = (files: number, { at }: ShelfRecord) => `${files} file${files === 1 ? '' : 's'} from ${dayWord(at)}.`
 
 /** Its archive, in the chat where it was asked for. */
 export async function handAgain(record: ShelfRecord, chat: Chat): Promise<string> {

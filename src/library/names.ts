@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
-import { folded, said } from '#wishes/said'
+import { folded, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 
 interface Named {
@@ -20,16 +20,19 @@ export function builds(): Named[] {
   return [...finished, ...others]
 }
 
-const leads = ['little', 'own', 'app', 'some', 'end', 'please'] as const
+const leads = ['little', 'own', 'some', 'end', 'please', 'again', 'fetch'] as const
 
-/** "My weather app" and "Weather" are the same name. */
-function bare(name: string): string {
+/** "My weather app" and "Weather" are the same name, where it is plain that an app is meant. */
+function bare(name: string, isApp: boolean): string {
   const { pieces } = said(name)
-  const own = pieces.filter(({ marks }) => !leads.some((mark) => marks.has(mark)))
+  const own = pieces.filter(({ marks }) => !leads.some((mark) => marks.has(mark)) && !(isApp && marks.has('app')))
   return folded((own.length > 0 ? own : pieces).map(({ text }) => text).join(' '))
 }
 
-export const called = (what: string): Named[] => builds().filter(({ title }) => bare(title) === bare(what))
+export function called(what: string): Named[] {
+  const isApp = says(what, 'app')
+  return builds().filter(({ title }) => bare(title, isApp) === bare(what, isApp))
+}
 
 /** Several where the name fits several. */
 export function meant(what: string): string[] {

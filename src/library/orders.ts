@@ -7,6 +7,7 @@ import { openLibrary116 } from '#library/screen'
 import { dayWord } from '#memory/record-list'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { literal } from '#rules/language/literal'
+import { said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, what: string, name: string, chat: Chat): Promise<string | true> {
@@ -75,9 +76,14 @@ async function notFinished(id: string): Promise<string> {
 
 /** A picture, a file or a note: the Library finds it by what it says. */
 async function search(what: string): Promise<string> {
-  await openLibrary116('', what)
-  return `This is what your Library has for "${literal(what)}".`
+  const words = said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
+  const wanted = words.map(({ text }) => text).join(' ')
+  await openLibrary116('', wanted)
+  return wanted ? `This is what your Library has for “${literal(wanted)}”.` : 'Here is your Library.'
 }
+
+/** "The photo of the lake" may be called by anything but the lake. */
+const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off'] as const
 
 function listing(): string {
   const pinned = new Set(state.library105.pinned)

@@ -22,21 +22,26 @@ export const wishes: Wish[] = [
       const text = folded(message)
       return builds().some(({ title }) => title.length > 3 && text.includes(folded(title)))
     },
-    signs: ['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish'],
+    signs: [
+      ...['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish'],
+      ...['stored show', 'stored open', 'stored search', 'stored fetch', 'stored pass', 'stored asks'],
+    ],
     sure: [
       ...['rename what onto name', 'take what up', 'what up take', 'unpublish what', 'unpin what', 'pin what'],
-      ...['pass what', 'fetch what again?', 'fetch again? what', 'open what', 'take what', 'show? app!'],
+      ...['pass what', 'fetch what again?', 'fetch again? what', 'open what', 'take what', 'show? app!', 'built when?'],
     ],
     isSure(found, clause) {
-      const { what = '', take, up } = found
-      if (!what) return says(clause, 'own') && says(clause, 'app')
+      const { what = '', take, up, built } = found
+      if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
       return called(what).length > 0 && (up !== undefined || take === undefined || says(what, 'app'))
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
     act: async (found, chat) => {
       const { tend } = await import('#library/orders')
-      return tend(wayOf(found), found.what ?? '', found.name ?? '', chat)
+      // "Benenne es in Budget um."
+      const name = (found.name ?? '').replace(/\s+um$/, '')
+      return tend(wayOf(found), found.what ?? '', name, chat)
     },
   },
 ]

@@ -156,7 +156,7 @@ const listing = isOf(
   sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, sont, tous, contient, ha, tem`,
 )
 const inProject =
-  /^(?:what's|whats|what is) (?:inside|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)$/
+  /^(?:what's|whats|what is|what) (?:all )?(?:inside|in there|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)$|^was (?:ist|steckt) (?:da |hier )?(?:alles )?(?:drin|drinnen|enthalten)$/
 const inChinese =
   /^(?:这个|這個|项目|專案|里面?|裡面?|中|现在|一共|都|有)*(?:哪些|什么|什麼|多少个?|几个)文件[吗呢啊]?$|^列出(?:所有|全部)?的?文件$/
 const missing = isOf('missing, remaining, fehlende, fehlenden, fehlt, falta, faltan, manquant, manquants, mancante')

@@ -144,6 +144,10 @@ const pieceOf = (text: string, start: number, end: number, marks: readonly Mark[
   marks: new Set(marks),
 })
 
+/** Its dot ends no sentence. */
+const fileName =
+  /^[\w./-]*\w\.(?:[cm]?[jt]sx?|json|html?|css|md|txt|pdf|docx?|xlsx?|pptx?|csv|zip|png|jpe?g|gif|webp|svg|mp[34]|wav|py|rb|go|rs|java|php|sh|sql|xml|ya?ml|toml)(?![\w/-])/i
+
 function valuesIn(text: string): Piece[] {
   const found: Piece[] = []
   const add = (start: number, end: number, ...marks: readonly Mark[]) => {
@@ -152,6 +156,7 @@ function valuesIn(text: string): Piece[] {
   for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、]+/g)) {
     const address = addressIn(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')
+    else if (fileName.test(word)) add(index, index + fileName.exec(word)![0].length, 'stored')
     else if (!han.test(word) && word.length > 2) {
       const bare = folded(word.replace(/[.,!?]+$/, ''))
       if (homeOf(bare) && !languages.some((classes) => classes.has(bare))) add(index, index + bare.length, 'site')

@@ -1,0 +1,59 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test } from 'vitest'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+const record = (id: string, name: string, more: Partial<ShelfRecord> = {}): ShelfRecord => ({
+  ...{ id, name, at: Date.now(), files: ['index.html'], zipName: `${id}.zip`, chatId: null, pinned: false },
+  ...{ fileBodies: { 'index.html': `<h1>${name}</h1>` }, binaryFiles116: null },
+  ...{ workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null, ...more },
+})
+
+let chat: Chat
+const shelf = () => state.jobShelf20 as unknown as ShelfRecord[]
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = savedChat('c', ['Hi', 'Hello'])
+  state.chats.c = chat
+  state.currentChatId = 'c'
+  state.jobShelf20 = [
+    record('quiz', 'Capital quiz', { workerUrl: 'https://quiz.example.com/' }),
+    record('budget', 'Haushaltsbuch'),
+  ] as never
+})
+
+/** What is answered without a model. */
+async function say(text: string): Promise<string> {
+  const [one] = read(text, chat).sure
+  expect(one?.wish.name, text).toBe('library')
+  const answer = await one!.wish.act!(one!.found, chat)
+  return answer === true ? (chat.messages.at(-1)!.content as string) : String(answer)
+}
+
+test('a build is shared, renamed and pinned by talking, in German as in English', async () => {
+  expect(await say('share the capital quiz')).toContain('https://quiz.example.com/')
+  expect(await say('teile das Haushaltsbuch')).toContain('never put online')
+  expect(await say('benenne das Haushaltsbuch in Budget um')).toBe('Renamed "Haushaltsbuch" to "Budget".')
+  await say('hefte Budget an')
+  expect(await say('what have I built so far?')).toMatch(/Budget[\s\S]*Capital quiz/)
+  expect(state.library105.pinned).toEqual(['build:budget'])
+})
+
+test('a build whose chat is gone is taken up in this one, whole', async () => {
+  expect(await say('open the capital quiz')).toContain('Brought back "Capital quiz" — 1 file from ')
+  expect(chat.buildJob!.files).toEqual({ 'index.html': '<h1>Capital quiz</h1>' })
+  expect(await say('download the Haushaltsbuch again')).toContain('Here is "Haushaltsbuch" again — 1 file from ')
+  expect(chat.messages.at(-1)!.zipName).toBe('budget.zip')
+})
+
+test('a deleted build is gone from the list', async () => {
+  expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
+  expect(shelf().map(({ id }) => id)).toEqual(['quiz'])
+})
