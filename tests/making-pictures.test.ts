@@ -27,13 +27,23 @@ const isShown = (page: Page, place: number) =>
   )
 
 test.describe('with a picture server alone', () => {
-  test.override({ settings: { IMAGE_URL: server.url, MODEL_URL: '' } })
+  test.override({ settings: { MODEL_URL: '' } })
 
-  test('a picture is made while the page is closed, and changed by a few words', async ({ page }) => {
+  test('it is connected where a picture is missing, makes it while the page is closed, and changes it by a few words', async ({
+    page,
+  }) => {
     await page.goto('/')
     await page.getByText('No language model is connected yet.').waitFor()
+    await ask(page, '/image a red kite over the sea')
+    await page.locator('[data-connect-maker]').click()
+    const form = page.locator('form[data-id=image]')
+    await form.getByLabel('Address').fill(server.url)
+    await form.getByRole('button', { name: 'Connect' }).click()
+    await page.getByText('The picture server is connected.').waitFor()
+    await page.locator('#settings-makers [data-screen-back]').click()
+    server.asked.length = 0
     const finish = slowly()
-    await ask(page, 'Draw a red kite over the sea')
+    await page.getByRole('button', { name: 'Try again' }).click()
     await page.getByText('Making the picture…').waitFor()
     await expect.poll(() => server.asked.length).toBe(1)
     await page.reload()

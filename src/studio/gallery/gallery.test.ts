@@ -2,11 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
+import { latestUndo } from '#kit/undo'
 import { paintGrid } from '#studio/gallery/grid'
 import { draw, presses } from '#studio/gallery/screen'
 import {
   deletedWords,
   genGalleryDelete137,
+  genGalleryDismissUndo137,
   genGalleryDownloadPicked137,
   genGalleryPick137,
   genGalleryPickedItems137,
@@ -87,6 +89,10 @@ test('what was deleted comes back to its place, and says what it was', () => {
   expect(state.genRuns136.list).toEqual(before)
   genGalleryDelete137([alone])
   expect(screen().textContent).toContain('Deleted “A red kite over the sea, number 1”')
+  // "Undo that" in a chat, an hour later.
+  genGalleryDismissUndo137()
+  latestUndo()!.goBack()
+  expect(state.genRuns136.list).toEqual(before)
 })
 
 test('many files are saved one after another, and what failed is told once', async () => {
