@@ -65,7 +65,10 @@ test('what is said in a long recording comes piece by piece, and only once', asy
 
 test('a recording that fits into no memory is refused before it is unpacked', async () => {
   told = 10_800
-  expect(await transcribeMediaAudio65(file('day.mp3'))).toMatchObject({ failed: true, error: /180 minutes long/ })
+  expect(await transcribeMediaAudio65(file('day.mp3'))).toMatchObject({
+    failed: true,
+    error: expect.stringMatching('180 minutes long'),
+  })
   expect(decode).not.toHaveBeenCalled()
 })
 

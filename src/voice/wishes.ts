@@ -36,6 +36,8 @@ export const wishes: Wish[] = [
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
     },
     signs: ['podcast'],
+    // "Publish it"
+    isNear: ({ messages }) => Boolean(messages.findLast(({ role }) => role === 'assistant')?.episode117),
     reads: ({ way }) => way === 'list',
     order({ way = '', what = '' }) {
       const action = ways[way] ?? 'create_episode'

@@ -27,15 +27,20 @@ let waitsToSend: ((isWritten: boolean) => void) | null = null
  * come now. Null when there is nothing to wait for, as for a second press.
  */
 export function restOfDictation(): Promise<boolean> | null {
-  const isSecond = waitsToSend !== null
+  const isSecond = isAwaited()
   waitsToSend?.(false)
   waitsToSend = null
   if (isSecond || !isDictating() || !dictation.written) return null
-  const all = Promise.resolve(dictation.stop?.()).then(dictation.written)
-  return new Promise<boolean>((resolve) => {
+  const settled = new Promise<boolean>((resolve) => {
     waitsToSend = resolve
-    void all.then(resolve)
   }).finally(() => {
     waitsToSend = null
   })
+  void Promise.resolve(dictation.stop?.()).then(dictation.written).then(waitsToSend)
+  return settled
+}
+
+/** Somebody has pressed Send, and sees what becomes of it. */
+export function isAwaited(): boolean {
+  return waitsToSend !== null
 }

@@ -7,7 +7,7 @@ import { notify20 } from '#kit/notices'
 import { neverTwice } from '#rules/never-twice'
 import { dropPieces, type SpokenPiece } from '#voice/dictation/kept'
 import { uncertainNames105 } from '#voice/dictation/names'
-import { dictation } from '#voice/dictation/now'
+import { dictation, isAwaited } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
 
 /** In seconds, until a service is asked again that has not answered. */
@@ -56,11 +56,18 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
     await dropPieces([piece])
   }
   repaint()
+  const isSending = isAwaited()
   settle(true)
   if (dictation.since > 0 || holds.length === 0) return
-  for (const letGo of holds.splice(0)) letGo()
-  tellResult(heard.splice(0).map(({ text }) => text))
+  const texts = letGo()
+  if (!isSending) tellResult(texts)
 })
+
+/** It is over: other tabs may know, and the next one begins anew. */
+function letGo(): string[] {
+  for (const free of holds.splice(0)) free()
+  return heard.splice(0).map(({ text }) => text)
+}
 
 function putOff(error = 'That could not be written down.'): void {
   dictation.trouble = navigator.onLine
@@ -77,12 +84,15 @@ window.addEventListener('online', () => void writeDown())
 export function throwAway(): void {
   void dropPieces(dictation.waiting.splice(0))
   dictation.trouble = ''
-  void writeDown()
+  clearTimeout(again)
+  if (dictation.since === 0) letGo()
+  repaint()
 }
 
 function tellResult(texts: readonly string[]): void {
   if (texts.length === 0) return void notify20('action', 'I could not hear that clearly — try again.')
-  if (isDesktop19()) focusComposer()
+  // Whoever has stopped it there can go on writing.
+  if (isDesktop19() && document.activeElement?.id === 'micBtn20') focusComposer()
   const [names] = uncertainNames105(texts.join(' '))
   if (names) notify20('action', `“${names[0]}” and “${names[1]}” may be the same name — look before sending.`)
   else notify20('action', 'Dictation ready — edit it before sending.')

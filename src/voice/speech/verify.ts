@@ -1,5 +1,6 @@
-import { late } from '#core/late'
+import { DEVICE_HEARING } from '#core/config'
 import { audioFileToMono16k65 } from '#files/transcripts'
+import { transcribeSamplesLocal117 } from '#voice/transcribe/local-model'
 
 const STOPWORDS117 = new Set(
   'a an the and or of to in with that is it me i want like please voice sound sounds sounding someone who very really kind sort bit more most'.split(
@@ -32,10 +33,10 @@ export function verifyWords117(expected: string, transcript: string): Verificati
 
 /** Whether a clip says what it should, as far as a model on this device can listen to it. */
 export async function verifyRendered117(clip: Blob, expected: string): Promise<Verification> {
-  if (!late.hearsOnDevice('local')) return { match: false, score: 0, error: 'no-audio-or-pipeline' }
+  if (!DEVICE_HEARING) return { match: false, score: 0, error: 'no-audio-or-pipeline' }
   try {
     const { samples } = await audioFileToMono16k65(clip)
-    return verifyWords117(expected, (await late.transcribeSamplesLocal117(samples, 30)).text)
+    return verifyWords117(expected, (await transcribeSamplesLocal117(samples)).text)
   } catch {
     return { match: false, score: 0, error: 'verify-failed' }
   }

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { useDeployment } from '#relay/deployment'
+import { wavFile } from '#rules/media/wav'
+import { retryDue117 } from '#schedule/speech-retries'
+import type { Episode } from '#voice/podcast/catalogue'
+import { finishRemovals, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
+import { podcastRenderEpisode117 } from '#voice/podcast/render'
+import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+/** Which routes of the relay are down. */
+let down: RegExp | null = null
+const asked: string[] = []
+let episode: Episode
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  useDeployment({ relay: 'http://localhost/relay', token: '', origin: '', liveView: '' })
+  asked.length = 0
+  down = null
+  const clip = Buffer.from(wavFile(new Int16Array(100), 24_000).buffer).toString('base64')
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit = {}) => {
+    if (url.startsWith('blob:')) return new Response(Buffer.from(clip, 'base64'))
+    const what = `${method} ${url.replace(/^.*?\/relay(?:\/api\/podcast)?\/(\w+).*/, '$1')}`
+    asked.push(what)
+    return Response.json({ ok: true, audio: clip }, { status: down?.test(what) ? 503 : 200 })
+  })
+  URL.createObjectURL = () => 'blob:clip'
+  podcastCreateSeriesArgs117('Bread')
+  const made = podcastCreateEpisodeArgs117({ title: 'Yeast', script: `Yeast ${Math.random()} makes gas.` })
+  if (made.ok) episode = made.episode
+})
+
+test('an episode whose feed could not be written is as it was, and can be published again', async () => {
+  expect((await podcastPublishEpisode117(episode.episode_id)).ok).toBe(false)
+  expect((await podcastRenderEpisode117(episode.episode_id)).ok).toBe(true)
+  down = /PUT feed/
+  expect(await podcastPublishEpisode117(episode.episode_id)).toMatchObject({
+    error: expect.stringMatching(/feed did not update/),
+  })
+  expect(episode).toMatchObject({ status: 'ready', audioUrl: null })
+  down = null
+  expect((await podcastPublishEpisode117(episode.episode_id)).ok).toBe(true)
+  expect(episode.status).toBe('published')
+})
+
+test('what the relay has not taken off yet is asked for again at the next start', async () => {
+  await podcastRenderEpisode117(episode.episode_id)
+  await podcastPublishEpisode117(episode.episode_id)
+  down = /DELETE/
+  expect(await podcastUnpublishEpisode117(episode.episode_id)).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/may still be public/),
+  })
+  expect(episode).toMatchObject({ status: 'draft', removal117: true })
+  down = null
+  asked.length = 0
+  await finishRemovals()
+  expect([episode.removal117, asked]).toEqual([undefined, ['DELETE audio', 'PUT feed']])
+})
+
+test('an episode that nobody could speak is tried again later, by one who counts', async () => {
+  down = /tts/
+  for (const isRetry of [false, false, true]) {
+    expect(await podcastRenderEpisode117(episode.episode_id, isRetry)).toMatchObject({
+      error: expect.stringMatching(/stopped at chunk 1 of 1/),
+    })
+  }
+  expect(retryDue117(Date.now() + 400_000)).toMatchObject([
+    { kind: 'podcast', episodeId: episode.episode_id, attempt: 0 },
+  ])
+  expect([state.podcastCatalog117.series.length, episode.status]).toEqual([1, 'draft'])
+})

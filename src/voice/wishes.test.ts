@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { read } from '#wishes/read'
+
+const chat = newChat('Soup', {
+  messages: [
+    { role: 'user', content: 'How long does it cook?', ts: 1 },
+    { role: 'assistant', content: 'Ten minutes.', ts: 2 },
+  ],
+})
+
+test.each([
+  ['Read it to me', 'aloud'],
+  ['read that out loud please', 'aloud'],
+  ['Can you read it aloud?', 'aloud'],
+  ['Lies es mir vor', 'aloud'],
+  ['Kannst du mir das vorlesen?', 'aloud'],
+  ['Léemelo en voz alta', 'aloud'],
+  ['读给我听', 'aloud'],
+  ['Read me a story about a fox', ''],
+  ['Read the file and sum it up', ''],
+  ['Lies mir meine Einkaufsliste vor', ''],
+  ['What does reading aloud do for children?', ''],
+  ['Translate it and read it aloud', ''],
+])('%s', (text, wish) => {
+  expect(read(text, chat).sure.map((order) => order.wish.name)).toEqual(wish ? [wish] : [])
+})
+
+test.each([
+  ['Make a podcast of this', 'podcast'],
+  ['Mach aus unserem Gespräch einen Podcast', 'podcast'],
+  ['把这个做成播客', 'podcast'],
+  ['I want a warmer voice', 'voice'],
+  ['Ich hätte gern eine ruhigere Stimme', 'voice'],
+])('a model is told what %s may want', (text, wish) => {
+  expect(read(text, chat).likely.map(({ name }) => name)).toContain(wish)
+})
