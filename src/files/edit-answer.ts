@@ -65,6 +65,8 @@ interface Orders {
 function readOrders(reply: string, lines: readonly string[], hasForm = false): Orders | null {
   const said = reply.split('\n')
   const exchanges = said.flatMap(exchangeIn)
+  const slides = hasForm && slideOrder.exec(reply)?.[1]?.match(/\d+/g)
+  if (slides) return { everywhere: exchange(lines, exchanges), own: [{ line: 0, kind: 'order', text: [...slides] }] }
   const moves = hasForm ? [] : said.flatMap((line) => moveIn(line, lines))
   const isOther = (line: string) => exchangeIn(line).length === 0 && (hasForm || !moveSign.test(line))
   const rest = exchanges.length + moves.length > 0 ? said.filter(isOther).join('\n') : reply
@@ -73,6 +75,9 @@ function readOrders(reply: string, lines: readonly string[], hasForm = false): O
   const own = isNumbered ? readNumbered(rest, lines, hasForm) : []
   return { everywhere: exchange(lines, exchanges), own: own && [...own, ...moves] }
 }
+
+/** "slides: 2, 1, 3" */
+const slideOrder = /^\W*slides?:\s*(\d{1,4}(?:[\s,]+\d{1,4})+)\W*$/im
 
 const moveSign =
   /^\W*move (?:lines? )?(\d{1,6})(?: ?(?:-|–|to) ?(\d{1,6}))? (behind|after|before) (?:line )?(\d{1,6})\W*$/i

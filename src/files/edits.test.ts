@@ -84,6 +84,18 @@ test('comments are put beside the words of a Word document, which stay as they a
   expect(plain.content).toMatch(/^What came back was not the whole file/)
 })
 
+test('the slides of a deck follow each other as they are asked to', async () => {
+  const deck = real('talk.pptx')
+  const titles = async (file: Blob) => (await listParagraphs(file)).shown.match(/(?<=\[Slide \d+\]\n\d+\| ).*/g)
+  const [first, second, ...others] = (await titles(deck.file!))!
+  const count = others.length + 2
+  const order = [2, 1, ...others.map((_, place) => place + 3)]
+  const message = await edit('the second slide first', [deck], `slides: ${order.join(', ')}`)
+  expect(await titles(made(message))).toEqual([second, first, ...others])
+  const lost = await edit('the second slide first', [deck], `slides: ${[...order, count + 1].join(', ')}`)
+  expect(lost.content).toMatch(/^I couldn’t write the change/)
+})
+
 test.each([
   ['nothing attached', 'fix it', [], /^Attach the file you want changed/],
   ['two files', 'fix it', ['a.txt', 'b.txt'], /^Which file should I change — a.txt, b.txt\?/],

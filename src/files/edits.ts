@@ -181,7 +181,7 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const { shown, lines } = await atDesk('listParagraphs', [original], stopOf(order))
   if (lines.length === 0) throw unreadable(name)
   checkLength(name, shown)
-  const form = /\.docx$/i.test(name) ? noteRules : ''
+  const form = /\.docx$/i.test(name) ? noteRules : slideRules
   const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true, form })
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
@@ -194,6 +194,9 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
 
 const noteRules = `Where the user wants comments, one in the margin of line 12 is:
 12!| the comment`
+
+const slideRules = `Where slides are to follow each other in another way, name all of them by their numbers in the new order:
+slides: 2, 1, 3`
 
 /** Comments change no word of a document, so they are told by themselves. */
 function withNotes(report: Report, notes: readonly LineEdit[], lines: readonly string[]): Report {

@@ -3,9 +3,9 @@ export interface LineEdit {
   line: number
   /**
    * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "cut" takes it out. "note" is a
-   * comment in its margin, as Word has them.
+   * comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other.
    */
-  kind: 'set' | 'add' | 'cut' | 'note'
+  kind: 'set' | 'add' | 'cut' | 'note' | 'order'
   text: string[]
 }
 
@@ -94,7 +94,7 @@ export function fatesOf(lines: readonly string[], edits: readonly LineEdit[]): F
   for (const { line, kind, text } of edits) {
     if (kind === 'add') fates[line]!.added.push(...text)
     else if (kind === 'note') fates[line]!.notes.push(...text)
-    else fates[line]!.text = text
+    else if (kind !== 'order') fates[line]!.text = text
   }
   return fates
 }

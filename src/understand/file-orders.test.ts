@@ -57,6 +57,10 @@ test('a file that comes with the order is meant, but no picture', () => {
     expect(orders(text, [file])).toBe(false)
   }
   expect(orders('Add a row to costs.xlsx')).toBe(true)
+  expect([orders('Put the second slide first', [file]), orders('Translate the document', [file])]).toEqual([
+    true,
+    false,
+  ])
   expect(orders('Remove the background', [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }])).toBe(false)
   expect(ordersFileChange({ text: 'Change the second column', chat: newChat('Chat', {}), files: [] })).toBe(false)
 })
@@ -92,6 +96,7 @@ test('what was just made is changed in plain words, and nothing else that is sai
     expect([text, orders(text)]).toEqual([text, true])
   for (const text of [
     ...['Make a table of the planets', 'Make me a sandwich', 'Put milk on the shopping list', 'What does slide 2 say?'],
+    ...['Put the file into my Drive', 'Move this document to the archive', 'Pon el archivo en mi Drive'],
     ...['Mach eine Liste der Planeten', 'Thanks, that looks good', 'Translate "title" into French?'],
   ])
     expect([text, orders(text)]).toEqual([text, false])

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
 import { madeIn, wasJustChanged } from '#files/edit-target'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
@@ -28,6 +29,12 @@ const reshapes = new RegExp(
     ).source
   }|${anyOf('make, mach, mache, haz, fais, rends, fai', 'i').source}\s+(?!(?:me|us|mir|uns|an?|another|some|eine?[nmrs]?|una?|une|des|uno)\s))`,
   'i',
+)
+
+/** "Put the file into my Drive" */
+const goesAway = new RegExp(
+  `${polite}(?:move|put|verschiebe?|setze?|stelle?|mueve|pon|déplace|mets|sposta|metti)\\s+(?:\\S+\\s+){0,2}?(?:files?|documents?|pdfs?|slides|presentation|it|this|datei|dokument|archivo|documento|fichier)(?!\\p{L})`,
+  'iu',
 )
 
 /** "Add a row", but neither "add up the rows" nor "add the second column". */
@@ -73,11 +80,13 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
   }
   const isAddition = adds.test(own) || addsInOtherScripts.test(own)
   const isOther = beginsInOtherScripts.test(own)
-  const isReshaped = wasJustChanged(chat) && reshapes.test(own) && (parts.test(own) || partsInOtherScripts.test(own))
+  const isOfPart = parts.test(own) || partsInOtherScripts.test(own)
   const isAsked = /[?？]\s*$/.test(own) && !new RegExp(polite, 'i').exec(own)?.[0].trim()
-  if (isReshaped && !isAsked && files.length === 0) return true
+  // Of a file that comes along, a translation is mostly to be read in the chat.
+  const isAtHand = wasJustChanged(chat) || (files.length > 0 && !/trans|trad|übersetz/i.test(own))
+  if (isAtHand && isOfPart && !isAsked && reshapes.test(own) && !goesAway.test(own)) return !files.some(isSeen)
   if (!isAddition && !begins.test(own) && !isOther) return false
-  if (files.some(({ dataUrl, videoFrames }) => dataUrl || videoFrames)) return false
+  if (files.some(isSeen)) return false
   // A line may as well be added to a poem that was written meanwhile.
   if (isAddition && files.length === 0) return holdsFiles(chat) && (namesFile.test(own) || wasJustChanged(chat))
   const isOfFile = () => parts.test(own) || partsInOtherScripts.test(own) || namesFile.test(own)
@@ -87,6 +96,8 @@ export function ordersFileChange({ text, chat, files }: Pick<Situation, 'text' |
       (isOfFile() || ((wasJustChanged(chat) || isStillToDo(chat)) && (isOther || saysInto.test(own)))))
   )
 }
+
+const isSeen = ({ dataUrl, videoFrames }: Attachment) => Boolean(dataUrl || videoFrames)
 
 /** "Change the pay to 3,200", unlike "change of plans". */
 const saysInto = anyOf('to, by, with, into, from, zu, auf, in, um, durch, von, a, por, de, en, par, à, con, di', 'i')

@@ -87,11 +87,15 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
   const changes = new Map<string, Uint8Array>()
   const { edits, comments } = withComments(opened, given, author || 'Vexora')
   for (const [path, xml] of comments) changes.set(path, bytes(xml))
+  const order = edits.find(({ kind }) => kind === 'order')?.text
+  const deck = order && withSlidesIn(opened, order.map(Number))
+  if (deck) changes.set(deckPath, bytes(deck))
   let before = 0
   for (const { path } of partsOf(opened)) {
     const xml = opened.text(path)
     const { length } = paragraphsIn(xml, namesFor(path))
     const own = edits.flatMap((edit) => {
+      if (edit.kind === 'order') return []
       const line = edit.line - before
       const isHere = line >= 1 && line <= length
       // Before the very first line there is only the first part.
@@ -101,6 +105,22 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
     before += length
   }
   return changes.size > 0 ? replaceMembers(file, changes) : null
+}
+
+const deckPath = 'ppt/presentation.xml'
+
+/** Null unless each slide is named once. Sections would put them back. */
+function withSlidesIn({ office, text }: Opened, order: readonly number[]): string | null {
+  const xml = office.has(deckPath) ? text(deckPath) : ''
+  const list = /(?<=<p:sldIdLst>)[\s\S]*?(?=<\/p:sldIdLst>)/.exec(xml)?.[0] ?? ''
+  const slides = list.match(/<p:sldId\b[^<>]*\/>|<p:sldId\b[^<>]*>[\s\S]*?<\/p:sldId>/g) ?? []
+  const isWhole = order.length === slides.length && slides.every((_, place) => order.includes(place + 1))
+  if (!isWhole) return null
+  const now = order.map((number) => slides[number - 1]).join('')
+  return xml
+    .replace(list, () => now)
+    .replace(/<p:ext\b[^<>]*>\s*<p14:sectionLst\b[\s\S]*?<\/p14:sectionLst>\s*<\/p:ext>/, '')
+    .replace(/<p:extLst>\s*<\/p:extLst>/, '')
 }
 
 const commentsPath = 'word/comments.xml'

@@ -61,12 +61,15 @@ function* groupsOf(spans: readonly Span[], size: number, letters: Letters): Gene
 function* piecesOf(spans: readonly Span[], size: number, letters: Letters): Generator<Piece> {
   let afterBlank = true
   for (const span of spans) {
+    const { bold, italic, code, href } = span
     for (const { text, by } of letters.pieces(span.text)) {
       for (const word of by === 'device' ? deviceWords(text) : text.split(/(\n|[^\S\n]+)/)) {
         if (!word) continue
         const isBlank = !word.trim()
         const canBegin = isBlank || afterBlank || (by === 'device' && !clings.test(word))
-        yield { ...span, text: word, by, canBegin, width: word === '\n' ? 0 : letters.width(word, by, size, span) }
+        const width = word === '\n' ? 0 : letters.width(word, by, size, span)
+        // A text has hundreds of thousands of these: all with the same members, they are made at once.
+        yield { text: word, bold, italic, code, href, by, canBegin, width }
         afterBlank = isBlank
       }
     }
