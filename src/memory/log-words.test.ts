@@ -27,6 +27,7 @@ test.each([
   ['slept 7 hours 30 minutes last night, log it', 'sleep 7.5 h 03-11'],
   ['Ich habe 7h30 geschlafen, notier das', 'sleep 7.5 h 03-11'],
   ['I weigh 72.4 kg, log it', 'weight 72.4 kg 03-11'],
+  ['Weighed in at 83.4 this morning, log it', 'weight 83.4 morning 03-11'],
   ['My pulse is 62, log it', 'heart 62 03-11'],
   ['I spent 12.50 euros on lunch with Ida, log it', 'budget 12.5 EUR lunch with Ida 03-11'],
   ['Ich habe heute 1.250 € für Miete ausgegeben, trag das ein', 'budget 1250 EUR Miete 03-11'],

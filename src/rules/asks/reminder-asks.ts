@@ -105,7 +105,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   // "On 3/4 at nine" is another day than today, whichever it is.
   if (time && Object.keys(time.said).every((name) => ['clock', 'part'].includes(name)) && otherDay.test(parted.thing))
     return null
-  const args = time && (earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))
+  const args = time && argumentsFor(time, thing, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { text: begunLarge(thing), args }
@@ -114,8 +114,8 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
 const otherDay = /^(?:on|am)\s(?!time)|^(?:el|le)\s(?:día\s)?\d|(?<!\d)\d{1,2}\/\d{1,2}(?!\d)/iu
 
 const units =
-  'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|días?|semanas?|heures?|jours?|semaines?'
-const earlier = 'before|prior to|ahead of|vor|antes del?|avant'
+  'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
+const earlier = 'before|prior to|ahead of|vor|antes(?: d[eo]l?)?|avant|prima(?: del)?'
 const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
 const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le)\s+/i
 
@@ -132,7 +132,7 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
       .replace(little, '')
       .replace(link, '')
   if (!thing || conditions.test(thing)) return null
-  const at = textOf((earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone))?.at)
+  const at = textOf(argumentsFor(time, thing, now, zone)?.at)
   if (!at) return null
   const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
   const start = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi: mi! }, zone)
@@ -154,7 +154,7 @@ const relative = new RegExp(
 
 /** Whoever is late for these has missed them. */
 const journeys = anyOf(
-  `flight, plane, airport, boarding, the train, my train, train station, ferry, flug, flieger, flugzeug, flughafen, den zug, zum zug, zug, bahnhof,
+  `get up, getting up, be up, aufstehen, levantarme, me lever, 起床, flight, plane, airport, boarding, the train, my train, train station, ferry, flug, flieger, flugzeug, flughafen, den zug, zum zug, zug, bahnhof,
   fähre, vuelo, avión, aeropuerto, el tren, mi tren, mon vol, le vol, avion, aéroport, mon train, le train, 飞机, 航班, 机场, 火车, 高铁`,
   'i',
 )
@@ -166,6 +166,11 @@ function earlyArguments({ said, ...where }: SpokenTime, thing: string, now: numb
   const { at } = ruleArgumentsOf({ said, ...where }, now, zone) ?? {}
   const isToday = textOf(at).startsWith(dayText(partsIn(now, zone)))
   return isToday ? null : ruleArgumentsOf({ said: { ...said, part: parts.morning }, ...where }, now, zone)
+}
+
+/** When to remind of a thing. */
+export function argumentsFor(time: SpokenTime, thing: string, now: number, zone: string): RuleArguments | null {
+  return earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone)
 }
 
 /** "18:00" where a message said "at 6", and the morning was taken for the sake of a journey. */

@@ -47,4 +47,7 @@ test.each([
   ['明天九点提醒我打电话', 'zh'],
   ['an hour earlier', 'en'],
   ['18:30', 'en'],
+  ['Ricordami domani di chiamare la mamma', 'it'],
+  ['Me lembra amanhã de ligar para a minha mãe', 'pt'],
+  ['Herinner me morgen aan de tandarts', 'nl'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))

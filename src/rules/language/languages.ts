@@ -32,15 +32,31 @@ export function detectSourceLang76(text: string): string {
 }
 
 /** What orders and questions can hardly do without, in the languages that times are understood in. */
-const tells: readonly [string, ReadonlySet<string>][] = Object.entries({
+const understood = {
   en: 'the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier',
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué`,
   fr: `le la les de des que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je`,
-}).map(([code, words]) => [code, new Set(words.split(/\s+/))])
+  it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
+    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se`,
+  pt: `o a os as um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em no na ao à por mais mas isso já
+    hoje amanhã todo toda todos cada ou se aí só foi ele ela`,
+}
 
-/** In which of these languages an answer of ours is likely to be understood best. */
+/** The same in others that are easily taken for one of them: their words mean something else there. */
+const foreign = {
+  nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar`,
+  pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale`,
+  tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her`,
+  sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har`,
+}
+
+const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...understood, ...foreign }).map(
+  ([code, words]) => [code, new Set(words.split(/\s+/))],
+)
+
+/** In which of these languages a text is written; English where nothing tells. */
 export function tongueOf(text: string): string {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return 'zh'
   const said = text.toLowerCase().match(/\p{L}+/gu) ?? []
@@ -48,6 +64,11 @@ export function tongueOf(text: string): string {
     .map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
     .sort((one, other) => other.count - one.count)
   return first!.count > 0 ? first!.code : 'en'
+}
+
+/** Whether the words of our lists would be misread in it. */
+export function isForeign(text: string): boolean {
+  return Object.hasOwn(foreign, tongueOf(text))
 }
 
 /** Whether a text can be shown as it is to someone who reads that language. */

@@ -35,7 +35,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
       words: words(
-        'weigh, weight, weighed, how heavy am i, schwer bin ich, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei',
+        'weighed in at, weighed in, weigh, weight, weighed, how heavy am i, schwer bin ich, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei',
         '体重|體重|вешу',
       ),
     },
@@ -146,7 +146,9 @@ export function readingsIn(text: string): Reading[] {
     return [{ metric: nearest?.metric ?? '', amount }]
   })
   const rank = ({ metric, amount }: Reading) =>
-    metric === 'budget' ? Number(amount.of !== 'money') : (LIFE98_METRICS.get(metric)?.of.indexOf(amount.of) ?? 0)
+    metric === 'budget'
+      ? Number(amount.of !== 'money')
+      : (LIFE98_METRICS.get(metric)?.of.indexOf(amount.of) ?? Number(amount.of === 'time'))
   return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
 }
 

@@ -162,7 +162,7 @@ function dayAndMonth(text: string, today: Day): Day | null {
 }
 
 const clock =
-  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!]|$))/giu
+  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))/giu
 
 /** The numbers of a date or a time count nothing. What is left stays where it was. */
 export function withoutDates(text: string): string {

@@ -16,6 +16,13 @@ function read(text: string, isBare = false): string | null {
 }
 
 test.each([
+  ['jeden ersten im Monat', '1 09:00'],
+  ['every 5th of the month at 8', '5 08:00'],
+  ['ogni sera alle 22', '22:00 1,2,3,4,5,6,7'],
+  ['domani alle 7 e mezza', '2026-06-11 07:30'],
+  ['daqui a 20 minutos', '2026-06-10 14:50'],
+  ['amanhã às 18h', '2026-06-11 18:00'],
+  ['toda segunda às 9', '09:00 1'],
   ['in 10 minutes', '2026-06-10 14:40'],
   ['in an hour and a half', '2026-06-10 16:00'],
   ['in 2 hours and 15 minutes', '2026-06-10 16:45'],

@@ -228,7 +228,7 @@ const again: Step = (reader) => {
   else if (every === 60) reader.said.everyMinutes = 60
   else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
   else if (every === 2) Object.assign(reader.said, { every: 'week', weekdays: [6, 7] })
-  else if (weekly(reader)) return true
+  else if (weekly(reader) || monthly(reader)) return true
   else if (reader.look('part') !== null) reader.said.every = 'day'
   else {
     const minutes = amount(reader)
@@ -242,6 +242,18 @@ function weekly(reader: Reader): boolean {
   const found = weekdays(reader)
   if (found.length > 0) Object.assign(reader.said, { every: 'week', weekdays: found })
   return found.length > 0
+}
+
+/** "Every first of the month", "jeden 5. im Monat" */
+function monthly(reader: Reader): boolean {
+  const before = reader.at
+  const d = reader.take('ordinal') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
+  if (d === null || reader.take('ofMonth') === null) {
+    reader.at = before
+    return false
+  }
+  Object.assign(reader.said, { every: 'month', date: { d } })
+  return true
 }
 
 /** "on Mondays", "dienstags und donnerstags" */

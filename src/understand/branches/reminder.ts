@@ -5,13 +5,21 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { isRelative, laterHour, namesSeconds, saysMoreOfTime, timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import {
+  argumentsFor,
+  isRelative,
+  laterHour,
+  namesSeconds,
+  saysMoreOfTime,
+  timeIn,
+  wholeTime,
+} from '#rules/asks/reminder-asks'
+import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import { nextFire, type RuleArguments, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
@@ -42,8 +50,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     return say(chat, 'What shall I remind you of?', { untold: given as RuleArguments })
   }
   const event = isRoutine ? eventRule(recordOf(args)) : null
-  const isMore = !understanding.timeFromWords && saysMoreOfTime(text, reminder)
-  const times = event ? null : timesOf(understanding.timeFromWords || isMore ? '' : text, given)
+  const isRead = !understanding.timeFromWords && !isForeign(text)
+  const isMore = isRead && saysMoreOfTime(text, reminder)
+  const times = event ? null : timesOf(isRead && !isMore ? text : '', given, reminder)
   if (!times && !event && isRoutine)
     return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
   if (!times && !event && !isPromise && namesSeconds(text))
@@ -120,13 +129,15 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
 const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const
 
 /** What the message itself says in plain words counts first, since models reckon badly. */
-function timesOf(message: string, args: Record<string, unknown>): RuleArguments | null {
+function timesOf(message: string, args: Record<string, unknown>, thing: string): RuleArguments | null {
   const [now, zone] = [Date.now(), userZone()]
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
   const spoken =
     (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at)))
-  const found = spoken && ruleArgumentsOf(spoken, now, zone)
+  const found = spoken && argumentsFor(spoken, thing, now, zone)
+  // Of "tomorrow, late in the morning" only the day was read, and the model has the hour.
+  if (isExact && !spoken?.said.clock && textOf(found?.at).slice(0, 10) === textOf(given.at).slice(0, 10)) return given
   if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
   if (given.at && !isExact) {
     const date = parseDateExpression(clarifyTime(given.at), now, zone)
