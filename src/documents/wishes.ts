@@ -1,7 +1,7 @@
 import { wasJustChanged } from '#files/edit-target'
 import type { OfficeKind } from '#files/office-writer/of-answer'
 import { anyOf } from '#rules/phrases'
-import { mayOrder, statesMore } from '#wishes/answers'
+import { isQuestion, mayOrder, statesMore } from '#wishes/answers'
 import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -11,8 +11,7 @@ export const wishes: Wish[] = [
     told: { kind: 'word, slides or sheet', what: 'what about' },
     signs: ['make office', 'office'],
     isMeant: (_, message) => said(message).marks.has('office'),
-    // Nothing is lost by a file too many.
-    reads: () => true,
+    isOrdered: (message) => !isQuestion(message),
     order: ({ kind = '' }) => ({ intent: 'office_file', office: kindOf(kind) }),
   },
   {

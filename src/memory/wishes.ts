@@ -29,19 +29,20 @@ function titleOf(name: string): string {
 const justList = /^(?:list|liste|lista|清单)$/i
 const isList = ({ text }: { text: string }) => text.split('\n').every((line) => line.startsWith('- '))
 
-function noteNamed(name: string) {
+/** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
+function noteNamed(name: string, isThere: boolean) {
   const notes = liveNotes(state.notes74)
   const named = name ? findRecords(notes, titleOf(name)) : []
-  const found = named.length === 0 && justList.test(titleOf(name)) ? notes.filter(isList) : named
+  const found = named.length === 0 && (isThere || justList.test(titleOf(name))) ? notes.filter(isList) : named
   return found.length === 1 ? found[0] : undefined
 }
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 function listOrder({ name = '', list = '', way = '', what, put, take, show, asks }: Found): Order | null {
   const given = name || list
-  const note = noteNamed(given)
   const isTaking = take !== undefined || way === 'remove'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
+  const note = noteNamed(given, (isTaking || isReading) && !says(given, 'task'))
   if (!note && says(given, 'task')) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
@@ -175,6 +176,7 @@ export const wishes: Wish[] = [
     name: 'log',
     told: { what: 'what was done or spent today, with its number; or what to add up' },
     isCommon: true,
+    isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', 'keep what', '*'],
     isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
@@ -187,10 +189,12 @@ export const wishes: Wish[] = [
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },
-    order: (_, clause) => ({
-      intent: 'log_action',
-      life98: { action: logQuestion(clause) || !logOrder(clause) ? 'sum' : 'log' },
-    }),
+    order({ what = '' }, clause) {
+      const isQuestion = logQuestion(clause) !== null || !logOrder(clause, 'x')
+      // "7 km, write it down" says nothing of running: that is the model's part.
+      const metric = isQuestion || logOrder(clause) ? undefined : metricNamed(what)
+      return { intent: 'log_action', life98: { action: isQuestion ? 'sum' : 'log', what: metric } }
+    },
   },
   {
     name: 'remember',

@@ -6,22 +6,25 @@ import { isAble } from '#models/abilities'
 import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
 import { pointsBack } from '#rules/asks/pointing'
 import {
+  argumentsFor,
   namesSeconds,
   nearestTime,
   reminderIn,
   type SpokenReminder,
   shiftOf,
+  timeIn,
   timesIn,
   wholeTime,
   withoutSeconds,
 } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
+import { partsIn } from '#rules/time/calendar'
 import type { RuleArguments } from '#rules/time/schedule'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { mayOrder } from '#wishes/answers'
-import { said } from '#wishes/said'
+import { mayOrder, wantsWords } from '#wishes/answers'
+import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -46,7 +49,7 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
 /** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat): SpokenReminder | null {
   const [now, zone] = [Date.now(), userZone()]
-  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time) }
+  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what) }
   const { untimed, untold } = lastAnswer(chat) ?? {}
   const answer = untimed ? wholeTime(what) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
@@ -67,9 +70,9 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat): SpokenRem
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(time: string): RuleArguments | null {
+function argumentsOf(time: string, thing: string): RuleArguments | null {
   const nearest = nearestTime(time)
-  return nearest ? ruleArgumentsOf(nearest.time, Date.now(), userZone()) : time ? { at: time } : null
+  return nearest ? argumentsFor(nearest.time, thing, Date.now(), userZone()) : time ? { at: time } : null
 }
 
 const article = /^(?:an?|the|einen?|den|una?|la|el|une?|le)\s/i
@@ -121,6 +124,18 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', show: 'list' },
 }
 
+/** By what it is about, or by its hour: "the one at 18:00". */
+function remindersCalled(name: string): { id: string }[] {
+  const named = findRecords(waiting().map(titled), name)
+  const hour = named.length === 0 && name ? timeIn(`at ${name}`)?.said.clock : undefined
+  if (!hour) return named
+  const isThen = ({ nextTs }: Reminder) => {
+    const { h, mi } = partsIn(nextTs ?? 0, userZone())
+    return nextTs && mi === hour.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
+  }
+  return waiting().filter(isThen).map(titled)
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
@@ -132,7 +147,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   if (wants === 'list') return what && !way ? null : { wants }
   const last = spokenOf(chat)
   const name = change ? change.name : nameIn(what || alarm)
-  const named = findRecords(waiting().map(titled), name)
+  const named = remindersCalled(name)
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (!task || (wants === 'done' && !name && last?.kind !== 'commitment')) return null
@@ -159,11 +174,15 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
 /** "My mum set a reminder" tells it, "Hey Vexora, set a reminder" orders it: in English both have the same verb. */
 function isTold(message: string): boolean {
   const { pieces } = said(message)
+  if (says(message, 'past')) return true
   const at = pieces.findIndex(({ text }) => /^set (?:an?|the) /i.test(text))
   const [subject, before] = [pieces[at - 1], pieces[at - 2]]
   if (!subject) return false
   return /^(?:i|we|he|she|they)$/i.test(subject.text) || (subject.marks.size === 0 && before?.marks.has('own') === true)
 }
+
+/** "I have to be up at 6:15 tomorrow" has no verb of an order, but an hour that is to come. */
+const isAhead = (message: string) => says(message, 'ahead') && !wantsWords(message)
 
 const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
   intent: 'schedule_reminder',
@@ -242,7 +261,7 @@ export const wishes: Wish[] = [
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
-    isOrdered: (message) => mayOrder(message) && !isTold(message),
+    isOrdered: (message) => (mayOrder(message) || isAhead(message)) && !isTold(message),
     order: (found, _, chat) => create(reminderOf(found, chat)!, 'say', found.time !== undefined),
   },
   {

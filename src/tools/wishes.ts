@@ -4,7 +4,8 @@ import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
-import { kindOfWeather, pricesIn, projectIn, shareIn } from '#tools/live/asked'
+import { whyNoCommands } from '#tools/exec/place'
+import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
 import { researchTopic } from '#tools/research-topic'
 import { type Mark, said, says } from '#wishes/said'
@@ -104,6 +105,8 @@ function isFresh(clause: string): boolean {
 }
 
 const reads = () => true
+/** A word of small letters with an option behind it. */
+const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
 const isOnline = (_: Found, clause: string) => !says(clause, 'offline')
 
 export const wishes: Wish[] = [
@@ -135,6 +138,7 @@ export const wishes: Wish[] = [
     signs: ['site up asks'],
     sure: ['= up site ?'],
     isSure: (_, clause) => extractUrls(clause).length > 0,
+    isMeant: (_, message) => says(message, 'site'),
     reads,
     order: ({ site = '' }, clause) => {
       const urls = extractUrls(clause)
@@ -167,6 +171,7 @@ export const wishes: Wish[] = [
   {
     name: 'price',
     told: { what: 'amounts and currencies, a coin, an index or a share' },
+    isNear: (_, message) => namesCurrencies(message),
     signs: ['price', 'share'],
     sure: ['*'],
     isSure: (_, clause) => isOnline({}, clause) && (pricesIn(clause).length > 0 || shareIn(clause) !== null),
@@ -214,6 +219,16 @@ export const wishes: Wish[] = [
     isTool: true,
     reads,
     order: ({ what = '' }) => question(what),
+  },
+  {
+    name: 'command',
+    told: { command: 'command that the user has typed, to run it' },
+    isThere: () => !whyNoCommands(),
+    isNear: (_, message) => commandLike.test(message),
+    // A model makes up none. What was typed is shown before it runs.
+    isMeant: ({ command = '' }, message) => command !== '' && message.includes(command),
+    reads,
+    order: ({ command }) => ({ intent: 'terminal_command', terminal: { command, source: 'message' } }),
   },
   ...madeWishes,
 ]

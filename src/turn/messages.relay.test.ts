@@ -7,9 +7,8 @@ import { addFact } from '#memory/facts'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { freshState } from '../../tests/support/fresh-state'
 import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
-import { smallModel } from '../../tests/support/small-model'
+import { filled, smallModel } from '../../tests/support/small-model'
 import table from '../wishes/messages.tsv?raw'
 
 const around = wholeTurns()
@@ -56,11 +55,12 @@ test('of what people say, nine in ten get what they want with a mediocre model a
   const missed: string[] = []
   const unasked: string[] = []
   for (const [language, text, wants] of messages) {
-    freshState()
+    around.startAnew()
     addFact('The user has a sore knee', { source: 'user', chatId: null })
     around.models.reset()
     const before = kept()
-    around.models.when(isAnswering, (one) => smallModel(one, text, wants.split(' + ')))
+    const orders = wants === 'answer' || wants === 'private' ? [] : wants.split(' + ').map((name) => filled(name, text))
+    around.models.when(isAnswering, (one) => smallModel(one, text, orders))
     await around.say(text)
     const [got, wanted] = [done(before), wants === 'private' ? 'answer' : wants.split(' + ').sort().join(' + ')]
     const isLearnt = wants === 'private' && around.models.asked.some(isLearning)

@@ -1,11 +1,13 @@
 import { createOptions104 } from '#render/options'
 import type { AnsweringTurn, Outcome } from '#talk/context'
+import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { isOfUser } from '#turn/of-user'
 import { mayOrder } from '#wishes/answers'
-import { deedOf, isProven, ordersIn } from '#wishes/blocks'
+import { deedOf, holdsOrder, isProven, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { likelyBeside } from '#wishes/read'
 import type { Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */
@@ -18,15 +20,17 @@ const leastAnswer = 200
 export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   const { answer, generation, text, chat, message } = turn
   if (turn.answered || answer.failure || generation.stopped) return 'next'
-  const { orders, rest } = ordersIn(answer.content)
-  if (orders.length === 0) return 'next'
+  // It has called a tool in the form made for it.
+  if (!answer.content.trim()) return 'next'
+  const { orders, rest } = await ordered(turn)
+  if (orders.length === 0 && rest) return 'next'
   const before = chat.messages.slice(-5).flatMap((one) => (one === message ? [] : (one.content ?? '')))
   // After a look-up many a model orders it again.
   const isFree = isOfUser(message ?? {}) && !turn.toolContext && !turn.hasOrdered
   const proven = isFree ? orders.filter((order) => isProven(order, text, before.join(' '), chat)) : []
   turn.hasOrdered = true
   answer.content = rest.length >= leastAnswer ? rest : ''
-  const isOrdered = ({ isOrdered = mayOrder }: Wish) => isOrdered(text)
+  const isOrdered = ({ isOrdered = mayOrder }: Wish) => isOrdered(text, chat)
   const meant = proven.filter(({ wish, found }) => wish.reads?.(found) || isOrdered(wish))
   const deeds = meant.map((order) => deedOf({ ...order, clause: text }, chat))
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
@@ -56,4 +60,38 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     Object.assign(answer, createOptions104(offers))
   }
   return 'next'
+}
+
+type Reply = ReturnType<typeof ordersIn>
+
+/** What the model orders, after a closer look where its first reply leaves something open. */
+async function ordered(turn: AnsweringTurn): Promise<Reply> {
+  const { answer, chat, generation, text, reading } = turn
+  const { likely = [] } = generation
+  const again = async (note: string, rows: readonly Wish[]) => {
+    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text)}]`, holdsOrder)
+    return reply ?? ''
+  }
+  const further = restOfMenu(answer.content)
+  if (further.length > 0) {
+    generation.likely = further
+    await askModel(turn)
+    generation.likely = likely
+    return ordersIn(answer.content)
+  }
+  const first = ordersIn(answer.content)
+  if (!reading?.isOpen || turn.toolContext || turn.hasOrdered) return first
+  const left = likely.filter(({ isOrdered = mayOrder }) => isOrdered(text, chat))
+  // "Sure, I'll remind you!" does nothing.
+  if (left.length > 0 && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
+    answer.content = (await again('Nothing has been done yet.', left)) || answer.content
+    return ordersIn(answer.content)
+  }
+  // Of two wishes, a small model often takes up one.
+  const [done, ...others] = first.orders
+  const isOne = done && others.length === 0 && !done.wish.reads?.(done.found)
+  const beside = isOne ? likelyBeside(done.wish, text, chat) : []
+  if (beside.length === 0) return first
+  const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
+  return { ...first, orders: [...first.orders, ...orders] }
 }

@@ -26,6 +26,8 @@ export interface Around {
   models: ScriptedModels
   /** To a server with further settings. With a `MODEL_KEY` the model counts as a quick one, which sorts each message. */
   connect(settings: Record<string, string>): Promise<void>
+  /** Nothing is saved, and every room is there, as at the start of each test. */
+  startAnew(): void
   /** Sends a message, in a new chat if none is named, and gives what was answered. */
   say(text: string, chatId?: string): Promise<Message>
 }
@@ -37,6 +39,11 @@ export function wholeTurns(): Around {
       reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url, ...settings })
       await probe()
     },
+    startAnew() {
+      localStorage.clear()
+      freshState()
+      Object.assign(late, rooms, { permAsk6: async () => true })
+    },
     async say(text: string, chatId: string | null = null) {
       await start({ text, files: [], fresh: true, chatId })
       return openChat()!.messages.at(-1)!
@@ -44,12 +51,18 @@ export function wholeTurns(): Around {
   } as Around
   beforeAll(prepareToAnswer)
   beforeEach(async () => {
-    freshState()
-    Object.assign(late, rooms, { permAsk6: async () => true })
+    around.startAnew()
     openPage()
     for (const group of Object.keys(circuit85)) delete circuit85[group]
     vi.spyOn(console, 'info').mockReturnValue()
     vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
+    vi.stubGlobal(
+      'ResizeObserver',
+      class {
+        observe() {}
+        disconnect() {}
+      },
+    )
     vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
     around.models = await startModels()
     around.world = await outsideWorld()

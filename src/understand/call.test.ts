@@ -17,7 +17,7 @@ let generation: Generation
 beforeEach(() => {
   freshState()
   nowDoes('reminders')
-  Object.assign(late, { activeGoals: () => [], apiServices88List: () => [] })
+  Object.assign(late, { apiServices88List: () => [] })
   vi.spyOn(console, 'info').mockReturnValue()
   chat = newChat()
   generation = genStart(chat.id)

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { ttsStop20 } from '#voice/read-aloud/reading'
 import type { Order, Wish } from '#wishes/wish'
 
 const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
@@ -19,6 +20,15 @@ export const wishes: Wish[] = [
     isSure: (_, __, chat) => Boolean(hasAnswer(chat)),
     reads: () => true,
     order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),
+  },
+  {
+    name: 'silence',
+    told: { speech: 'what is read aloud, to be silent' },
+    signs: ['finish voice', 'stop voice', 'finish aloud', 'stop aloud'],
+    act() {
+      ttsStop20()
+      return 'I’m silent. Answers are read aloud only when you ask for it, or press the loudspeaker below them.'
+    },
   },
   {
     name: 'voice',

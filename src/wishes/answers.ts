@@ -26,17 +26,6 @@ export const saysSend = (text: string): boolean => saysOnly(text, 'yes', 'send')
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
 
-/** "How does it work?" and "Explain it" want an answer in words. "Can you …" and "How about …" want something done. */
-export function wantsWords(text: string): boolean {
-  const { pieces, marks } = said(text)
-  const first = pieces.find(({ marks }) => !marks.has('end') && !marks.has('please') && !marks.has('and'))?.marks
-  const isAsked = /[?？]\s*$/.test(text) || (first?.has('asks') && !first.has('little'))
-  return Boolean((isAsked && !marks.has('please') && !first?.has('goes')) || first?.has('words'))
-}
-
-/** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
-export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
-
 const verbs: readonly Mark[] = [
   'remind',
   'alarm',
@@ -49,17 +38,38 @@ const verbs: readonly Mark[] = [
   'open',
   'search',
   'watch',
+  'finish',
 ]
+
+/** Whether a message asks something. "Can you …" and "How about …" want something done. */
+export function isQuestion(text: string): boolean {
+  const { marks } = said(text)
+  const first = firstOf(text)
+  // "Is Excel older?" asks, and "Do add milk" begins with such a word too.
+  const isOrder = first?.has('little') && verbs.some((verb) => marks.has(verb))
+  const isAsked = /[?？]\s*$/.test(text) || (first?.has('asks') && !isOrder)
+  return Boolean(isAsked && !marks.has('please') && !first?.has('goes'))
+}
+
+/** "How does it work?" and "Explain it" want an answer in words. */
+export const wantsWords = (text: string): boolean => isQuestion(text) || firstOf(text)?.has('words') === true
+
+/** What its first word may mean, after "Hello" and "please". */
+function firstOf(text: string): ReadonlySet<Mark> | undefined {
+  const idle: readonly Mark[] = ['end', 'please', 'and']
+  return said(text).pieces.find(({ marks }) => !idle.some((mark) => marks.has(mark)))?.marks
+}
+
+/** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
+export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
 
 /**
  * Whether a message may order something that changes anything. "I spend 300 a month, is that much?" asks, "Translate …"
  * wants words, and "My granddad kept a list" tells a story. In a language that isn't known here a model decides alone.
  */
 export function mayOrder(message: string): boolean {
-  const { pieces, marks, known } = said(message)
+  const { marks, known } = said(message)
   if (known < 0.5) return true
-  const first = pieces.find((piece) => !piece.marks.has('end') && !piece.marks.has('please'))
-  const isAsked = /[?？]\s*$/.test(message) || (first?.marks.has('asks') && !first.marks.has('little'))
-  if ((isAsked && !marks.has('please')) || first?.marks.has('words')) return false
-  return verbs.some((verb) => marks.has(verb)) || !first?.marks.has('little')
+  if (wantsWords(message)) return false
+  return verbs.some((verb) => marks.has(verb)) || !firstOf(message)?.has('little')
 }

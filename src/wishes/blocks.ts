@@ -15,18 +15,28 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   const columns = Object.keys(wish.told).map((column) => found[column] ?? '')
   return {
     text: clause,
-    understanding: {
-      ...{ what_user_wants: clause, requirements: [] },
-      ...(wish.order?.(found, clause, chat) ?? { intent: 'chat', own: { wish: wish.name, found } }),
+    // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.
+    get understanding() {
+      const order = wish.order?.(found, clause, chat) ?? { intent: 'chat' as const, own: { wish: wish.name, found } }
+      return { ...{ what_user_wants: clause, requirements: [] }, ...order }
     },
     block: fence(wish.name, columns),
   }
 }
 
+/** The rest of the menu is only told to a model that asks for it, or each first answer would wait for all of it. */
+const more = fence('more', ['anything else: pictures, files, mail, goals, planned things, settings'])
+const asksForMore = /```more\b[\s\S]*?(?:```|$)|(?<![^\n])more:[^\n]*/
+
 /** Stands at the head of every prompt and never changes, so that a model at home reads it once. */
 export function menu(): string {
   const common = wishesThere().filter(({ isCommon }) => isCommon)
-  return `The app does these things for the user. When the user orders one, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}`
+  return `The app does these things for the user. When the user orders one, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}`
+}
+
+/** What a model is to be told that has asked for the rest of the menu. */
+export function restOfMenu(reply: string): Wish[] {
+  return asksForMore.test(reply) ? wishesThere().filter(({ isCommon }) => !isCommon) : []
 }
 
 /** Stands right before a question whose words speak for some of them. */
@@ -42,6 +52,11 @@ const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 
 /** Some models leave out the fences. */
 const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')
 
+/** Also one that a tool takes. */
+export function holdsOrder(reply: string): boolean {
+  return ordersIn(reply).orders.length > 0 || wishes.some(({ name }) => reply.includes(`\`\`\`${name}\n`))
+}
+
 /** The orders in a reply, and what else it says. */
 export function ordersIn(reply: string): { orders: Written[]; rest: string } {
   const isBare = reply.search(fenced) < 0 && reply.replace(bare, '').trim() === ''
@@ -54,19 +69,20 @@ export function ordersIn(reply: string): { orders: Written[]; rest: string } {
     const valueAt = (at: number) => (at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim()
     return { wish, found: Object.fromEntries(columns.map((column, at) => [column, valueAt(at)])) }
   })
-  return { orders, rest: orders.length > 0 ? reply.replace(pattern, '').trim() : reply }
+  const isAnswer = orders.length === 0 && !asksForMore.test(reply)
+  return { orders, rest: isAnswer ? reply : reply.replace(pattern, '').replace(asksForMore, '').trim() }
 }
 
-/** Times and names of lists are put into other words. */
-const checked = ['what', 'place', 'site']
 /** A model may choose, and make nothing up: what it wants kept or opened stands in what was said. */
 export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
   const heard = folded(`${message} ${before}`)
+  // Times and names of lists are put into other words, and so is what is only looked up.
+  const checked = wish.reads?.(found) ? ['place', 'site'] : ['what', 'place', 'site']
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
   return values.every((value) => isSaid(value, heard)) && (wish.isMeant?.(found, message, chat) ?? true)
 }
 
 function isSaid(value: string, heard: string): boolean {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
-  return words.filter((word) => heard.includes(word.slice(0, 5))).length >= words.length * 0.6
+  return words.filter((word) => heard.includes(word.slice(0, 5))).length >= words.length / 2
 }

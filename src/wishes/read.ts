@@ -40,6 +40,15 @@ export async function untilKnown(message: string, chat: Chat): Promise<void> {
 /** What the app can do now. */
 export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 
+/** What else a message may want, beside what was taken up: "Add milk, and remind me at six". */
+export function likelyBeside(done: Wish, message: string, chat?: Chat): Wish[] {
+  const { text, pieces } = said(message)
+  const borders = pieces.filter(({ marks }) => marks.has('and') || marks.has('end'))
+  const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => text.slice(start, borders[at]?.start))
+  const likely = parts.map((part) => likelyIn(said(part), chat)).filter((wishes) => !wishes.includes(done))
+  return [...new Set(likely.flat())].slice(0, mostLikely)
+}
+
 function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {
   return wishesThere()
     .map((wish) => ({ wish, weight: Math.max(weightOf(wish, marks), chat && wish.isNear?.(chat, text) ? 1 : 0) }))

@@ -1,5 +1,6 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { addressIn } from '#rules/asks/sites-to-open'
+import { isForeign } from '#rules/language/languages'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -7,7 +8,9 @@ import { de } from '#wishes/words/de'
 import { en } from '#wishes/words/en'
 import { es } from '#wishes/words/es'
 import { fr } from '#wishes/words/fr'
+import { it } from '#wishes/words/it'
 import { others } from '#wishes/words/others'
+import { pt } from '#wishes/words/pt'
 import { zh } from '#wishes/words/zh'
 
 export type WordClass = keyof typeof en
@@ -38,7 +41,7 @@ export const folded = (text: string): string =>
 
 type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 
-const languages = [en, de, es, fr, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
+const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     // "Dont" and "whats" are typed as often as "don't" and "what's".
@@ -68,7 +71,9 @@ function readWords(text: string): Said {
   const plain = folded(text).length === text.length ? folded(text) : text.toLowerCase()
   const values = valuesIn(text)
   const isValue = new Set(values)
-  const ways = languages.map((classes) => piecesIn(text, plain, values, classes))
+  const ways = (isForeign(text) ? languages.slice(-1) : languages).map((classes) =>
+    piecesIn(text, plain, values, classes),
+  )
   const words = (pieces: readonly Piece[]) =>
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
   const known = (pieces: readonly Piece[]) =>

@@ -32,7 +32,7 @@ export interface Wish {
   /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
   isMeant?(found: Found, message: string, chat?: Chat): boolean
   /** Whether a message orders it. By default, one of the verbs of orders has to stand there, and no question. */
-  isOrdered?(message: string): boolean
+  isOrdered?(message: string, chat?: Chat): boolean
   /** A tool of the same name runs for it, and the model goes on from what it has found. */
   isTool?: true
   /** The button that does it, below an answer to a message that may have wanted it. */

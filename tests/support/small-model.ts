@@ -11,17 +11,22 @@ export function luck(text: string, seed: number): number {
   return (hash >>> 0) / 2 ** 32
 }
 
+/** An order as a model writes it: the name of its block, and what stands in it. */
+export interface Written {
+  name: string
+  body: string
+}
+
 const value: Record<string, (said: string) => string> = {
   // It was told to write the time in English.
   reminder: (said) => `${timesIn(said).length > 0 ? said : 'tomorrow 9:00'} | ${said}`,
   list: (said) => (/[?？]/.test(said) ? 'shopping | show' : `shopping | add | ${said}`),
-  note: (said) => said,
   weather: () => '',
-  log: (said) => said,
-  remember: (said) => said,
-  forget: (said) => said,
   open: (said) => /\S+\.\S+/.exec(said)?.[0] ?? said,
 }
+
+/** As a model fills a block that has not taken the trouble to think: with the message as it stands. */
+export const filled = (name: string, said: string): Written => ({ name, body: value[name]?.(said) ?? said })
 
 /** How often it does what: with the menu alone, and with the likely ones named right before the question. */
 const kinds = {
@@ -31,31 +36,44 @@ const kinds = {
 }
 export const odds = kinds[(process.env.KIND ?? 'mediocre') as keyof typeof kinds]
 
-/** Decides as a mediocre model of some four billion parameters does: mostly rightly, at times in prose or wrongly. */
+const prose = 'Sure! Here is an answer in plain words.'
+const block = ({ name, body }: Written) => `\`\`\`${name}\n${body}\n\`\`\``
+const namesIn = (text: string) => [...text.matchAll(/```(\w+)\n/g)].map(([, name]) => name!)
+
+/**
+ * Decides as a mediocre model of some four billion parameters does: mostly rightly, at times in prose or wrongly. It can
+ * only order what it was told of.
+ */
 export function smallModel(
   { messages }: Pick<Asked, 'messages'>,
   text: string,
-  wants: readonly string[],
-  seed = 1,
+  orders: readonly Written[],
+  seed: number = Number(process.env.SEED ?? 1),
 ): string {
   const last = String(messages.at(-1)?.content)
-  const named = [...last.matchAll(/```(\w+)\n/g)].map(([, name]) => name!)
-  const all = Object.keys(value)
-  const block = (name: string) => `\`\`\`${name}\n${value[name]!(text)}\n\`\`\``
-  const [r, s, t] = [luck(text, seed), luck(text, seed + 1000), luck(text, seed + 2000)]
-  const among = named.length > 0 ? named : all
-  const any = among[Math.floor(s * among.length)]!
-  const prose = 'Sure! Here is an answer in plain words.'
+  const named = namesIn(last)
+  const told = namesIn(messages.map(({ content }) => String(content)).join('\n'))
   if (
-    /\[Answer in words now|\[The results above|TOOL (?:RESULTS|OUTPUT)|could not be looked up/.test(last) ||
-    wants[0] === 'private'
+    /\[Answer in words now|The app turns your reply into|\[The results above|TOOL (?:RESULTS|OUTPUT)|could not be looked up/.test(
+      last,
+    )
   )
     return prose
-  if (wants[0] === 'answer') return r < odds[named.length > 0 ? 'named' : 'menu'].false ? block(any) : prose
-  const isNamed = wants.every((name) => named.includes(name))
+  // Each further question has a luck of its own.
+  const throws = seed + (/\[(?:Nothing has been done yet|Done:)/.test(last) ? 300 : named.length > 3 ? 500 : 0)
+  const [r, s, t] = [luck(text, throws), luck(text, throws + 1000), luck(text, throws + 2000)]
+  const among = named.length > 0 ? named : told
+  const any = block(filled(among[Math.floor(s * among.length)] ?? 'note', text))
+  const done = /\[Done: (\w+)/.exec(last)?.[1]
+  const asked = orders.toSpliced(done ? orders.findIndex(({ name }) => name === done) : orders.length, 1)
+  if (done && asked.length === 0) return 'OK'
+  const there = asked.filter(({ name }) => told.includes(name))
+  const wants = there.length === 0 && asked.length > 0 && told.includes('more') ? [{ name: 'more', body: '' }] : there
+  if (wants.length === 0) return r < odds[named.length > 0 ? 'named' : 'menu'].false ? any : prose
+  const isNamed = wants.every(({ name }) => named.includes(name))
   // What was named wrongly leads it astray.
   const right = isNamed ? odds.named.right : odds.menu.right - (named.length > 0 ? 0.15 : 0)
   if (r < right) return wants.length > 1 && t < 0.35 ? block(wants[0]!) : wants.map(block).join('\n')
-  if (r < right + (1 - right) * 0.2) return `${wants[0]}: ${value[wants[0]!]!(text)}`
-  return r < right + (1 - right) * 0.75 ? prose : block(any)
+  if (r < right + (1 - right) * 0.2) return `${wants[0]!.name}: ${wants[0]!.body}`
+  return r < right + (1 - right) * 0.75 ? prose : any
 }

@@ -71,6 +71,10 @@ export function pricesIn(text: string): LiveAsk[] {
   return found.length > 0 && isAround(rest) ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
 }
 
+/** "500 quid in yen" may be asked among other things. */
+export const namesCurrencies = (text: string): boolean =>
+  currencies.filter(({ pattern }) => text.search(pattern) >= 0).length > 1
+
 /** "Tesla", of "Tesla share price" and "Tesla-Aktie" */
 export function shareIn(text: string): LiveAsk | null {
   const { pieces, marks } = said(text)

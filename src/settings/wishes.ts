@@ -1,0 +1,37 @@
+import { exportSettings131 } from '#agents/settings-file'
+import { offerUndo } from '#kit/undo'
+import { applyTheme76, themeNames } from '#settings/appearance'
+import { storedTheme76, type Theme } from '#settings/theme'
+import type { Wish } from '#wishes/wish'
+
+/** A model writes it in the language of the user at times. */
+const looks: readonly [words: RegExp, theme: Theme][] = [
+  [/dark|dunk|oscur|escur|scur|sombre|noir|night|深|暗/i, 'dark'],
+  [/light|bright|hell|clar|chiar|浅|亮/i, 'light'],
+]
+
+export const wishes: Wish[] = [
+  {
+    name: 'look',
+    told: { look: 'dark, light or system: how the app is to look' },
+    offer: 'Change the look',
+    signs: ['look'],
+    act({ look = '' }) {
+      const [before, theme] = [storedTheme76(), looks.find(([words]) => words.test(look))?.[1] ?? 'system']
+      applyTheme76(theme)
+      offerUndo(`The look is ${themeNames[theme]}`, () => applyTheme76(before))
+      return `The look is ${themeNames[theme]} now. You can change it in Settings → Appearance.`
+    },
+  },
+  {
+    name: 'backup',
+    told: { what: 'what to hand over as a file: all chats, or everything' },
+    signs: ['backup'],
+    // Nothing is lost by a file too many.
+    reads: () => true,
+    act: async () =>
+      (await exportSettings131())
+        ? 'Everything is in the file vexora-backup.json, chats and files too. Keep it safe and outside this device: it holds your private conversations. Any other device takes it in under Settings.'
+        : 'The backup could not be made.',
+  },
+]
