@@ -37,8 +37,12 @@ export const history: Capability = (relay, { store }) => {
     if (!isRecord(body) || typeof body.chatId !== 'string' || !body.chatId || !isRecord(body.chat)) {
       return context.json({ ok: false, error: 'A chat is stored as {chatId, chat}.' }, 400)
     }
-    put.run(context.req.param('key'), body.chatId, JSON.stringify(body.chat))
-    return context.json({ ok: true })
+    const { chatId, chat, was } = body
+    const lastChange = () => JSON.parse(one.get(context.req.param('key'), chatId)?.blob ?? '{}').updatedAt ?? null
+    // What two devices change at once is changed by one after the other.
+    const isOutrun = was !== undefined && was !== lastChange()
+    if (!isOutrun) put.run(context.req.param('key'), chatId, JSON.stringify(chat))
+    return context.json({ ok: !isOutrun })
   })
 
   relay.get(`${key}/:id`, (context) => {

@@ -87,6 +87,21 @@ test('commands are run by the device that they are for, while they are fresh', a
   await vi.waitFor(async () => expect(await read('a')).toMatchObject({ v: 76 }))
 })
 
+test('of two devices that come at the same moment both are known', async () => {
+  const relay = fetch
+  let isFirst = true
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    const answer = await relay(address, options)
+    if (isFirst && address.endsWith('__devices150')) {
+      isFirst = false
+      await put('__devices150', { v: 150, devices: [phone], updatedAt: 7 })
+    }
+    return answer
+  })
+  await announceDevices150()
+  expect((await read('__devices150')).devices.map(({ id }: { id: string }) => id)).toEqual([deviceId150(), 'phone'])
+})
+
 test('a common record that can’t be read is never replaced', async () => {
   await put('__devices150', { v: 150, devices: [phone] })
   const relay = fetch

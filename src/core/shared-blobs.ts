@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { syncKey150 } from '#core/sync-key'
-import { type Blob, deleteBlob, readBlob, storeBlob } from '#relay/history'
+import { type Blob, deleteBlob, readBlob, replaceBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
 import { inLine } from '#rules/in-line'
 
@@ -28,7 +28,8 @@ export async function sharedBlobDelete150(id: string): Promise<boolean> {
 
 /**
  * Changes a blob that other devices write too. Where it can't be read nothing is written, since the new one would lack
- * what they had put there. The change answers null when there is nothing to write. True when all is as it should be.
+ * what they had put there. The change answers null when there is nothing to write, and is made anew where another device
+ * was quicker. True when all is as it should be.
  */
 export function changeSharedBlob(id: string, change: (blob: Blob) => Blob | null): Promise<boolean> {
   return next(() => guard('Changing a shared record', () => readAndWrite(id, change), false))
@@ -41,10 +42,18 @@ async function readAndWrite(id: string, change: (blob: Blob) => Blob | null): Pr
   const base = sharedBase150()
   if (!base) return false
   const key = syncKey150()
-  const blob = await readBlob(base, key, id)
-  if (!blob) return false
-  const next = change(blob === 'missing' ? {} : blob)
-  if (!next) return true
-  const answer = await storeBlob(base, key, id, JSON.stringify({ ...next, updatedAt: Date.now() }))
-  return answer?.ok ?? false
+  for (let tries = 0; tries < mostTries; tries += 1) {
+    const found = await readBlob(base, key, id)
+    if (!found) return false
+    const blob = found === 'missing' ? {} : found
+    const next = change(blob)
+    if (!next) return true
+    const replacement = { blob: { ...next, updatedAt: Date.now() }, was: blob.updatedAt ?? null }
+    const isStored = await replaceBlob(base, key, id, replacement)
+    if (isStored !== 'outrun') return isStored
+  }
+  return false
 }
+
+/** Several devices may come back at the same moment. */
+const mostTries = 8

@@ -35,6 +35,17 @@ export function storeBlob(base: string, key: string, id: string, json: string): 
   return ask(base, key, { method: 'PUT', body: `{"chatId":${JSON.stringify(id)},"chat":${json}}` })
 }
 
+/** The same in place of the blob of that moment. "outrun" when another device has stored a newer one since. */
+export async function replaceBlob(
+  base: string,
+  key: string,
+  id: string,
+  { blob, was }: { blob: Blob; was: unknown },
+): Promise<boolean | 'outrun'> {
+  const answer = await ask(base, key, { method: 'PUT', body: JSON.stringify({ chatId: id, chat: blob, was }) })
+  return answer?.ok && isRecord(answer.body) && answer.body.ok === false ? 'outrun' : (answer?.ok ?? false)
+}
+
 /** True when the node holds the blob no longer. */
 export async function deleteBlob(base: string, key: string, id: string): Promise<boolean> {
   const answer = await ask(base, `${key}/${encodeURIComponent(id)}`, { method: 'DELETE' })
@@ -46,7 +57,7 @@ async function ask(base: string, path: string, request: { method: string; body?:
   const headers = relaySyncHeaders65(request.body === undefined ? {} : { 'Content-Type': 'application/json' })
   const exchange = async (): Promise<HistoryAnswer> => {
     const response = await fetch(`${base}/history/${path}`, { ...request, headers, signal: controller.signal })
-    const body: unknown = request.method === 'GET' ? await response.json().catch(() => null) : null
+    const body: unknown = await response.json().catch(() => null)
     return { ok: response.ok, status: response.status, body }
   }
   const answer = await withTimeout(exchange(), request.body ? writeMs : readMs, controller).catch(() => null)
