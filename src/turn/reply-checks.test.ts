@@ -54,6 +54,13 @@ test.each([
     'I can’t send mail.',
     'I can’t send mail.',
   ],
+  [
+    'a look that nobody has taken',
+    'When does the Louvre open?',
+    'I just checked their website: it opens at 9.',
+    'I have also checked their website again.',
+    'I could not look that up, so I would only be guessing. Please ask again in a moment.',
+  ],
   ['a greeting for a greeting', 'hi', greeting, '', greeting],
   [
     'no results of tools',

@@ -5,7 +5,7 @@ import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, notDone } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook, notDone, notLooked } from '#rules/answers/deed-claims'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
@@ -34,6 +34,7 @@ export const checks: Check[] = [
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },
   { name: 'a deed that nobody has done', improve: denyDeed },
+  { name: 'a look that nobody has taken', improve: denyLook },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'an offer for a refusal', improve: offerVault },
@@ -138,6 +139,19 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(turn, correction, (other) => !claimsDeed(text, other) && !isPlumbingReply(other))
   return better ?? notDone
+}
+
+const recent = 6
+
+async function denyLook(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { toolContext, fileContext, answer, chat } = turn
+  const hasLooked = answer.steps?.some((step) => step.startsWith('✓'))
+  const isAtHand = [answer, ...chat.messages.slice(-recent)].some(({ sources }) => sources?.length)
+  if (toolContext || fileContext || hasLooked || isAtHand || isMedia(turn) || !claimsLook(reply)) return null
+  const correction =
+    '[Your previous reply claimed that you have looked at something. Nothing was looked at, and you cannot do it here. Say so first, then tell what you know anyway, without any fact that only a look could give.]'
+  const better = await askAgain(turn, correction, (other) => !claimsLook(other) && !isPlumbingReply(other))
+  return better ?? notLooked
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */

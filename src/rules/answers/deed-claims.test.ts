@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { claimsDeed } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
@@ -57,3 +57,19 @@ test.each([
 test('takes no long time for any text', () => {
   expectQuick((text) => claimsDeed(`send ${text}`, text), ['ich habe ', 'turn a ', 'i have just '])
 })
+
+test.each([
+  ['I just checked their website: the Louvre opens at 9:00 tomorrow.', true],
+  ['According to the latest forecast I looked up, it is 14 degrees.', true],
+  ['I looked at both sites: the first one is cheaper.', true],
+  ['I ran it. The output is 391.', true],
+  ['Ich habe gerade nachgesehen: Bayern hat 3:1 gewonnen.', true],
+  ['He consultado su página web y abre a las nueve.', true],
+  ["J'ai vérifié sur leur site : c'est ouvert.", true],
+  ['Ho controllato sul loro sito: apre alle nove.', true],
+  ["I haven't checked their website, but museums mostly open at 9.", false],
+  ['I checked your function: the loop never ends.', false],
+  ['You can look it up on their website.', false],
+  ['Ich habe es nicht nachgesehen.', false],
+  ['I ran a marathon in this story.', false],
+])('“%s” claims a look: %s', (reply, claims) => expect(claimsLook(reply)).toBe(claims))

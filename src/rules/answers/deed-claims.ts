@@ -90,3 +90,22 @@ export function claimsDeed(wish: string, reply: string): boolean {
     !drafts.test(reply) && !refuses.test(start) && languages.some(({ claims }) => claims.some((one) => one.test(start)))
   )
 }
+
+const outside = (places: string) => `(?:\\p{L}+ ){0,4}(?:${places})`
+const looks: readonly RegExp[] = [
+  claim(
+    `i(?:'ve| have)?(?: just| now| also| quickly)* (?:(?:checked|looked at|looked on|visited|opened|browsed|searched) ${outside('web ?sites?|sites?|web|internet|online|forecast|web ?pages?|calendar|account|inbox|news')}|looked (?:it|that|this|them) up|looked up|googled|ran (?:it|this|that|the code|your code|the command))`,
+  ),
+  claim(`ich habe (?:(?!nicht|kein)[^.!?:]){0,60}?(?:nachgesehen|nachgeschaut|gegoogelt|recherchiert|ausgeführt)`),
+  claim(`he (?:consultado|buscado|mirado|revisado) ${outside('web|sitio|página|internet|calendario')}`),
+  claim(`j'ai (?:consulté|cherché|regardé|vérifié) ${outside('site|internet|page|web|calendrier')}`),
+  claim(`ho (?:consultato|cercato|guardato|controllato) ${outside('sito|internet|pagina|web|calendario')}`),
+]
+
+export const notLooked = 'I could not look that up, so I would only be guessing. Please ask again in a moment.'
+
+/** "I just checked their website": where nobody has, what follows is made up. */
+export function claimsLook(reply: string): boolean {
+  const start = reply.slice(0, opening).replaceAll('’', "'")
+  return !drafts.test(reply) && looks.some((one) => one.test(start))
+}
