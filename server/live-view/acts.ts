@@ -35,6 +35,8 @@ type Body = Record<string, unknown>
 type Act = (session: Session, body: Body, around: Surroundings) => Promise<object | undefined>
 
 const longestText = 4000
+/** Without this answer a phone brings no keyboard. A page that stands still gives none. */
+const focusMs = 5000
 const longestCode = 8000
 const day = 86_400_000
 
@@ -84,7 +86,7 @@ export const acts: Readonly<Record<string, Act>> = {
     tab.forgetChooser()
     await tab.drive(pressOf(task, { label: textOf(elementText) }))
     await tab.touch((page) => page.mouse.click(...point))
-    return { focused: (await tab.during(focusOf, 1000).catch(() => null)) ?? null }
+    return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
   },
   async resize({ tab }, { w, h }) {
     const size = sizeOf(w, h)
@@ -129,7 +131,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       })
-    return { focused: (await tab.during(focusOf, 3000)) ?? null }
+    return { focused: (await tab.during(focusOf, focusMs)) ?? null }
   },
   async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'

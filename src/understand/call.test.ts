@@ -7,6 +7,8 @@ import { genEnd81, genStart } from '#core/running'
 import type { FileNote } from '#files/attachment'
 import { fileStore20 } from '#files/store'
 import { nowDoes } from '#models/abilities'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { understandTurn20 } from '#understand/call'
 import type { Services } from '#understand/failover'
 import { freshState } from '../../tests/support/fresh-state'
@@ -63,6 +65,15 @@ test.each([
 ])('“%s” goes to the one that it is for', async (text, intent) => {
   const { reading, prompts } = await understand(text)
   expect([reading.understanding?.intent, prompts]).toEqual([intent, []])
+})
+
+test('a command that is sent before the server has answered is no matter for a model', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, sessions: { enabled: true } }))
+  nowDoes('commands', () => fleet.health[RELAY65] !== undefined)
+  const { reading, prompts } = await understand('run `echo again`', { intent: 'chat', what_user_wants: 'a chat' })
+  expect([reading.understanding.terminal?.command, prompts]).toEqual(['echo again', []])
+  delete fleet.health[RELAY65]
+  vi.unstubAllGlobals()
 })
 
 test('what an attached file answers is not looked up, unless the user orders it', async () => {

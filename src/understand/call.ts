@@ -21,7 +21,7 @@ import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
-import { commandTurn } from '#understand/commands'
+import { commandTurn, untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
@@ -54,7 +54,8 @@ export async function understandTurn20(
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
-  await guard('Waiting until it is known what can be done', () => untilKnown(text, chat), undefined)
+  const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
+  await guard('Waiting until it is known what can be done', known, undefined)
   const conversation = ensureConversationState20(chat)
   conversation.buildAuthTurn34 = null
   generation.trace35 = newTrace()

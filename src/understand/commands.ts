@@ -1,4 +1,7 @@
 import { isAble } from '#models/abilities'
+import { probe } from '#relay/connection'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { ensureConversationState20 } from '#talk/conversation'
@@ -18,17 +21,27 @@ const longestOrder = 200
  * A message that says yes to the command which waits, or that is a command itself: no model has to read it, which would
  * take one on the user's own machine half a minute.
  */
-export function commandTurn({ text, chat, files }: Situation): Wish | null {
+export function commandTurn(now: Situation): Wish | null {
+  const { text, chat } = now
   const { pendingTerminal20: pending, stage } = ensureConversationState20(chat)
   if ((pending || chat.pendingSkill20) && stage !== 'AWAITING_PLAN_APPROVAL' && saysYes(text))
     return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
+  const command = commandIn(now)
+  return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+}
+
+/** Before the server has first answered nobody knows that commands run, and a model would read one as it likes. */
+export async function untilCommandsKnown(now: Situation): Promise<void> {
+  if (!fleet.health[RELAY65] && commandIn(now)) await probe()
+}
+
+function commandIn({ text, files }: Situation): string | null {
   const own = intentTextOf(text).trim()
   const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
   const ordered = (isOrder ? detectRunIntent(text, own, files)?.cmd : null) ?? sentScript({ text, files })
-  const command = ordered ?? quotedCommand(text) ?? plainCommand(text)
-  return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+  return ordered ?? quotedCommand(text) ?? plainCommand(text)
 }
 
 const otherRuns = `führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
