@@ -74,6 +74,12 @@ test('after a no nothing leaves, and the page stays as it is', async () => {
   expect(elements[0]).toMatchObject({ value: 'Ich sage den Termin am 3. ab.' })
 })
 
+test('a window that may not open leaves the page as it was', async () => {
+  const { arrived, read } = await visit(deedSites['a window that a script opens']!, 'closed-window.example', 'no')
+  await pause(300)
+  expect([arrived(), (await read()).text]).toEqual([0, expect.stringContaining('No letters, please')])
+})
+
 test('what the user presses never waits, and nothing is sent later that has waited when they took the page', async () => {
   const site = deedSites['a list that shows the end before it has come']!
   addDeedSite(app.world, 'own.example', site)
