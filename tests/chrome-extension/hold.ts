@@ -164,7 +164,8 @@ function openGate(): PageGate {
   // A new window would be a tab that the user hasn't given away, and would be gone before anybody could look into it.
   const isElsewhere = (target = '') => page.vexoraIsShut && !/^(?:_self|_parent|_top)?$/.test(target)
   const keepHere = (event: Event) => {
-    const link = (event.composedPath()[0] as Element).closest<HTMLAnchorElement>('a[target], area[target]')
+    const [pressed] = event.composedPath()
+    const link = pressed instanceof Element ? pressed.closest<HTMLAnchorElement>('a[target], area[target]') : null
     if (link && isElsewhere(link.target)) link.target = '_self'
   }
   addEventListener('click', keepHere, true)
