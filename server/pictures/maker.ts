@@ -150,11 +150,12 @@ export function nameOf({ kind, url, isOwn }: Maker): string {
   return isOwn ? `Your ${things[kind].one} server` : new URL(url).hostname.replace(/^api\./, '')
 }
 
-/** Why nothing makes pictures or videos here. */
-export function absence(kind: Surface, maker: Maker | null): string {
+/** Why nothing makes pictures or videos here. A server that is there has no model for them. */
+export function absence(kind: Surface, maker: Maker | null, isThere = false): string {
   const { one, many } = things[kind]
   if (!maker) return `Nothing makes ${many} here yet. It takes a ${one} server, at home or with a key.`
-  if (!maker.isOwn) return `${nameOf(maker)} offers no model for ${many}.`
+  if (isThere) return `${nameOf(maker)} offers no model for ${many}.`
+  if (!maker.isOwn) return `${nameOf(maker)} doesn’t answer. Try again in a minute.`
   return `${nameOf(maker)} at ${maker.url} doesn’t answer. Start it, then try again.`
 }
 

@@ -55,7 +55,7 @@ async function make(
   const milliseconds = maker?.isOwn ? patience.own : patience.list
   const offered = maker && (maker.model || job.address ? [] : await modelsOf(maker, { milliseconds, signal }))
   const model = job.address ? '' : maker && offered && modelFor(maker, offered, textOf(plane.model))
-  if (!maker || model === null) throw new NotMade(absence(surface, maker))
+  if (!maker || model === null) throw new NotMade(absence(surface, maker, offered !== null))
   const prompt = textOf(recordOf(plane.prompt).text)
   const settings = recordOf(plane.settings) as SettingValues
   const sent = job.address ? {} : await filesOf(plane, files)

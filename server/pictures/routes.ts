@@ -40,7 +40,7 @@ export const pictures: Capability = (relay, { settings, pictures: { files, order
       if (!maker || typeof model !== 'string') return []
       return [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
     })
-    return [Object.fromEntries(found), found.length > 0 ? '' : absence(kind, maker)]
+    return [Object.fromEntries(found), found.length > 0 ? '' : absence(kind, maker, offered !== null)]
   }
 
   relay.get('/api/generate', async (context) => {

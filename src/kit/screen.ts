@@ -77,6 +77,11 @@ export async function fillScreen({ id, load }: ScreenRow): Promise<void> {
   if (isScreenShown(id)) await view.opened?.(body)
 }
 
+/** True when something within the screen was open, and is closed now. */
+export function stepBack(id: string): boolean {
+  return guard('Going back in a screen', () => views.get(id)?.back?.(), false) ?? false
+}
+
 export function leaveScreen(id: string): void {
   guard('Leaving a screen', () => views.get(id)?.closed?.(), undefined)
 }

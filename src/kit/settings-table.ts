@@ -118,6 +118,8 @@ export interface ScreenView {
   inputs?: Record<string, (value: string, field: HTMLElement) => unknown>
   /** Each time it has come into view, drawn from what is known: the place to ask a server for news. */
   opened?(body: HTMLElement): unknown
+  /** Back on a phone: closes what is open within it, such as a list. False when nothing was. */
+  back?(): boolean
   /** Each time it goes out of view: ends what runs for it alone. */
   closed?(): void
 }

@@ -8,7 +8,7 @@ import { html, type Markup, paint } from '#kit/markup'
 import { isWide } from '#kit/media'
 import { closeModal177 } from '#kit/modals'
 import { byId, onPress } from '#kit/page'
-import { fillScreen, isScreenShown, leaveScreen, screenElement } from '#kit/screen'
+import { fillScreen, isScreenShown, leaveScreen, screenElement, stepBack } from '#kit/screen'
 import {
   allScreens,
   isScreen,
@@ -201,7 +201,7 @@ export function closeSettings76(): void {
 export function leaveSettings(): boolean {
   const screen = allScreens().find(({ id }) => isScreenShown(id))
   if (isScreenShown('settingsDesktop76')) closeSettingsDesktop76()
-  else if (screen) closeSettingsScreen76(screen.id)
+  else if (screen) stepBack(screen.id) || closeSettingsScreen76(screen.id)
   else if (isScreenShown('settings')) closeSettings76()
   else return false
   return true

@@ -70,7 +70,7 @@ function connected(kind: Surface, { from, url, name, hasKey, mayChange }: Connec
     [
       isChoice
         ? choiceRow({ title: 'Model', name: kind, chosen: name || names[0]!, options: names.map((id) => [id, id]) })
-        : textRow({ title: 'Model', value: name || offered[0] || 'The one that it has' }),
+        : textRow({ title: 'Model', value: name || offered[0] || 'The one that fits' }),
       textRow({ title: 'Address', value: url }),
       textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
       ...(mayChange && !isChanging

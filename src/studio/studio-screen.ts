@@ -323,6 +323,12 @@ export function opened(body: HTMLElement): void {
   })
 }
 
+export function back(): boolean {
+  const isOpen = composer.panel !== null
+  openPanel(null)
+  return isOpen
+}
+
 export function closed(): void {
   clearTimeout(saving)
   composer.panel = null

@@ -4,7 +4,7 @@ import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
 import { latestUndo } from '#kit/undo'
 import { paintGrid } from '#studio/gallery/grid'
-import { draw, presses } from '#studio/gallery/screen'
+import { back, draw, presses } from '#studio/gallery/screen'
 import {
   deletedWords,
   genGalleryDelete137,
@@ -75,7 +75,8 @@ test('a range adds what is finished, and a press on a picture picks it from then
   presses.open!(items[3]!.id, button)
   expect(genGalleryPickedItems137()).toHaveLength(2)
   expect(document.querySelector('#genViewer137')).toBeNull()
-  genGalleryClear137()
+  // Back on a phone ends that first, and then leaves the gallery.
+  expect([back(), back()]).toEqual([true, false])
 })
 
 test('what was deleted comes back to its place, and says what it was', () => {

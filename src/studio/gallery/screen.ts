@@ -102,13 +102,16 @@ function bar(count: number): Markup {
 }
 
 function selectionBar(picked: readonly GalleryItem[]): Markup {
+  const count = picked.length
   const savable = picked.filter(({ url }) => url).length
   const areKept = picked.every(({ favorite }) => favorite)
   const { saving } = view
-  return html`<p role="status">${picked.length} selected</p>
-    <button type="button" class="button" data-press="downloadPicked" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : 'Download'}</button>
-    <button type="button" class="icon-button gallery-heart" data-press="favoritePicked" aria-pressed="${String(areKept)}" aria-label="${areKept ? 'Remove from favorites' : 'Save to favorites'}">${areKept ? '♥' : '♡'}</button>
-    <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(picked.length)}">${icon('delete')}</button>
+  const saves = savable === 0 ? 'Nothing here to download' : `Download ${savable} of ${count}`
+  const keeps = areKept ? `Remove ${runs(count)} from favorites` : `Save ${runs(count)} to favorites`
+  return html`<p role="status">${count} selected</p>
+    <button type="button" class="button" data-press="downloadPicked" aria-label="${saves}" title="${saves}" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : 'Download'}</button>
+    <button type="button" class="icon-button gallery-heart" data-press="favoritePicked" aria-pressed="${String(areKept)}" aria-label="${keeps}" title="${keeps}">${areKept ? '♥' : '♡'}</button>
+    <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(count)}">${icon('delete')}</button>
     <button type="button" class="icon-button" data-press="clear" aria-label="Clear selection">${icon('close')}</button>`
 }
 
@@ -177,13 +180,10 @@ export function opened(screen: HTMLElement): void {
       const all = Object.keys(scopes)
       genGallerySwitch137(all[move(all.indexOf(view.scope), all.length - 1)]!)
       screen.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
-    } else if (event.key === 'Escape' && (view.deleted || view.picked.length > 0)) {
+    } else if (event.key === 'Escape' && back()) {
       // It closes what lies on top, and nothing below.
       event.stopPropagation()
       event.preventDefault()
-      if (view.deleted) genGalleryDismissUndo137()
-      else genGalleryClear137()
-      repaint()
     }
   })
   const videoOf = ({ target }: Event) => (target as Element).closest('.gallery-tile')?.querySelector('video')
@@ -207,6 +207,15 @@ export function opened(screen: HTMLElement): void {
   }
   document.addEventListener('scroll', look, { signal, capture: true, passive: true })
   if (placesIn(view.scope).some(({ row }) => row.status === 'running')) genStartClock136()
+}
+
+/** First the offer to undo, then the selection. */
+export function back(): boolean {
+  const isOpen = view.deleted !== null || view.picked.length > 0
+  if (view.deleted) genGalleryDismissUndo137()
+  else genGalleryClear137()
+  if (isOpen) repaint()
+  return isOpen
 }
 
 export function closed(): void {
