@@ -28,6 +28,7 @@ import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#
 import { watchDeadline } from '#turn/send-deadline'
 import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
+import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
   interface Chat {
@@ -91,7 +92,8 @@ export function record(turn: RunningTurn): After<RunningTurn> {
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()
   watchDeadline(turn)
-  if (state.currentChatId !== chat.id || document.hidden) {
+  // In a call, nobody looks at the chat.
+  if (state.currentChatId !== chat.id || document.hidden || isLive43()) {
     save()
     return turn
   }

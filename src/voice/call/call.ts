@@ -49,7 +49,7 @@ export async function openCall43(): Promise<boolean> {
     setState43('connected', 'Connected')
     void startListening43()
   }
-  clock = setInterval(look, 100)
+  clock = setInterval(look, 50)
   const stream = await openMicStream43()
   if (!isLive43()) {
     closeMicStream43()

@@ -29,10 +29,13 @@ const leastSpeechMs = 200
 const longestPieces = 3000
 
 /**
- * In milliseconds of silence: when the words are looked for, and when what was said is over. A service that others pay
- * for, or that counts our questions, is asked only when it most likely is.
+ * In milliseconds of silence: when the words are looked for, and when what was said is over. Each breath costs a question
+ * then, so a service that is slow, or counts them, is asked only when it most likely is over.
  */
-const pauses = { own: { ask: 300, full: 500 }, other: { ask: 600, full: 700 }, open: 1200 }
+const pauses = { quick: { ask: 200, full: 300 }, usual: { ask: 600, full: 700 }, open: 1200 }
+const quickMs = 500
+/** How long the last answer took. */
+let took = 0
 
 /** With a stop at its end. Whoever breaks off leaves none, or three. */
 const isFull = (text: string) => /(?<!\.\.)[.!?。！？]["”»)]?$/.test(text)
@@ -81,7 +84,7 @@ export class Take implements Listening {
       return
     }
     if (isSpeech && speechMs >= leastSpeechMs) this.goOn()
-    const { ask, full } = hasOwnEars() ? pauses.own : pauses.other
+    const { ask, full } = hasOwnEars() && took < quickMs ? pauses.quick : pauses.usual
     if (silenceMs >= ask) this.ask()
     const longer = 200 * (this.options.pauses ?? 0)
     if (silenceMs >= (isFull(this.asked?.heard?.text ?? '') ? Math.min(full + longer, pauses.open) : pauses.open)) {
@@ -119,9 +122,11 @@ export class Take implements Listening {
     if (this.asked) return
     const asked = { stop: new AbortController(), heard: null as CallHeard | null }
     this.asked = asked
+    const start = Date.now()
     void hearCallWords(fileOf(this.pieces), this.pieces.length / 10, asked.stop.signal).then(
       (heard) => {
         asked.heard = heard
+        took = Date.now() - start
         this.tell()
       },
       () => undefined,
