@@ -16,6 +16,14 @@ function plan(before: Message[], text: string, files: Attachment[] = [], more: P
 }
 let chat: Chat
 
+test('what an invoice is to say is no document yet', async () => {
+  const wish = 'Make an invoice as a PDF for Ann Lee, 3 Mill Road: 4 shelves at £85. It is due in 30 days.'
+  expect(await buildTurnPlan100(newChat('Chat', { messages: [says('user', wish)] }), wish, [])).toBeNull()
+  const text = 'Make a PDF.\n\nThe harbour is closed on Monday, and open on all other days.'
+  const plan = await buildTurnPlan100(newChat('Chat', { messages: [says('user', text)] }), text, [])
+  expect(plan?.source).toMatch(/^The harbour/)
+})
+
 test('"this" behind an answer means the answer, however short it is', async () => {
   const before = [says('user', 'A recipe?'), says('assistant', '# Soup\n\nBoil water, add salt and wait.')]
   expect(await plan(before, 'Make a PDF of this called soup')).toMatchObject({

@@ -8,7 +8,7 @@ import { detectIntent, intentTextOf } from '#rules/asks/turn-text'
 import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
 import type { DocumentPlan, FileWork } from '#talk/context'
-import { pdfOrder } from '#turn/pdf-orders'
+import { describesNew, pdfOrder } from '#turn/pdf-orders'
 import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
 import { said } from '#wishes/said'
 
@@ -45,6 +45,7 @@ const lifeMs = 900_000
 const longest = 500_000
 const least = { file: 40, paste: 1000, answer: 1000, lastAnswer: 20 }
 const mostOffered = 3
+const leastPart = 300
 /** In characters. "Make a PDF of it" is shorter, and says nothing of what stands in it. */
 const leastTold = 80
 
@@ -60,7 +61,10 @@ export async function buildTurnPlan100(
     chat.pendingOp100 = null
     return { work }
   }
-  const segment = extractDocSegment100(text)
+  const found = extractDocSegment100(text)
+  // What follows "Make an invoice for Ann Lee" in a few words belongs to the wish.
+  const isWish = found && found.content.length < leastPart && describesNew(text.replace(found.content, ''))
+  const segment = isWish ? null : found
   const order = segment ? { ...segment.action, isNew: false } : pdfOrder(text)
   if (!order) return chat.pendingOp100 ? rebindPending100(chat, text) : null
   if (order.negated) return { negated: true }
@@ -75,15 +79,15 @@ export async function buildTurnPlan100(
     const read = textBegins ? (await fileStore20.get(attachmentId20))?.text : begins
     return planFor(asked ? filename : namedAfter(name), asDocument(name, read || zipText || ''))
   }
-  const found = resolveDoc100(chat, text)
-  const [only] = found
-  if (only && found.length === 1) {
+  const texts = resolveDoc100(chat, text)
+  const [only] = texts
+  if (only && texts.length === 1) {
     const isFile = only.kind === 'attachment' && !asked
     return planFor(isFile ? namedAfter(only.label) : filename, await only.read())
   }
   // Whoever tells what the document is to say wants it written.
-  if (found.length === 0 && files.length === 0 && text.length > leastTold) return null
-  const candidates = found.slice(-mostOffered)
+  if (texts.length === 0 && files.length === 0 && text.length > leastTold) return null
+  const candidates = texts.slice(-mostOffered)
   const offered = candidates.map(({ kind, msgIndex, label, length }) => ({ kind, msgIndex, label, length }))
   chat.pendingOp100 = { filename, at: Date.now(), candidates: offered.length > 0 ? offered : null }
   if (candidates.length === 0) {

@@ -3,6 +3,8 @@ import { pdfOrder } from '#turn/pdf-orders'
 
 test.each([
   'Make a PDF of this',
+  'convert to pdf',
+  "Don't save it. Make a pdf of it.",
   'make a pdf of your summary',
   'Can you turn that into a PDF?',
   'export this as notes.pdf',
@@ -23,6 +25,8 @@ test.each([
 
 test.each([
   'Create a PDF about cats',
+  'Create a PDF guide to Rome',
+  'Make a PDF with all that I told you',
   'Write a summary of this and save it as a PDF',
   'Erstelle ein PDF über Katzen',
   'Fasse das als PDF zusammen und mach ein PDF',

@@ -1,6 +1,6 @@
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
-import { parseDocAction100 } from '#understand/document-actions'
+import { hasPositiveDocAction100, parseDocAction100 } from '#understand/document-actions'
 
 /** "Make a PDF of this." */
 export interface PdfOrder {
@@ -32,7 +32,7 @@ const refers = anyOf(
   `this, that, it, above, previous, these, pasted, uploaded, attached, your, the text, the document,
   the report, the notes, the file, the answer, daraus, davon, dies, diese, diesen, dieses, diesem, das hier, deine antwort,
   deiner antwort, den text, die antwort, esto, eso, este, ese, tu respuesta, el texto, ceci, cela, ça, cette, ce texte, ta réponse,
-  fais-en, questo, questa, ciò, il testo, la risposta, guárdalo, conviértelo, hazlo, ponlo, pásalo, expórtalo, salvalo, convertilo, fallo, salve-o, converta-o, isto, isso, esse, o texto, dit, deze, dat, hiervan, ervan, tego, to, bunu,
+  fais-en, questo, questa, ciò, il testo, la risposta, guárdalo, conviértelo, hazlo, ponlo, pásalo, expórtalo, salvalo, convertilo, fallo, salve-o, converta-o, isto, isso, esse, o texto, dit, deze, dat, hiervan, ervan, tego, zapisz to, przekonwertuj to, wyeksportuj to, bunu,
   bundan, şunu, это, этот, этого, его, текст, ответ, هذا, هذه, ذلك`,
   'i',
 )
@@ -47,6 +47,9 @@ function pointing(text: string): string {
   const sentences = bare.split(/(?<=[.!?])\s+|\n+/)
   return sentences.length > 2 ? sentences.filter((sentence) => /pdf/i.test(sentence)).join(' ') : bare
 }
+
+/** "Convert to PDF" leaves out what is plain. */
+const isBare = (text: string) => /^\W*(?:please )?(?:convert|export|save|download|print)\b.{0,20}\bpdf\W*$/i.test(text)
 
 /** The word itself is the same in all languages; what is to be done with it is not. */
 const otherVerbs = anyOf(
@@ -67,15 +70,28 @@ const otherRefusals = anyOf(
   'i',
 )
 
+const neutral = anyOf(
+  `create, make, generate, export, convert, turn, save, write, put, please, can, could, you, me, a, an, the, as, of, to, into, in, it,
+  this, that, these, following, below, above, here, text, document, file, notes, version, format, with, and, pdf, for, from, is, my`,
+  'gi',
+)
+
+/** "Make an invoice as a PDF for Ann Lee" says what is to be written; "Make a PDF of this" doesn't. */
+export function describesNew(order: string): boolean {
+  const rest = order.replace(/\b(?:named|called|titled)\b.*$|[\w-]+\.pdf\b/gim, '').replace(neutral, ' ')
+  return !refers.test(pointing(order)) && (rest.match(/\p{L}{2,}/gu)?.length ?? 0) > 2
+}
+
 /** Reads a message as an order to make a PDF. Null when it is none. */
 export function pdfOrder(text: string): PdfOrder | null {
   const own = intentTextOf(text).trim()
   if (!/pdf/i.test(own) || asks.test(own)) return null
-  const isNew = remakes.test(own) || !(refers.test(pointing(own)) || refersInOtherScripts.test(own))
+  const isNew = remakes.test(own) || !(refers.test(pointing(own)) || isBare(own) || refersInOtherScripts.test(own))
   const edges = own.length <= 600 ? [own] : [own.slice(0, 320), own.slice(-320)]
   for (const edge of edges) {
     const action = parseDocAction100(edge)
-    if (action && (action.negated || targets.some((target) => target.test(edge)))) return { ...action, isNew }
+    const negated = action?.negated === true && !hasPositiveDocAction100(own)
+    if (action && (negated || targets.some((target) => target.test(edge)))) return { ...action, negated, isNew }
   }
   const isOther = edges.some(
     (edge) =>

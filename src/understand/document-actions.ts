@@ -55,6 +55,14 @@ export function parseDocAction100(text: string): DocumentAction | null {
   }
 }
 
+const order = new RegExp(`${anyVerb.source}[^.\\n]{0,60}${pdf.source}`, 'gi')
+const refused = /\b(?:don['’]?t|do not|never)\b[^.\n]{0,45}$/i
+
+/** "Don't save it. Make a PDF of it": one of the orders is meant. */
+export function hasPositiveDocAction100(text: string): boolean {
+  return Array.from(text.matchAll(order)).some(({ index }) => !refused.test(text.slice(Math.max(0, index - 50), index)))
+}
+
 function isMisspeltOrder(text: string): boolean {
   const words = text.toLowerCase().split(/[^a-z']+/)
   const end = words.indexOf('pdf')

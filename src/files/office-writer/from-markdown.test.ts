@@ -71,6 +71,16 @@ test('what a model would like to see on a slide, or says of its own work, is on 
   expect(JSON.stringify(slides)).not.toMatch(/suggestion|Slide \d/)
 })
 
+test('bold lines are headings where there are no others', () => {
+  const { slides = [] } = deckFrom(
+    '**Slide 1: Bees**\n\nSlide 2: Honey\n\n- Sweet **and** good\n\n**Slide 3: End**',
+    '',
+  )
+  expect(slides.map(({ title }) => title)).toEqual(['Bees', 'Honey', 'End'])
+  const { blocks = [] } = documentFrom('**Ann Lee**\n\n**Skills**\n\n- **Tea:** good', '')
+  expect(blocks.map(({ type, look }) => look ?? type)).toEqual(['title', 'heading', 'list'])
+})
+
 test('“todo” is a word like others, and code may have three full stops', () => {
   const deck = deckFrom('# Para todo el equipo\n\n```js\ncall(...list)\n```', 'Plan')
   expect(deck.slides).toEqual([{ id: 's1', title: 'Para todo el equipo', bullets: ['call(…list)'] }])

@@ -10,7 +10,7 @@ import {
 } from '#files/office-writer/cells-of-text'
 import type { Chart } from '#files/office-writer/chart'
 import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
-import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
+import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import type { DeckSpec, Slide } from '#files/office-writer/slides'
 import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/word'
 import type { ListItem } from '#files/office-writer/word-body'
@@ -38,6 +38,20 @@ const plain = (spans: readonly Span[]) => finished(spans.map(({ text }) => text)
 type Text = Extract<Block, { kind: 'text' }>
 type Table = Extract<Block, { kind: 'table' }>
 
+/** Many a model writes "**Experience**" where it means a heading, and then it has no other. */
+function headedBlocks(markdown: string): Block[] {
+  const blocks = markdownBlocks(markdown)
+  if (blocks.some((block) => block.kind === 'text' && block.level)) return blocks
+  const isHeading = (block: Block): block is Text => {
+    if (block.kind !== 'text' || block.marker || block.indent > 0) return false
+    const text = plain(block.spans)
+    const isBold = block.spans.every((span) => span.bold || !span.text.trim())
+    return text !== '' && text.length < 80 && !text.includes('\n') && (isBold || hasSlideNumber(text))
+  }
+  const first = blocks.findIndex(isHeading)
+  return blocks.map((block, place) => (isHeading(block) ? { ...block, level: place === first ? 1 : 2 } : block))
+}
+
 /** Lists are one step in. */
 const levelOf = ({ indent }: Text) => Math.max(0, Math.round(indent / 18) - 1)
 
@@ -49,7 +63,7 @@ const remark = new RegExp(
 
 /** A Word document of an answer. Its only large heading is its title, and those below move up. */
 export function documentFrom(markdown: string, title: string): DocumentSpec {
-  const all = markdownBlocks(markdown)
+  const all = headedBlocks(markdown)
   const large = all.filter((block) => block.kind === 'text' && block.level === 1)
   const isTitled = large.length === 1 && all[0] === large[0]
   const blocks: DocumentBlock[] = []
@@ -115,7 +129,7 @@ type Draft = Slide & { title: string; bullets: unknown[] }
 
 /** A deck of an answer: each heading begins a slide, a quotation is what one says to it, numbers become a chart. */
 export function deckFrom(markdown: string, title: string): DeckSpec {
-  const blocks = markdownBlocks(markdown)
+  const blocks = headedBlocks(markdown)
   const slides: Draft[] = []
   const begin = (title: string): Draft => {
     const slide = { id: `s${slides.length + 1}`, title, bullets: [] }
@@ -171,7 +185,7 @@ interface SheetDraft extends SheetSpec {
 export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   const sheets: SheetDraft[] = []
   let heading = ''
-  for (const block of markdownBlocks(markdown)) {
+  for (const block of headedBlocks(markdown)) {
     if (block.kind === 'text' && block.level) heading = plain(block.spans)
     const type = block.kind === 'text' && chartKind.exec(plain(block.spans))?.[1]
     const last = sheets.at(-1)

@@ -10,6 +10,8 @@ export function slideLevel(levels: readonly number[]): number {
 const words = anyOf('slide, folie, diapositiva, diapositive, diapo, slajd', 'i')
 const numbered = new RegExp(`^(?:${words.source}|第)\\s*\\d+\\s*(?:[页頁张張])?\\s*[:：.–—-]*\\s*`, 'iu')
 
+export const hasSlideNumber = (text: string): boolean => numbered.test(text)
+
 /** "Slide 3: Sales" is called "Sales". */
 export function withoutSlideNumber(title: string): string {
   return title.replace(numbered, '') || title

@@ -247,3 +247,17 @@ test('a model at home names the order in whatever words it comes, also one to me
   answers('keep the tasks', 'In the browser.')
   expect((await say('How does it keep the tasks?')).content).toBe('In the browser.')
 })
+
+test('a file of code that is pasted with a wish is changed at once, and a drawn tree is built as it is drawn', async () => {
+  startBuildChat()
+  reads({ intent: 'update_app', what_user_wants: 'A menu in the file' })
+  await say(`add a menu\n${'const answer = 42;\n'.repeat(90)}`)
+  expect(openChat()!.buildJob).toMatchObject({ editSeed: true, manifest: [{ path: 'index.js', desc: 'add a menu' }] })
+  expect(run).toHaveBeenCalledOnce()
+
+  startBuildChat()
+  reads({ intent: 'build_request', what_user_wants: 'A shop', requirements: [] })
+  await say('Build a shop:\n├── index.html\n├── js/\n│   ├── cart.js\n│   └── pay.js\n└── style.css')
+  const paths = openChat()!.buildJob?.manifest?.map(({ path }) => path)
+  expect(paths).toEqual(['index.html', 'js/cart.js', 'js/pay.js', 'style.css'])
+})
