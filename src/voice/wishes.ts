@@ -1,8 +1,12 @@
 import type { Chat } from '#core/records'
 import { ttsStop20 } from '#voice/read-aloud/reading'
+import { wantsWords } from '#wishes/answers'
 import type { Order, Wish } from '#wishes/wish'
 
 const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
+
+/** “I'd like …” orders it too. “What is a podcast?” wants to know. */
+const isOrdered = (message: string) => !wantsWords(message)
 
 type PodcastAction = NonNullable<NonNullable<Order['podcast117']>['action']>
 const ways: Readonly<Record<string, PodcastAction>> = {
@@ -16,6 +20,7 @@ export const wishes: Wish[] = [
     name: 'aloud',
     told: { voice: 'name of the voice that is to read the last answer aloud, if one is named' },
     signs: ['aloud'],
+    isOrdered,
     sure: ['aloud'],
     isSure: (_, __, chat) => Boolean(hasAnswer(chat)),
     reads: () => true,
@@ -34,6 +39,7 @@ export const wishes: Wish[] = [
     name: 'voice',
     told: { sound: 'how the voice that reads answers aloud is to sound, in English' },
     signs: ['voice'],
+    isOrdered,
     order: ({ sound = '' }) => ({
       intent: 'voice_action',
       voice117: { action: 'describe', description: sound, voice: null },
@@ -46,6 +52,7 @@ export const wishes: Wish[] = [
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
     },
     signs: ['podcast'],
+    isOrdered,
     // "Publish it"
     isNear: ({ messages }) => Boolean(messages.findLast(({ role }) => role === 'assistant')?.episode117),
     reads: ({ way }) => way === 'list',

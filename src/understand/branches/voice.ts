@@ -119,6 +119,9 @@ const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
 
 const noVoice = (name: string) => `I do not have a voice called “${name}” — try describing how it should sound instead.`
 
+/** Said again, “read it to me” doesn't mean this. */
+const readsNow = 'Reading that aloud now.'
+
 const isSound = ({ name = '', type = '' }: { name?: string; type?: string }) =>
   type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
 
@@ -146,9 +149,11 @@ export async function tendVoice({ chat, files, understanding }: Asked): Promise<
   }
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
   if (!preset) return say(chat, noVoice(voice ?? ''))
-  const answer = chat.messages.findLast(({ role, content }) => role === 'assistant' && content.trim())
+  const answer = chat.messages.findLast(
+    ({ role, content }) => role === 'assistant' && content.trim() && content !== readsNow,
+  )
   if (!answer) return say(chat, 'There is nothing to read aloud yet.')
   const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)
   const isRead = readAloud(answer, button ?? document.createElement('button'), preset)
-  return say(chat, isRead ? 'Reading that aloud now.' : 'I could not read that aloud just now.')
+  return say(chat, isRead ? readsNow : 'I could not read that aloud just now.')
 }

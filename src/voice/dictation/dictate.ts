@@ -61,6 +61,8 @@ function begin(stream: MediaStream): void {
   const unwatch = watchLevel(stream, (level, ms) => {
     showLevel(level)
     const why = breaths.hear(level, ms)
+    // Words belong to the chat in which they were begun.
+    if (breaths.heardNothing()) piece.said.chatId = state.currentChatId
     if (!why) return
     end(overlaps[why])
     breaths.next()
@@ -82,8 +84,13 @@ function begin(stream: MediaStream): void {
   repaint()
 }
 
+interface PieceRecording {
+  said: SpokenPiece
+  end(isEmpty: boolean): Promise<void>
+}
+
 /** A recording of its own: out of a longer one nobody could read a part. */
-function recordPiece(stream: MediaStream, of: string, overlaps: boolean): { end(isEmpty: boolean): Promise<void> } {
+function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceRecording {
   const piece: SpokenPiece = {
     ...{ id: newId('said'), of, chatId: state.currentChatId, at: Date.now() },
     ...{ sound: new Blob(), overlaps },
@@ -95,6 +102,7 @@ function recordPiece(stream: MediaStream, of: string, overlaps: boolean): { end(
   }
   const recording = record(stream, { grows: keep })
   return {
+    said: piece,
     async end(isEmpty) {
       keep(await recording.stop())
       if (isEmpty || piece.sound.size === 0) void dropPieces([piece])

@@ -10,6 +10,10 @@ import { uncertainNames105 } from '#voice/dictation/names'
 import { dictation, isAwaited } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
 
+// Loaded now, so that it is there when the connection goes while somebody speaks.
+import '#voice/transcribe/relay'
+import '#voice/transcribe/run'
+
 /** In seconds, until a service is asked again that has not answered. */
 const waits = [5, 15, 60]
 let failures = 0
