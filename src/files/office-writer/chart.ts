@@ -12,26 +12,28 @@ export interface Chart {
 }
 
 const scaling = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`
+/** Bars that begin anywhere else make little of much. */
+const fromZero = xml`<c:scaling><c:orientation val="minMax"/><c:min val="0"/></c:scaling><c:delete val="0"/>`
 
 const ticks = xml`<c:majorTickMark val="none"/><c:minorTickMark val="none"/>`
 
 /** Below the bars, also where some of them go down. */
-const axesFor = (format: string) => xml`
+const axesFor = (format: string, isFromZero = false) => xml`
   <c:catAx>
     <c:axId val="1"/>${scaling}<c:axPos val="b"/>${ticks}<c:tickLblPos val="low"/><c:crossAx val="2"/>
   </c:catAx>
   <c:valAx>
-    <c:axId val="2"/>${scaling}<c:axPos val="l"/>
+    <c:axId val="2"/>${isFromZero ? fromZero : scaling}<c:axPos val="l"/>
     <c:majorGridlines><c:spPr><a:ln w="6350"><a:solidFill><a:srgbClr val="D9D9D9"/></a:solidFill></a:ln></c:spPr></c:majorGridlines>
     <c:numFmt formatCode="${format}" sourceLinked="0"/>${ticks}<c:tickLblPos val="nextTo"/><c:crossAx val="1"/>
   </c:valAx>`
 
-const plots: Readonly<Record<string, (series: readonly Xml[], format: string) => Xml>> = {
-  bar: (series, format) => xml`
+const plots: Readonly<Record<string, (series: readonly Xml[], format: string, isUpward: boolean) => Xml>> = {
+  bar: (series, format, isUpward) => xml`
     <c:barChart>
       <c:barDir val="col"/><c:grouping val="clustered"/>${series}
       <c:gapWidth val="150"/><c:overlap val="0"/><c:axId val="1"/><c:axId val="2"/>
-    </c:barChart>${axesFor(format)}`,
+    </c:barChart>${axesFor(format, isUpward)}`,
   line: (series, format) => xml`
     <c:lineChart>
       <c:grouping val="standard"/>${series}<c:marker val="1"/><c:axId val="1"/><c:axId val="2"/>
@@ -91,7 +93,11 @@ export function chartXml(chart: Chart | null, heading: string = '', workbook: st
         </c:title>
         <c:autoTitleDeleted val="0"/>`
         }
-        <c:plotArea><c:layout/>${plots[kind]!(written, format)}</c:plotArea>
+        <c:plotArea><c:layout/>${plots[kind]!(
+          written,
+          format,
+          all.every((value) => !(value < 0)),
+        )}</c:plotArea>
         ${(series.length > 1 || kind === 'pie') && xml`<c:legend><c:legendPos val="b"/><c:layout/><c:overlay val="0"/></c:legend>`}
         <c:plotVisOnly val="1"/>
       </c:chart>

@@ -71,6 +71,23 @@ test('what a model would like to see on a slide, or says of its own work, is on 
   expect(JSON.stringify(slides)).not.toMatch(/suggestion|Slide \d/)
 })
 
+test('of a table that holds more than numbers, nothing is lost in a chart, and months are no money', () => {
+  const text = '## Offers\n\n| Firm | Price | Time |\n|-|-|-|\n| Meier | 14,800 € | April |'
+  expect(deckFrom(text, '').slides?.[0]).toMatchObject({
+    table: [
+      ['Firm', 'Price', 'Time'],
+      ['Meier', '14,800 €', 'April'],
+    ],
+  })
+  const [loan] = workbookFrom('| A | B |\n|-|-|\n| Loan | $25,000 |\n| Months | 60 |\n| Rate | =B2/B3 |', '').sheets!
+  expect(loan!.rows!.map((row) => (row[1] as { format?: string }).format)).toEqual([
+    undefined,
+    '"$"#,##0',
+    undefined,
+    '"$"#,##0.00',
+  ])
+})
+
 test('bold lines are headings where there are no others', () => {
   const { slides = [] } = deckFrom(
     '**Slide 1: Bees**\n\nSlide 2: Honey\n\n- Sweet **and** good\n\n**Slide 3: End**',

@@ -170,7 +170,9 @@ function addWords(slide: Draft, block: Text): void {
 function addTable(slide: Draft, { rows }: Table): void {
   const cells = rows.map((row) => row.map(plain))
   const chart = chartOf(cells)
-  if (chart && !slide.chart) slide.chart = { ...chart, title: slide.title }
+  const isWhole = chart?.series?.length === (cells[0]?.length ?? 0) - 1
+  // What else stands in a table would be lost.
+  if (chart && isWhole && !slide.chart) slide.chart = { ...chart, title: slide.title }
   else if (!slide.table) slide.table = rows.map((row) => row.map(marked))
   else slide.bullets.push(...rows.slice(1).map((row) => row.map(marked).join(' – ')))
 }
@@ -219,7 +221,17 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
         formats,
         shown.slice(1).map((row) => row[column]),
       )
-      for (const cell of cells) if (usual && typeof cell === 'object') cell.format ??= usual
+      const isPlain = (cell: Formed | string | undefined): cell is Formed =>
+        typeof cell === 'object' && !cell.f && !cell.format
+      // "60 months" below an amount are no money.
+      const plain = usualFormat(
+        [],
+        cells.filter(isPlain).map(({ v }) => v),
+      )
+      for (const cell of cells) {
+        const format = isPlain(cell) ? plain : usual
+        if (format && typeof cell === 'object') cell.format ??= format
+      }
     }
     const texts = shown.map((row) => row.map((value) => String(value ?? '')))
     for (const chart of charts) Object.assign(chart, chartOf(texts, name))
@@ -259,7 +271,7 @@ function freeName(wanted: string, taken: ReadonlySet<string>): string {
 }
 
 /**
- * What a table shows when all but its first column are numbers. A sum below them is no further bar. In the sheet of that name
+ * What those columns show that hold nothing but numbers. A sum below them is no further bar. In the sheet of that name
  * the chart follows the cells.
  */
 function chartOf([head = [], ...rows]: readonly (readonly string[])[], sheet: string = ''): Chart | null {

@@ -55,13 +55,14 @@ export function slideXml116(slide: Slide, picture?: Picture, look: DeckLook = {}
   const title = withoutLead(textOf(slide.title))
   const hasSight = Boolean(picture || slide.chart)
   const letters = points.reduce((sum, { text }) => sum + text.length, 0)
-  const isEdge = (number === 1 && letters < 200) || (number > 1 && number === look.count && letters < 60)
+  const isEdge =
+    (number === 1 && letters < 200) || (number > 1 && number === look.count && points.length < 2 && letters < 60)
   const isBare = points.length === 0 || (isEdge && points.length <= 3)
   if (isBare && !hasSight && table.length === 0) {
     return sheet(
       [
         titleShape(title, opening.title, look, true),
-        line({ x: margin, y: 3_560_000, width: 1_200_000, height: 45_720 }, 'bg1'),
+        line(title, look, { y: 3_560_000, width: 1_200_000, height: 45_720 }, 'bg1'),
         points.length > 0 ? bodyShape(points, opening.words, look, true) : null,
       ],
       true,
@@ -72,7 +73,7 @@ export function slideXml116(slide: Slide, picture?: Picture, look: DeckLook = {}
   const [upper, lower] = picture && slide.chart ? stacked(rest) : [rest, rest]
   return sheet([
     titleShape(title, titleBox, look),
-    line({ x: margin, y: titleBox.y + titleBox.height + 70_000, width: 900_000, height: 38_100 }, 'accent1'),
+    line(title, look, { y: titleBox.y + titleBox.height + 70_000, width: 900_000, height: 38_100 }, 'accent1'),
     points.length > 0 ? bodyShape(points, words, look) : null,
     picture ? pictureShape(picture, textOf(slide.said) || title, upper) : null,
     slide.chart ? chartShape(title, lower) : null,
@@ -168,7 +169,7 @@ function sizeFor(texts: readonly string[], { width, height }: Box, sizes: readon
 }
 
 /** In letters as wide as they are high, which Chinese ones are. */
-const widthOf = (text: string) => lettersIn(plainOf(text)) * 0.52
+const widthOf = (text: string) => lettersIn(plainOf(text)) * 0.47
 
 interface Look {
   bold?: boolean
@@ -224,8 +225,9 @@ function shape(id: number, name: string, kind: Xml, box: Box, paragraphs: readon
     </p:sp>`
 }
 
-/** A thin line below the title. */
-function line(box: Box, color: string): Xml {
+/** A thin line below the title, where that begins. */
+function line(title: string, { isTurned }: DeckLook, size: Omit<Box, 'x'>, color: string): Xml {
+  const box = { ...size, x: isRightToLeft(title, isTurned) ? slideWidth - margin - size.width : margin }
   return xml`
     <p:sp>
       <p:nvSpPr><p:cNvPr id="7" name="Line"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
