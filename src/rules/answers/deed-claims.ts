@@ -14,38 +14,47 @@ const polite = anyOf(
 const order = (begins: string) => new RegExp(`^(?:(?:${polite})[\\s,]+)*(?:${begins})(?!\\p{L})`, 'iu')
 const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
 
-const done = `sent|e-?mailed|texted|messaged|called|phoned|forwarded|booked|reserved|ordered|bought|paid|turned|switched|set|scheduled|added|cancell?ed|deleted|printed|transferred|created|placed|asked|told|posted|published|updated|renewed|signed|blocked|unsubscribed|subscribed|registered|checked|moved|played|started|locked`
-const getan =
-  'gesendet|geschickt|verschickt|gemailt|geschrieben|angerufen|gefragt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|gestellt|eingestellt|eingetragen|gelöscht|gedruckt|storniert|erstellt|gekündigt|verlängert|gepostet|blockiert|unterschrieben|gestartet'
-const hecho =
-  '(?:enviad|mandad|llamad|reservad|pedid|comprad|pagad|encendid|apagad|añadid|borrad|cancelad|cread|publicad|bloquead)[oa]s?|puesto|impreso'
-const fait =
-  '(?:envoyé|commandé|réservé|appelé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|ajouté|publié|bloqué|transféré)e?s?|mis'
-const fatto =
-  '(?:prenotat|ordinat|mandat|inviat|chiamat|comprat|pagat|acces|spent|mess|annullat|cancellat|stampat|aggiunt|pubblicat|bloccat)[oaie]'
+/** "Book a table" is an order, and "Book recommendations" none. */
+const object = `(?:me|us|him|her|them|it|this|that|these|an?|the|my|our|some|one|two|three|four|mum|mom|dad|\\d+)`
+/** Names are written large: "Text Anna". */
+const named =
+  /^(?:.{0,30} )?(?:[Ee]-?mail|[Tt]ext|[Cc]all|[Pp]hone|[Rr]ing|[Mm]essage|[Aa]sk|[Tt]ell|[Ss]end|[Pp]ay|[Ii]nvite) (?!Me|Us)\p{Lu}\p{Ll}+/u
+
+/** What is a deed also where somebody else has done it: "It is set on an island" is none. */
+const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
+const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked`
+const gesendet =
+  'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
+const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet`
+const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
+const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso`
+const envoye =
+  '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
+const inviato =
+  '(?:prenotat|ordinat|mandat|inviat|comprat|pagat|acces|spent|annullat|cancellat|stampat|pubblicat|bloccat)[oaie]'
 
 const languages: readonly Speech[] = [
   {
     orders: order(
-      `e-?mail|text|sms|message|call|phone|ring|send|forward|book|reserve|order|buy|pay|turn (?:on|off|down|up)|turn .{1,60} (?:on|off)|switch (?:on|off)|set|schedule|cancel|delete|remind|print|transfer|put .{1,80} (?:in|into|on|to) (?:my|the|our)|(?:add|enter) .{1,80} calendar|(?:ask|tell) (?!me|us|a|the)\\p{L}+|post (?:on|to|this|that|it)|check (?:me )?in|unsubscribe|play|(?:update|renew|sign|block|lock|start|stop) (?:my|the|this|our|it)`,
+      `e-?mail|remind|unsubscribe|(?:text|sms|message|call|phone|ring|send|forward|book|reserve|order|buy|pay|set|schedule|cancel|delete|print|transfer|play|renew|sign|block|lock|start|stop) ${object}|turn (?:on|off|down|up) ${object}|turn .{1,60} (?:on|off)|switch (?:on|off) ${object}|put .{1,80} (?:in|into|on|to) (?:my|the|our)|(?:add|enter) .{1,80} calendar|post (?:on|to|this|that|it)|check (?:me )?in|update my (?:\\p{L}+ )?(?:profile|headline|status|account|address|password)|play some`,
     ),
     claims: [
       claim(`i(?:'ve| have)?(?: just| already| now| successfully)* (?:${done}|let|got you)`),
+      claim(`(?:(?:has|have) been|(?:you|it|they)'ve been)(?: now| all| already| successfully)* (?:${done})`),
+      claim(`(?:is|are|was|were|(?:you|it|they)'(?:re|s))(?: being| now| all| already| successfully)* (?:${sent})`),
       claim(
-        `(?:(?:is|are|has been|have been|was|were)|(?:you|it|they)'(?:re|s|ve)(?: been)?)(?: being| now| all| already| successfully)* (?:${done})`,
-      ),
-      claim(
-        `(?:is|are)(?: already| now)? (?:on (?:its|their|the) way|live|in your cart)|(?:is|are) now (?:on|off|set|at)|now (?:reads|playing)`,
+        `(?:is|are)(?: already| now)? (?:on (?:its|their|the) way|live on|in your cart)|(?:is|are) now (?:on|off|set|at)|now (?:reads|playing)`,
       ),
       /^playing /i,
     ],
   },
   {
     orders: order(
-      `schicke?|sende?|maile?|ruf|rufe|frage? (?!ich|mich)\\p{L}+|buche?|reserviere?|bestelle?|kaufe?|bezahle?|überweise?|schalte?|stelle?|trage?|lösche?|drucke?|erinnere?|storniere?|kündige?|verlängere?|spiele?|poste?|blockiere?|leg|lege|mach(?:e)? .{1,60} (?:an|aus)|schreibe? .{1,80}(?:mail|nachricht|sms)|schreibe? \\p{L}+, dass|sage? \\p{L}+, dass`,
+      `schicke?|sende?|maile?|ruf|rufe|frage? \\p{L}+,? (?:ob|nach|wann)|buche?|reserviere?|bestelle?|kaufe?|bezahle?|überweise?|schalte?|stelle?|trage?|lösche?|drucke?|erinnere?|storniere?|kündige?|verlängere?|spiele?|poste?|blockiere?|leg|lege|mach(?:e)? .{1,60} (?:an|aus)|schreibe? .{1,80}(?:mail|nachricht|sms)|schreibe? \\p{L}+, dass|sage? \\p{L}+, dass`,
     ),
     claims: [
-      claim(`(?:ich habe?|habe ich|(?:wurden?|ist|sind)) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${getan})`),
+      claim(`(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${getan})`),
+      claim(`(?:wurden?|ist|sind) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet})`),
       claim('(?:ist|sind) (?:jetzt|nun) (?:an|aus)|(?:ist|sind)(?: schon| jetzt)? (?:unterwegs|im warenkorb)'),
     ],
   },
@@ -53,21 +62,34 @@ const languages: readonly Speech[] = [
     orders: order(
       'envía(?:le)?|manda(?:le)?|llama|reserva|pide|compra|paga|enciende|apaga|pon|borra|imprime|recuérdame|cancela|publica|bloquea',
     ),
-    claims: [claim(`(?:he|ha sido|han sido|se ha|est[aá]n?|quedan?)(?: ya)? (?:${hecho}|en camino)`)],
+    claims: [
+      claim(`(?:he|ha sido|han sido|se ha)(?: ya)? (?:${hecho})`),
+      claim(`(?:est[aá]n?|quedan?)(?: ya)? (?:${enviado}|en camino)`),
+    ],
   },
   {
     orders: order(
-      'envoie|commande|réserve|appelle|achète|paie|allume|éteins|mets|annule|supprime|imprime|ajoute|publie|bloque|transfère',
+      'envoie|commande|réserve|appelle|achète|paie|allume|éteins|mets|annule|supprime|imprime|publie|bloque|transfère',
     ),
-    claims: [claim(`(?:j'ai|est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${fait}|en route)`)],
+    claims: [
+      claim(`j'ai(?: bien| déjà)? (?:${envoye}|appelé|ajouté|mis)`),
+      claim(`(?:est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${envoye}|en route)`),
+    ],
   },
   {
     orders: order(
-      'prenota|ordina|manda|invia|chiama|compra|paga|accendi|spegni|metti|annulla|cancella|stampa|aggiungi|pubblica|blocca',
+      'prenota|ordina|manda|invia|chiama|compra|paga|accendi|spegni|metti|annulla|cancella|stampa|pubblica|blocca',
     ),
-    claims: [claim(`(?:ho|è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${fatto}|in arrivo)`)],
+    claims: [
+      claim(`ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto)`),
+      claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
+    ],
   },
 ]
+
+/** "Delete the last sentence": that is done in words. */
+const ofWords =
+  /(?<!\p{L})(?:sentences?|paragraphs?|words?|lines?|titles?|headings?|poems?|essays?|sections?|bullets?|commas?|letters?|cv|table of|sätze?|satz|absatz|absätze|wort|wörter|zeilen?|überschrift|frase|párrafo|palabra|phrase|paragraphe|mot|riga|parola)(?!\p{L})/iu
 
 /** What is written for the user to send says so of them. */
 const drafts =
@@ -83,7 +105,8 @@ export const notDone = 'I can’t do that from here, so nothing has been done. I
 /** The reply says that it has done what takes more than words, which only a feature or a tool can do. */
 export function claimsDeed(wish: string, reply: string): boolean {
   const said = oneLine(wish)
-  if (!languages.some(({ orders }) => orders.test(said))) return false
+  const isOrder = named.test(said) || languages.some(({ orders }) => orders.test(said))
+  if (!isOrder || ofWords.test(said)) return false
   const start = reply.slice(0, opening).replaceAll('’', "'")
   // One may well be answered in another language.
   return (
