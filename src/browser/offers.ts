@@ -4,7 +4,7 @@ import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
 import { addPresses } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
@@ -80,6 +80,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/logins/store-dialog'), 'lvSecureStoreOpen170'),
   ...onFirstCall(() => import('#browser/logins/chat'), 'vaultHostsContext74', 'answerVaultQuery20', 'tendLogins'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
+  ...onFirstCall(() => import('#browser/live/view'), 'lvClose102'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
 }
@@ -95,14 +96,6 @@ declare module '#core/late' {
     leaveBrowserView?(): boolean
     /** Another chat was opened: its page takes the place of the one beside it. */
     showPageOf?(chatId: string): void
-  }
-
-  interface Wishes {
-    /** Hides the browser beside the chat. */
-    bpHide95(): void
-    hasBrowserTask(message: Message): boolean
-    /** The newest message whose browser task still has its session. */
-    newestLiveBrowserMsg20(chat: Chat): Message | null
   }
 }
 

@@ -137,13 +137,6 @@ type Builder = typeof builder
 
 declare module '#core/late' {
   interface Offers extends Builder {}
-
-  interface Wishes {
-    /** What a project that the user has brought along says of its own conventions. */
-    guideTextForChat20(chat: Chat): string | Promise<string>
-    /** Learns names of the user's own things from a plain statement. */
-    teachCapture87(text: string): void
-  }
 }
 
 offer(builder)

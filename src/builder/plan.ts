@@ -3,9 +3,8 @@ import { noEvidence } from '#builder/plan-words'
 import { type BuildSpec, canonicalProjectRequirements20 } from '#builder/requirements'
 import type { DroppedFile, ShownFile, StagedPlan } from '#builder/staged'
 import { jobHeader20 } from '#builder/system-text'
-import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { guideTextForChat20 } from '#files/project-guide'
 import type { Requirement } from '#memory/ledger'
 import { isAble } from '#models/abilities'
 import { explicitFilesOf96 } from '#models/manifest'
@@ -55,7 +54,7 @@ const documents =
   'Where an office file is asked for, plan its description instead: a path that ends in ".workbook.spec.json" becomes an Excel workbook, ".deck.spec.json" a PowerPoint deck, ".document.spec.json" a Word document. A folder whose name ends in ".src", with an index.html and a style.css directly in it, becomes a PDF.'
 
 async function promptOf(chat: Chat, { requirements, specText }: BuildSpec): Promise<string> {
-  const guide = await guard('Reading the guide of a project', async () => late.guideTextForChat20?.(chat), '')
+  const guide = guideTextForChat20(chat)
   return [
     ...(guide
       ? ["[PROJECT RULES — the project's own guide file; follow it over generic conventions]:", guide, '']

@@ -37,10 +37,10 @@ test('the viewer goes through the pictures of the conversation', () => {
 })
 
 test('a press on the picture enlarges it, and opening it again ends the closing', () => {
-  late.bpHide95 = vi.fn()
+  late.lvClose102 = vi.fn()
   displaySurface20().open('browser')
   openLightbox(files[0]!.dataUrl, 'a.png')
-  expect([displaySurface20().surface, vi.mocked(late.bpHide95).mock.calls.length]).toEqual(['image', 1])
+  expect([displaySurface20().surface, vi.mocked(late.lvClose102).mock.calls.length]).toEqual(['image', 1])
   byId('lbImg').click()
   expect(byId('lightbox').classList).toContain('enlarged68')
   byId('lbImg').click()

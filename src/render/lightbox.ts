@@ -29,7 +29,7 @@ const enlarged = 2.5
 export function openLightbox(address: string, name = ''): void {
   const viewer = findId('lightbox')
   if (!viewer) return
-  if (displaySurface20().open('image').closed === 'browser') late.bpHide95?.()
+  if (displaySurface20().open('image').closed === 'browser') void late.lvClose102?.()
   clearTimeout(exit)
   delete viewer.dataset.closing
   const zoom = wire(viewer)

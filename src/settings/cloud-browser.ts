@@ -1,9 +1,10 @@
-import { late } from '#core/late'
+import { LV_BASE102, RELAY65 } from '#relay/deployment'
 import { DAY_MS } from '#rules/time/calendar'
 
-/** Until there is a browser that works for the user, nobody wants to know how long it may. */
+/** A browser on the user's own server may be used for as long as they like; one that others run may not. */
 export function hasCloudBrowser(): boolean {
-  return Boolean(late.hasBrowserTask)
+  const [browser, relay] = [LV_BASE102, RELAY65].map((base) => new URL(base, location.href).host)
+  return browser !== relay
 }
 
 /** What is counted by day begins anew at midnight in Greenwich: at three in the morning in Nairobi. */

@@ -7,8 +7,10 @@ beforeEach(() => {
 })
 
 async function shown(answers: Record<string, unknown>, hasBrowser = true): Promise<string[]> {
-  const { late } = await import('#core/late')
-  if (hasBrowser) late.hasBrowserTask = () => false
+  vi.doMock(import('#settings/cloud-browser'), async (real) => ({
+    ...(await real()),
+    hasCloudBrowser: () => hasBrowser,
+  }))
   vi.stubGlobal('fetch', async (address: string) => {
     const route = Object.keys(answers).find((path) => address.includes(path))
     return route ? Response.json(answers[route]) : new Response(null, { status: 503 })

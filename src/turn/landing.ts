@@ -154,8 +154,7 @@ function keep(answer: Message, text: string, step: string): void {
 
 function settleBlank({ answer, chat }: AnsweringTurn): void {
   if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesAnswer(answer, chat)) return
-  const other = late.blankReplyText?.(chat)
-  Object.assign(answer, other ? { content: other } : unfinished)
+  Object.assign(answer, unfinished)
 }
 
 function settleLabel(turn: AnsweringTurn): void {

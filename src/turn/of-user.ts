@@ -1,6 +1,5 @@
 import { withoutPasted } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteLearnt } from '#memory/background-notes'
@@ -45,7 +44,6 @@ export async function learnFrom(chat: Chat, text: string, message: Message): Pro
   if (said(text).marks.has('hush')) return
   maybeLearn(withoutPasted(message), chat)
   noteLearnt(chat, message)
-  late.teachCapture87?.(text)
 }
 
 const languageFact = 'Preferred language:'

@@ -56,9 +56,7 @@ type TurnOffers = typeof turn
 declare module '#core/late' {
   interface Offers extends TurnOffers {}
 
-  interface Wishes {
-    blankReplyText(chat: Chat): string
-  }
+  interface Wishes {}
 }
 
 offer(turn)
