@@ -16,6 +16,8 @@ import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } f
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { extractUrls } from '#rules/pages/urls'
+import { saysNo, saysOnly } from '#wishes/answers'
+import { says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
 export interface BrowserIntent {
@@ -95,24 +97,15 @@ export function lvTurnResolve2(text: string, chat: Chat): BrowserIntent | null {
   )
 }
 
-const isYes = isOf(
-  `yes, yeah, yep, yup, open, browser, show, please, do, go, ahead, sure, ok, okay, it, me, the, in, now, thanks, thank, you, that, this, page, site, up,
-  ja, klar, gern, gerne, offne, offnen, zeig, mir, mach, auf, sie, es, bitte, im, si, claro, abre, abrela, abrelo, vale, muestrame, oui, ouvre, ouvre-la, d'accord, vas-y, certo, apri, aprila, sim, abra,
-  好, 好的, 是, 是的, 可以, 打开, 打开吧, はい, 네`,
-)
-const isRead = isOf(
-  `read, just read it, just read, read it, just tell me, tell me, tell me here, read it and tell me, read it here, just read it and tell me, summarise it, summarize it, summary,
-  lies, lies sie, lies es, lies vor, nur lesen, lesen, lies sie nur, sag es mir, sag's mir, sag es mir hier, fass zusammen, lee, leela, leelo, solo lee, solo leela, dime, dimelo, resumelo, lis, lis-la, dis-moi, leggi, leggila, dimmi, leia, 读, 读一下, 告诉我, 总结`,
-)
+/** "Just read it and tell me" */
+const isRead = (text: string) => says(text, 'read', 'tell') && saysOnly(text, 'read', 'tell', 'little')
 
 /** Null where the message speaks of something else. */
 function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | null {
-  const said = bare(text)
-  if (url && isRead(said)) return intent('read', { url, answers: true })
+  if (url && isRead(text)) return intent('read', { url, answers: true })
   const site = siteAlone(text)
   if (site) return intent('open', { url: site, answers: true })
-  const words = said.split(/[\s,.!]+/).filter(Boolean)
-  if (words.length === 0 || !words.every(isYes)) return null
+  if (!saysOnly(text, 'yes', 'open', 'browser') || saysNo(text)) return null
   return url ? intent('open', { url, answers: true }) : intent('ask', { question, answers: true })
 }
 
@@ -125,16 +118,6 @@ const opensIt = isOf(
 )
 const tells = /^(?:please )?(?:tell|let) me|^(?:sag|erzahl)|^(?:dime|cuentame|dis-moi|dimmi|me diga)|^告诉我/
 
-const stopsTask = isOf(
-  `stop, stop it, stop that, stop this, stop task, stop the task, stop now, cancel, cancel it, cancel the task, abort, halt, wait stop,
-  stopp, halt an, hor auf, aufhoren, abbrechen, brich ab, brich es ab, para, parar, detente, cancela, cancelalo, arrete, annule, ferma, fermati, annulla, pare, 停, 停止, 停下, 取消, やめて, 止めて, 중지, 그만, стоп`,
-)
-
-const retries = isOf(
-  `try again, try it again, try that again, again, retry, once more, do it again, start again, versuch es noch einmal, versuch es nochmal, versuchs nochmal, nochmal, noch einmal, noch mal,
-  otra vez, intentalo otra vez, intentalo de nuevo, de nuevo, reessaie, encore une fois, riprova, tenta de novo, 再试一次, 再试, 重试, もう一度, 다시`,
-)
-
 /** A task that didn't come to its end, and was the last thing here. */
 function taskToRepeat({ messages }: Chat): BrowserTask | null {
   const place = messages.findLastIndex(({ lvTask }) => lvTask?.jobId107)
@@ -145,8 +128,8 @@ function taskToRepeat({ messages }: Chat): BrowserTask | null {
 
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
-  if (taskAtWork(chat.id) && stopsTask(bare(text))) return intent('use', { order: { does: 'close' } })
-  const again = retries(bare(text, true)) ? taskToRepeat(chat) : null
+  if (taskAtWork(chat.id) && saysOnly(text, 'quit')) return intent('use', { order: { does: 'close' } })
+  const again = saysOnly(text, 'retry') ? taskToRepeat(chat) : null
   if (again?.url) {
     const browserChoice = again.browserChoice19 ?? undefined
     const { url, instruction, profile107: profile } = again

@@ -41,10 +41,12 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
       Object.assign(turn, { dispatch, plainChat: false })
       takeFindings(turn, dispatch)
     }
-    if (dispatch?.preDetectedTools) {
-      turn.understanding = deeds.at(-1)!.understanding
-      await lookUp(turn)
+    if (dispatch) turn.understanding = deeds.at(-1)!.understanding
+    if (turn.understanding?.research) {
+      await (await import('#turn/research')).research(turn)
+      if (turn.answered || generation.stopped) return 'next'
     }
+    if (dispatch?.preDetectedTools) await lookUp(turn)
     const note = dispatch?.makes && (await import('#turn/office-files')).paperNote(dispatch.makes, chat)
     turn.question += `\n\n${note ?? '[Answer in words now.]'}`
     await askModel(turn)

@@ -90,4 +90,6 @@ export const it = {
   aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce`,
   voice: `voce, voci`,
   podcast: `podcast, puntata, episodio`,
+  quit: `ferma, fermati, basta, annulla, annullalo, lascia stare, lascia perdere`,
+  retry: `riprova, di nuovo, un'altra volta`,
 }

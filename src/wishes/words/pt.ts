@@ -90,4 +90,6 @@ export const pt = {
   aloud: `em voz alta, lê em voz alta, leia em voz alta, lê para mim`,
   voice: `voz, vozes`,
   podcast: `podcast, podcasts, episódio`,
+  quit: `para, pare, cancela, cancele, cancelar, chega, deixa pra lá, esquece`,
+  retry: `tenta de novo, tente de novo, outra vez, de novo`,
 }
