@@ -174,7 +174,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
-    told: { what: 'what was done or spent today, with its number; or what to add up' },
+    told: { what: 'what was done or spent, with its number; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],

@@ -25,7 +25,7 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
 }
 
 /** The rest of the menu is only told to a model that asks for it, or each first answer would wait for all of it. */
-const more = fence('more', ['anything else: pictures, files, mail, goals, planned things, settings'])
+const more = fence('more', ['anything else: pictures, files, mail, settings'])
 const asksForMore = /```more\b[\s\S]*?(?:```|$)|(?<![^\n])more:[^\n]*/
 
 /** Stands at the head of every prompt and never changes, so that a model at home reads it once. */
