@@ -4,6 +4,7 @@ import { repaint } from '#core/shows'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
+import { genArtGrain138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { paintGrid } from '#studio/gallery/grid'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
@@ -54,7 +55,7 @@ function grid(count: number): Markup {
   // As soon as what is drawn here stands there.
   queueMicrotask(paintGrid)
   return html`
-    <div class="gallery-grid" role="list" data-key="grid-${view.scope}" data-own></div>
+    <div class="gallery-grid" role="list" data-key="grid-${view.scope}" style="--grain: ${genArtGrain138()}" data-own></div>
     ${
       view.shown < count &&
       html`<p class="gallery-more"><button type="button" class="button" data-press="more">Load more</button></p>`

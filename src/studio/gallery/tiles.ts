@@ -23,7 +23,7 @@ export function genGalleryTile137(item: GalleryItem): Markup {
   const isPicked = view.picked.includes(id)
   const isDone = status === 'completed'
   const badge = isDone && kind === 'video' ? genGalleryDurationBadge137(item) : ''
-  return html`<div class="gallery-tile" role="listitem" data-key="${id}" data-gen-row="${id}" data-kind="${kind}" ${isPicked && html`data-picked`} ${!isDone && html`data-failed`} style="background-image: ${groundOf(item)}">
+  return html`<div class="gallery-tile" role="listitem" data-key="${id}" data-gen-row="${id}" data-kind="${kind}" ${isPicked && html`data-picked`} ${!isDone && html`data-failed`} style="--art: ${item.art}">
     ${isDone ? mediaOf(url, item) : failureOf(item)}
     ${isDone && body(item, isPicked)}
     <button type="button" class="gallery-pick" role="checkbox" aria-checked="${String(isPicked)}" aria-label="Select run — ${genShortPrompt137(item.prompt)}" title="${isPicked ? 'Deselect' : 'Select'}" data-press="pick" data-id="${id}">${isPicked && icon('check')}</button>
