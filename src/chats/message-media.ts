@@ -2,6 +2,7 @@ import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { madeFileHere } from '#relay/made-file'
 import { tileSizeFor76 } from '#render/attachment-tiles'
 import { fileCardHtml76, previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
@@ -18,7 +19,7 @@ addPieces({
   },
 
   video: ({ videoUrl }) => {
-    const source = videoUrl && (/^blob:/.test(videoUrl) ? videoUrl : safeHref(videoUrl))
+    const source = videoUrl && (/^blob:/.test(videoUrl) ? videoUrl : safeHref(madeFileHere(videoUrl)))
     if (!source) return null
     const preload = loadsByItself(source, {}) ? 'metadata' : 'none'
     return html`<div class="video-card"><video controls playsinline preload="${preload}" src="${source}"></video><div class="img-actions"><a class="button quiet" href="${source}" target="_blank" rel="noopener noreferrer">Open video</a><button type="button" class="button quiet" data-view-video="${source}">View full</button><button type="button" class="button quiet" data-save-video="${source}">Download</button></div></div>`

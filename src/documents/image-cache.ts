@@ -5,6 +5,7 @@ import { loadPicture } from '#files/pictures'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { madeFileHere } from '#relay/made-file'
 import { relayBases76 } from '#relay/nodes'
 
 /** A picture of the conversation, from the first wish to see it until its chat is deleted. */
@@ -26,7 +27,7 @@ const leastBytes = 1024
 /** An older version of the app kept its token in the address. */
 export function canonicalImageSource76(source: string): string {
   if (!URL.canParse(source)) return source
-  const url = new URL(source)
+  const url = new URL(madeFileHere(source), location.href)
   if (!/^https?:$/.test(url.protocol)) return source
   url.searchParams.delete('ct')
   return url.href

@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html, type Markup } from '#kit/markup'
 import { onPress } from '#kit/page'
+import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { genCancelRun136, genFailureText136, genRetryRun136 } from '#studio/run'
@@ -49,7 +50,8 @@ function waiting({ id, modelLabel, createdAt, ratio, kind }: RunRecord, row: Run
   return html`<div class="gen-run136 gen-run-running136" id="pending-${number}-${row.offset}" data-gen-row="${row.id}" role="status" style="${look}" aria-label="${modelLabel} rendering"><p class="gen-run-line">${modelLabel} · Rendering</p><span class="gen-run-clock136" data-gen-started="${createdAt}"></span><button type="button" class="button quiet" data-gen-cancel="${id}" aria-label="Cancel this generation">Cancel</button></div>`
 }
 
-function done({ kind, prompt, meta, ratio }: RunRecord, { id, url }: RunRow): Markup {
+function done({ kind, prompt, meta, ratio }: RunRecord, { id, url: made }: RunRow): Markup {
+  const url = madeFileHere(made)
   const words = prompt.slice(0, 140)
   const media =
     kind === 'video'
@@ -75,7 +77,7 @@ async function save(id: string): Promise<void> {
   const run = state.genRuns136.list.find(({ rows }) => rows.some((row) => row.id === id))
   const place = run?.rows.findIndex((row) => row.id === id) ?? -1
   if (!run || place < 0) return
-  const { url } = run.rows[place]!
+  const url = madeFileHere(run.rows[place]!.url)
   if (!(await genSaveFile137(url, genFileName137({ ...run, url }, place)))) {
     window.open(url, '_blank', 'noopener,noreferrer')
   }

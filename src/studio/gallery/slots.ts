@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
 import { findModel } from '#studio/catalogue'
 import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
@@ -27,7 +28,8 @@ export interface Place {
 export function slotAt({ run, row, offset }: Place): Slot {
   const surface = surfaceOf(run)
   const { id: runId, prompt, model, modelLabel, createdAt, settings, meta, ratio } = run
-  const { id, status, url, error, favorite } = row
+  const { id, status, error, favorite } = row
+  const url = madeFileHere(row.url)
   const shared = { runId, prompt, model, modelLabel, surface, createdAt }
   if (status === 'running') return { ...shared, id, status }
   const art = run.art || genArtFor138(runId, surface)
