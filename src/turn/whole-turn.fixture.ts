@@ -5,6 +5,7 @@ import '#models/offers'
 import '#render/offers'
 import '#tools/offers'
 import '#turn/offers'
+import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -69,6 +70,11 @@ export function wholeTurns(): Around {
     await around.connect({})
   })
   afterEach(async () => {
+    // What is asked after an answer makes room for the next turn and comes again after it: that would be in the next test.
+    for (let work = quietWork(); work; work = quietWork()) {
+      work.stop()
+      await new Promise((next) => setTimeout(next))
+    }
     vi.unstubAllGlobals()
     await around.models.close()
   })
