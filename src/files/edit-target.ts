@@ -64,7 +64,7 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
 /** The file that a message of ours hands over, if it can be changed further. */
 export function madeIn({ changedFile, bareText, fileName, pdfName, pdfStoreId76 }: Message): Listed | null {
   const name = fileName || pdfName || ''
-  const manuscript = bareText && /\.(?:docx|pptx|pdf)$/i.test(name) ? bareText : undefined
+  const manuscript = bareText && /\.(?:docx|pptx|xlsx|pdf)$/i.test(name) ? bareText : undefined
   if (changedFile?.attachmentId20) {
     const { name, type, attachmentId20 } = changedFile
     return { name, type, attachmentId20, manuscript }

@@ -48,7 +48,8 @@ export async function handleFileEdit51(
   const { target, kind } = found
   const order: EditOrder = { chat, request: text, name: target.name, generation }
   try {
-    const way = target.manuscript ? changeManuscript : ways[kind]
+    const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(text)
+    const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
     const made = await way(target, order)
     if (!generation?.stopped) await fileEditDeliver51(chat, made)
   } catch (error) {
@@ -58,6 +59,10 @@ export async function handleFileEdit51(
   }
   return true
 }
+
+/** What can't be done cell by cell. */
+const needsMore =
+  /chart|diagram|graph|gráfic|\bsort|sortier|\borden|\btri(?:e|er|ez)\b|(?:another|new|second) sheet|neues blatt|图表|排序/i
 
 const failed = 'I couldn’t edit that file just now — please try again in a moment.'
 const tap = 'Tap the card to download it.'

@@ -179,7 +179,8 @@ function ofUser(message: Message, msgIndex: number): Entry[] {
 function ofAssistant(message: Message, msgIndex: number, now: number): Entry[] {
   const { changedFile, bareText } = message
   const { name, manuscript } = madeIn(message) ?? {}
-  if (name && manuscript) {
+  // A workbook is read as what its formulas come to.
+  if (name && manuscript && !/\.xlsx$/i.test(name)) {
     const read = async () => ({ text: manuscript, isMarkdown: true })
     return [{ kind: 'attachment', msgIndex, label: name, length: manuscript.length, read }]
   }

@@ -59,6 +59,14 @@ test.each([
   expect(answer.bareText).toMatch(now)
 })
 
+test('“Add a pie chart” makes the workbook anew, with its chart', async () => {
+  writes(sheet, '6+| \n6+| Chart: pie', '```document\nsheet | budget\n```')
+  await around.say('Make an excel sheet with my budget')
+  const answer = await around.say('Add a pie chart', openChat()!.id)
+  const file = await fileStore20.fileOf(answer.changedFile!.attachmentId20!)
+  expect(Object.keys(unzipSync(new Uint8Array(await file!.arrayBuffer())))).toContain('xl/charts/chart1.xml')
+})
+
 test('“Add a column for tax” gives a workbook one that is worked out, and looks like the others', async () => {
   writes(sheet, 'C1 = Tax\nC2:C3 = =B2*0.19', '```document\nsheet | budget\n```')
   await around.say('Make an excel sheet with my budget')

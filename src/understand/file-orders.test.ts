@@ -91,6 +91,7 @@ test('what was just made is changed in plain words, and nothing else that is sai
       'Ajoute une colonne pour la TVA',
       '把标题改短一点',
     ],
+    ...['Add a slide about costs', 'Füge eine Folie über Kosten hinzu', 'Add a pie chart', 'Add two more positions'],
     ...['Delete the last slide', 'Translate the document into French', 'Make the second heading bold'],
   ])
     expect([text, orders(text)]).toEqual([text, true])

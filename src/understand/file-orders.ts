@@ -40,7 +40,8 @@ const goesAway = new RegExp(
 /** "Add a row", but neither "add up the rows" nor "add the second column". */
 const adds = new RegExp(
   String.raw`${polite}(?:add|append|füge?|ergänze|hänge?|añad[ea]|agreg[au]e?|ajoutez?|rajoute|aggiung[ia]|adicion[ae]|acrescent[ae]|voeg|dodaj|добавь)\s+(?!up\b|all\b|numbers|values|numbers\b|values\b|the (?!following)|these|those|columns|rows)(?:[^\s,.:;]+\s+){0,4}${
-    anyOf(`comment, comments, remark, remarks, kommentar, kommentare, anmerkungen, comentario, comentarios, commentaire, commentaires,
+    anyOf(`slide, slides, chart, chapter, section, position, positions, folie, folien, diagramm, kapitel, abschnitt, positionen, diapositiva,
+  gráfico, capítulo, diapositive, graphique, chapitre, comment, comments, remark, remarks, kommentar, kommentare, anmerkungen, comentario, comentarios, commentaire, commentaires,
   row, rows, line, lines, column, columns, paragraph, heading, sentence, entry, zeile, zeilen, spalte, spalten, absatz, satz,
   überschrift, eintrag, fila, filas, línea, columna, párrafo, frase, ligne, lignes, colonne, paragraphe, phrase, riga, righe, colonna,
   paragrafo, linha, linhas, coluna, parágrafo, rij, regel, kolom, alinea, wiersz, kolumnę, akapit, строку, столбец, абзац`)
