@@ -71,8 +71,8 @@ test('an issue is closed and answered after a yes to each, and what is said was 
     'Change an issue on GitHub?\n\nann/lakes #12\n\nState: closed\n\nThis asks every time — nothing is saved for later.',
     'Add a comment on GitHub?\n\nann/lakes #12\n\nText: Thanks!\n\nThis asks every time — nothing is saved for later.',
   ])
-  expect(said).toContain('Done — change an issue in ann/lakes #12. https://github.com/ann/lakes/issues/12')
-  expect(said).toContain('Done — add a comment in ann/lakes #12.')
+  expect(said).toContain('Done — issue #12 is closed in ann/lakes. https://github.com/ann/lakes/issues/12')
+  expect(said).toContain('Done — the comment stands on ann/lakes #12.')
   expect([issue.state, issue.comments, sent.length]).toEqual(['closed', 2, 2])
 })
 
@@ -96,7 +96,7 @@ test('a quick model, which sorts messages first, gives the same order', async ()
   around.models.when(isUnderstanding, JSON.stringify(understood))
   const { said } = await say('Close issue 12 in ann/lakes', 'do')
   expect(around.models.asked.find(isUnderstanding)!.question).toContain('github: createIssue(owner*, repo*, title*')
-  expect([said, issue.state]).toEqual([expect.stringMatching(/^Done — change an issue/), 'closed'])
+  expect([said, issue.state]).toEqual([expect.stringMatching(/^Done — issue #12 is closed/), 'closed'])
 })
 
 test('nothing leaves without a yes', async () => {

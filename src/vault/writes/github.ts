@@ -11,6 +11,15 @@ const numbered =
     write.answer.number
       ? `Done — ${what} #${write.answer.number} "${write.values.title}" is open in ${repoOf(write)}.`
       : ''
+const changed =
+  (what: string) =>
+  (write: Write): string => {
+    const { number, state } = write.values
+    const how = state === 'closed' ? 'closed' : state === 'open' ? 'open again' : 'changed'
+    return `Done — ${what} #${number} is ${how} in ${repoOf(write)}.`
+  }
+const on = (what: string) => (write: Write) =>
+  `Done — ${what} ${repoOf(write)} #${write.values.number ?? write.values.issue_number}.`
 const stillThere = { kind: 'match', op: 'getPull', field: 'number', value: 'number' } as const
 
 const rows: Record<string, WriteRow> = {
@@ -23,24 +32,41 @@ const rows: Record<string, WriteRow> = {
   updateIssue: {
     name: 'Change an issue',
     proof: { kind: 'changed', op: 'getIssue', fields: ['title', 'state', 'body'] },
+    done: changed('issue'),
   },
-  addComment: { name: 'Add a comment', proof: { kind: 'increased', op: 'getIssue', field: 'comments' } },
-  addSubIssue: { name: 'Add a sub-issue', proof: { kind: 'increased', op: 'getIssue', field: 'sub_issues_total' } },
+  addComment: {
+    name: 'Add a comment',
+    proof: { kind: 'increased', op: 'getIssue', field: 'comments' },
+    done: on('the comment stands on'),
+  },
+  addSubIssue: {
+    name: 'Add a sub-issue',
+    proof: { kind: 'increased', op: 'getIssue', field: 'sub_issues_total' },
+    done: on('it is a sub-issue of'),
+  },
   openPR: {
     name: 'Open a pull request',
     proof: { kind: 'match', op: 'getPull', field: 'title', value: 'title' },
     lookFor: { op: 'listPulls', field: 'title', value: 'title' },
     done: numbered('pull request'),
   },
-  editPR: { name: 'Change a pull request', proof: { kind: 'changed', op: 'getPull', fields: ['title', 'state'] } },
+  editPR: {
+    name: 'Change a pull request',
+    proof: { kind: 'changed', op: 'getPull', fields: ['title', 'state'] },
+    done: changed('pull request'),
+  },
   mergePR: {
     name: 'Merge a pull request',
     proof: { kind: 'match', op: 'getPull', field: 'state', equals: 'closed' },
     done: (write) => `Done — pull request #${write.values.number} is merged in ${repoOf(write)}.`,
   },
-  updatePRBranch: { name: 'Bring a pull request up to date', proof: stillThere },
-  reviewPR: { name: 'Review a pull request', proof: stillThere },
-  addLineComment: { name: 'Comment on a line', proof: stillThere },
+  updatePRBranch: {
+    name: 'Bring a pull request up to date',
+    proof: stillThere,
+    done: on('the branch is up to date for'),
+  },
+  reviewPR: { name: 'Review a pull request', proof: stillThere, done: on('the review stands on') },
+  addLineComment: { name: 'Comment on a line', proof: stillThere, done: on('the comment stands on') },
   requestCopilotReview: {
     name: 'Ask Copilot for a review',
     proof: {
@@ -49,17 +75,28 @@ const rows: Record<string, WriteRow> = {
       field: 'requested_reviewers',
       entry: 'copilot-pull-request-reviewer[bot]',
     },
+    done: on('Copilot reviews'),
   },
   assignCopilot: {
     name: 'Give an issue to Copilot',
     proof: { kind: 'contains', op: 'getIssue', field: 'assignees', entry: 'copilot-swe-agent[bot]' },
+    done: on('Copilot works on'),
   },
-  createBranch: { name: 'Create a branch', proof: { kind: 'result', field: 'verified' } },
+  createBranch: {
+    name: 'Create a branch',
+    proof: { kind: 'result', field: 'verified' },
+    done: (write) => `Done — the branch ${write.values.branch} is there in ${repoOf(write)}.`,
+  },
   saveFile: {
     name: 'Save a file',
     proof: { kind: 'match', op: 'getFile', field: 'sha', value: 'content.sha' },
+    done: (write) => `Done — ${write.values.path} is saved in ${repoOf(write)}.`,
   },
-  pushFiles: { name: 'Push files', proof: { kind: 'result', field: 'verified' } },
+  pushFiles: {
+    name: 'Push files',
+    proof: { kind: 'result', field: 'verified' },
+    done: (write) => `Done — the files are in ${repoOf(write)}.`,
+  },
   deleteFile: {
     name: 'Delete a file',
     proof: { kind: 'gone', op: 'getFile' },

@@ -128,16 +128,20 @@ function documents(service: Kind, rows: Changes['rows']): Changes {
   }
 }
 
+const written = ({ target }: Write) => `Done — the text stands in ${target}.`
+
 export const gdocs: Changes = documents('gdocs', {
   insertText: {
     name: 'Add text',
     needs: ['id', 'text'],
     proof: { kind: 'text', op: 'getDoc', value: 'text' },
+    done: written,
   },
-  appendText: { name: 'Add text to the end', proof: { kind: 'text', op: 'getDoc', value: 'text' } },
+  appendText: { name: 'Add text to the end', proof: { kind: 'text', op: 'getDoc', value: 'text' }, done: written },
   replaceText: {
     name: 'Replace text',
     proof: { kind: 'text', op: 'getDoc', value: 'replaceText', gone: 'text' },
+    done: ({ target }) => `Done — the text is replaced in ${target}.`,
   },
   createDoc: {
     name: 'Create a document',
@@ -155,7 +159,11 @@ export const gslides: Changes = documents('gslides', {
 })
 
 const spreadsheets = documents('gsheets', {
-  addSheet: { name: 'Add a tab', proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' } },
+  addSheet: {
+    name: 'Add a tab',
+    proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' },
+    done: ({ values, target }) => `Done — the tab ${values.title} is in ${target}.`,
+  },
   appendValues: {
     name: 'Add rows to a sheet',
     proof: { kind: 'rows', op: 'getValues', at: 'end' },
@@ -201,6 +209,8 @@ export const gtasks: Changes = {
     updateTask: {
       name: 'Change a task',
       proof: { kind: 'changed', op: 'listTasks', fields: ['title', 'notes', 'due', 'status'] },
+      done: ({ values }) =>
+        `Done — the task ${values.title ?? values.taskId} is ${values.status === 'completed' ? 'completed' : 'changed'}.`,
     },
   },
   prepare({ values }) {

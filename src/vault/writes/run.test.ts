@@ -47,7 +47,7 @@ test('a text goes behind the words that are named, and is seen there afterwards'
   }
   const said = await run('gdocs', 'insertText', { id: link, text: ' Ferries.', after: 'Ice.' })
   expect(text).toBe('Ice. Ferries. Boats.')
-  expect(said).toBe(`Done — add text in Lakes. ${link}`)
+  expect(said).toBe(`Done — the text stands in Lakes. ${link}`)
   expect(card()).toContain('Add text on Google Docs?\n\nLakes\n\nText:  Ferries.')
 })
 
