@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { say, speech } from './support/speech'
-import { answer, ask } from './support/talk'
+import { answer, ask, asksFor } from './support/talk'
 
 test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
 
@@ -42,14 +42,13 @@ test('a long recording that was sent is written down to its end, also when the p
   models,
 }) => {
   const buffer = await speech(['We talk about bread and butter, and about the train to Berlin. '.repeat(10)])
+  models.when(asksFor('Write out what is said'), '```transcript\ntalk.wav\n```')
   models.speech.push('We talk about bread.')
   await page.goto('/')
   await page.locator('#fileInput').setInputFiles({ name: 'talk.wav', mimeType: 'audio/wav', buffer })
-  await ask(page, 'What is it about?')
+  await ask(page, 'Write out what is said')
   await expect.poll(() => models.listened).toBe(2)
   await page.reload()
   models.speech.push('And about the train.')
-  await answer(page, 'scripted model')
-  const asked = models.asked.find(({ question }) => question.endsWith('What is it about?'))
-  expect(JSON.stringify(asked?.messages)).toContain('We talk about bread. And about the train.')
+  await answer(page, 'We talk about bread. And about the train.')
 })

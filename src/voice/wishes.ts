@@ -5,6 +5,10 @@ import type { Order, Wish } from '#wishes/wish'
 
 const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
 
+/** By what a file says of itself. */
+export const isRecording = ({ name = '', type = '' }: { name?: string; type?: string | undefined }): boolean =>
+  type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
+
 /** “I'd like …” orders it too. “What is a podcast?” wants to know. */
 const isOrdered = (message: string) => !wantsWords(message)
 
@@ -44,6 +48,15 @@ export const wishes: Wish[] = [
       intent: 'voice_action',
       voice117: { action: 'describe', description: sound, voice: null },
     }),
+  },
+  {
+    name: 'transcript',
+    told: { name: 'name of the recording that is to be written out word for word, and not only answered from' },
+    takesFiles: true,
+    isNear: ({ messages }) => messages.slice(-4).some(({ files }) => files?.some(isRecording)),
+    isOrdered,
+    reads: () => true,
+    order: () => ({ intent: 'voice_action', voice117: { action: 'transcribe', voice: null, description: null } }),
   },
   {
     name: 'podcast',

@@ -1,5 +1,7 @@
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { fileStore20 } from '#files/store'
 import { RELAY65 } from '#relay/deployment'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -19,6 +21,7 @@ import {
 } from '#voice/podcast/write'
 import { readAloud } from '#voice/read-aloud/engine'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
+import { isRecording } from '#voice/wishes'
 import type { Understanding } from '#wishes/intents'
 
 type PodcastWish = Record<'series' | 'title' | 'topic' | 'voice' | 'episode' | 'script', string>
@@ -122,8 +125,10 @@ const noVoice = (name: string) => `I do not have a voice called “${name}” �
 /** Said again, “read it to me” doesn't mean this. */
 const readsNow = 'Reading that aloud now.'
 
-const isSound = ({ name = '', type = '' }: { name?: string; type?: string }) =>
-  type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
+/** What was heard in it when it was sent. */
+async function wordsOf({ text, attachmentId20 }: Attachment): Promise<string> {
+  return text || (attachmentId20 && (await fileStore20.get(attachmentId20))?.text) || ''
+}
 
 export async function tendVoice({ chat, files, understanding }: Asked): Promise<Dispatch> {
   const { action, description, voice } = understanding.voice117 ?? {}
@@ -137,9 +142,13 @@ export async function tendVoice({ chat, files, understanding }: Asked): Promise<
     )
   }
   if (action === 'transcribe') {
-    // What was said in it has been written down with the files of this turn.
-    const isThere = files.some(isSound) || chat.messages.at(-1)?.files?.some(isSound)
-    return isThere ? { handled: false } : say(chat, 'Send the voice note and I will write out what was said.')
+    const [sent = []] = [files, ...chat.messages.toReversed().map((message) => message.files ?? [])].filter((some) =>
+      some.some(isRecording),
+    )
+    if (sent.length === 0) return say(chat, 'Send the voice note and I will write out what was said.')
+    const words = (await Promise.all(sent.filter(isRecording).map(wordsOf))).filter(Boolean)
+    // Why there are none is told with the files of the turn.
+    return words.length > 0 ? say(chat, words.join('\n\n')) : { handled: false }
   }
   if (action !== 'speak') {
     return say(
