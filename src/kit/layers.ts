@@ -2,14 +2,17 @@
 interface Layer {
   element: HTMLElement
   close?: () => void
+  back?: () => boolean
   focusBefore: Element | null
   /** Browsers on phones tell it of their Back. */
-  watcher: CloseWatcher | null
+  watcher?: CloseWatcher
 }
 
 interface LayerOptions {
   /** What Escape and Back do. Without it they do nothing, and still reach nothing below. */
   close?: (() => void) | undefined
+  /** What they do first: close something within it. False when nothing was open there. */
+  back?: (() => boolean) | undefined
   /** Where the focus goes; otherwise to the first control, else to the element itself. */
   focus?: HTMLElement | null | undefined
 }
@@ -21,14 +24,27 @@ const layers: Layer[] = []
  * Gives the keys to an element that has just been shown: Tab stays inside, Escape closes it and nothing else.
  * The answer takes it off again and puts the focus back.
  */
-export function raise(element: HTMLElement, { close, focus }: LayerOptions = {}): () => void {
-  const watcher = close && typeof CloseWatcher !== 'undefined' ? new CloseWatcher() : null
-  if (watcher) watcher.onclose = close!
-  const layer: Layer = { element, close, focusBefore: document.activeElement, watcher }
+export function raise(element: HTMLElement, { close, back, focus }: LayerOptions = {}): () => void {
+  const layer: Layer = { element, close, back, focusBefore: document.activeElement }
+  watch(layer)
   if (layers.length === 0) listen(true)
   layers.push(layer)
   ;(focus ?? controlsIn(element)[0] ?? element).focus()
   return () => lower(layer)
+}
+
+function watch(layer: Layer): void {
+  if (!layer.close || typeof CloseWatcher === 'undefined') return
+  layer.watcher = new CloseWatcher()
+  // Each hears of one Back.
+  layer.watcher.onclose = () => goBack(layer) && watch(layer)
+}
+
+/** True when only something within it was closed. */
+function goBack({ back, close }: Layer): boolean {
+  if (back?.()) return true
+  close?.()
+  return false
 }
 
 /** Whether something lies over the page. */
@@ -39,7 +55,7 @@ export function hasLayer(): boolean {
 /** For Back: true when something lay over the page, which then has been closed. */
 export function closeTopLayer(): boolean {
   const top = layers.at(-1)
-  top?.close?.()
+  if (top) goBack(top)
   return Boolean(top)
 }
 
@@ -98,7 +114,7 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing) {
     event.preventDefault()
     event.stopImmediatePropagation()
-    top.close?.()
+    goBack(top)
   } else if (event.key === 'Tab') {
     event.stopImmediatePropagation()
     keepFocusIn(top.element, event)

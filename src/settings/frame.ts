@@ -46,7 +46,7 @@ function openPhoneList(): void {
   if (isNew) fillHome()
   else syncSettingsHome76()
   syncAppearance76()
-  show(list, () => endSearch() || closeSettings76())
+  show(list, closeSettings76, endSearch)
   list.querySelector('.screen-body')!.scrollTop = 0
 }
 
@@ -56,7 +56,7 @@ export function openSettingsDesktop76(): void {
   filterSettingsDesktop189('')
   syncAppearance76()
   const desk = byId('settingsDesktop76')
-  show(desk, () => endSearch() || closeSettingsDesktop76())
+  show(desk, closeSettingsDesktop76, () => endSearch() || stepBack(deskContent().firstElementChild?.id ?? ''))
   showDesktopPanel76('general')
 }
 
@@ -156,7 +156,11 @@ function slideIn(screen: ScreenRow): void {
   element.classList.toggle('in-section', section !== undefined)
   element.classList.toggle('is-section', screen.section !== undefined)
   if (section) late.syncPhoneNav175?.(section)
-  show(element, () => closeSettingsScreen76(id))
+  show(
+    element,
+    () => closeSettingsScreen76(id),
+    () => stepBack(id),
+  )
   element.scrollTop = 0
   void guard('Filling a screen', () => fillScreen(screen), undefined)
 }
@@ -201,7 +205,7 @@ export function closeSettings76(): void {
 export function leaveSettings(): boolean {
   const screen = allScreens().find(({ id }) => isScreenShown(id))
   if (isScreenShown('settingsDesktop76')) closeSettingsDesktop76()
-  else if (screen) stepBack(screen.id) || closeSettingsScreen76(screen.id)
+  else if (screen) closeSettingsScreen76(screen.id)
   else if (isScreenShown('settings')) closeSettings76()
   else return false
   return true
@@ -232,12 +236,12 @@ function markShown(element: HTMLElement): void {
   element.setAttribute('aria-hidden', 'false')
 }
 
-function show(element: HTMLElement, close: () => unknown): void {
+function show(element: HTMLElement, close: () => void, back: () => boolean): void {
   markShown(element)
   if (!lowers.has(element.id))
     lowers.set(
       element.id,
-      raise(element, { close, focus: element.querySelector<HTMLElement>('.settings-window') ?? element }),
+      raise(element, { close, back, focus: element.querySelector<HTMLElement>('.settings-window') ?? element }),
     )
 }
 

@@ -315,10 +315,6 @@ export function opened(body: HTMLElement): void {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !event.isComposing) {
       event.preventDefault()
       void generate()
-    } else if (event.key === 'Escape' && composer.panel) {
-      event.preventDefault()
-      event.stopPropagation()
-      openPanel(null)
     }
   })
 }

@@ -181,10 +181,6 @@ export function opened(screen: HTMLElement): void {
       const all = Object.keys(scopes)
       genGallerySwitch137(all[move(all.indexOf(view.scope), all.length - 1)]!)
       screen.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
-    } else if (event.key === 'Escape' && back()) {
-      // It closes what lies on top, and nothing below.
-      event.stopPropagation()
-      event.preventDefault()
     }
   })
   const videoOf = ({ target }: Event) => (target as Element).closest('.gallery-tile')?.querySelector('video')
