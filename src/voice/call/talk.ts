@@ -51,7 +51,7 @@ export function hear(piece: Float32Array, isSpeech: boolean): void {
       listening.drop()
       listener.nothing('')
     }
-  } else if (meter.speechMs >= interruptMs) somebodySpeaks()
+  } else if (isSpeech && meter.speechMs >= interruptMs) somebodySpeaks()
   // Timers are slow while the phone is locked.
   if (document.hidden) look()
 }
