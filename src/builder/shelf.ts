@@ -65,10 +65,11 @@ export const longestName = 200
 /** False when the page online still has its old name. */
 export async function renameBuild(record: ShelfRecord, wanted: string): Promise<boolean> {
   const name = cut(wanted.trim(), longestName)
+  const chat = chatOf(record.id)
+  if (chat && chat.title === record.name) chat.title = name
   record.name = name
-  const job = chatOf(record.id)?.buildJob
-  if (job?.projectName) job.projectName = name
-  save()
+  if (chat?.buildJob?.projectName) chat.buildJob.projectName = name
+  save(chat)
   const { hostedId, nodeId, nodeBase75 } = record
   const renamed = await Promise.all([
     hostedId ? hostedRename75(RELAY65, hostedId, name) : true,

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
-import { folded, said, says } from '#wishes/said'
+import { folded, isFiller, type Piece, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 
 interface Named {
@@ -21,17 +21,30 @@ export function builds(): Named[] {
 }
 
 const leads = ['little', 'own', 'some', 'end', 'please', 'again', 'fetch'] as const
+// An English name may stand in a German sentence.
+const isLead = ({ text, marks }: Piece) => leads.some((mark) => marks.has(mark)) || isFiller(text)
 
-/** "My weather app" and "Weather" are the same name, where it is plain that an app is meant. */
-function bare(name: string, isApp: boolean): string {
-  const { pieces } = said(name)
-  const own = pieces.filter(({ marks }) => !leads.some((mark) => marks.has(mark)) && !(isApp && marks.has('app')))
-  return folded((own.length > 0 ? own : pieces).map(({ text }) => text).join(' '))
+/** "My weather app" and "Weather" are the same name: what only one of them has says little, or that it is an app. */
+function isSame(one: string, other: string, mayBeApp: boolean): boolean {
+  const [here, there] = [said(one).pieces, said(other).pieces]
+  const among = (pieces: readonly Piece[]) => new Set(pieces.map(({ text }) => folded(text)))
+  const [words, others] = [among(here), among(there)]
+  const alone = [
+    ...here.filter(({ text }) => !others.has(folded(text))),
+    ...there.filter(({ text }) => !words.has(folded(text))),
+  ]
+  const shared = here.filter(({ text }) => others.has(folded(text)))
+  const names = (piece: Piece) => !isLead(piece)
+  return (
+    (shared.some(names) || (shared.length > 0 && !there.some(names))) &&
+    alone.every((piece) => isLead(piece) || (mayBeApp && piece.marks.has('app')))
+  )
 }
 
 export function called(what: string): Named[] {
-  const isApp = says(what, 'app')
-  return builds().filter(({ title }) => bare(title, isApp) === bare(what, isApp))
+  const fitting = (mayBeApp: boolean) => builds().filter(({ title }) => isSame(title, what, mayBeApp))
+  const exactly = fitting(false)
+  return exactly.length === 0 && says(what, 'app') ? fitting(true) : exactly
 }
 
 /** Several where the name fits several. */

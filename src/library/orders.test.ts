@@ -51,6 +51,15 @@ test('a build whose chat is gone is taken up in this one, whole', async () => {
   expect(chat.buildJob!.files).toEqual({ 'index.html': '<h1>Capital quiz</h1>' })
   expect(await say('download the Haushaltsbuch again')).toContain('Here is "Haushaltsbuch" again — 1 file from ')
   expect(chat.messages.at(-1)!.zipName).toBe('budget.zip')
+  expect(await say('gib mir Haushaltsbuch nochmal als ZIP')).toContain('Here is "Haushaltsbuch" again')
+})
+
+test('a name is known among words of another language', async () => {
+  state.jobShelf20.push(record('tip', 'tip calculator') as never, record('weather', 'Weather') as never)
+  expect(await say('öffne den tip calculator')).toContain('Brought back "tip calculator"')
+  expect(await say('download my weather app again')).toContain('Here is "Weather" again')
+  expect(await say('benenne den tip calculator in Trinkgeldrechner um')).toContain('to "Trinkgeldrechner"')
+  expect(await say('lösche die App Trinkgeldrechner')).toContain('Deleted "Trinkgeldrechner"')
 })
 
 test('a deleted build is gone from the list', async () => {

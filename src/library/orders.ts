@@ -7,6 +7,7 @@ import { openLibrary116 } from '#library/screen'
 import { dayWord } from '#memory/record-list'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { literal } from '#rules/language/literal'
+import { begunLarge } from '#rules/text'
 import { said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
@@ -56,11 +57,14 @@ async function does(way: string, record: ShelfRecord, name: string, chat: Chat):
       return `Unpublished ${bold} — ${outcome}`
     }
     case 'delete': {
+      const wasOnline = pageOf(record)
       const waiting = await deleteBuild(record.id!)
       const outcome =
         waiting.length > 0
           ? left(waiting)
-          : 'the online links and share links are gone, and the build is removed from your saved builds.'
+          : wasOnline
+            ? 'its page on the web is gone too.'
+            : 'it is no longer in your Library.'
       return `Deleted ${bold} — ${outcome}`
     }
     default:
@@ -91,15 +95,14 @@ function listing(): string {
   const records = shelf().toSorted((one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at)
   if (records.length === 0) return 'You have no finished builds saved — finished builds land here automatically.'
   const lines = records.slice(0, mostListed).map((record) => {
-    const { name, at, files } = record
     const page = pageOf(record)
-    const mark = isPinned(record) ? '[pinned] ' : ''
-    return `- ${mark}${literal(name || 'Untitled')} (${dayWord(at)}, ${files.length} file(s))${page && `\n  Open it online: ${page}`}`
+    const about = [isPinned(record) && 'pinned', page && `[online](${page})`, dayWord(record.at)]
+    return `- **${literal(begunLarge(record.name) || 'Untitled')}** · ${about.filter(Boolean).join(' · ')}`
   })
   const more = records.length > mostListed ? [`- …and ${records.length - mostListed} more in your Library`] : []
-  return `Finished builds:\n${[...lines, ...more].join('\n')}\n\n${hints}`
+  return `Your apps:\n${[...lines, ...more].join('\n')}\n\n${hint(records[0]!.name)}`
 }
 
 const mostListed = 20
-const hints =
-  'Say "open <name>" to bring one back into this chat, "share <name>" for its online link, "download <name> again" for its ZIP, "rename <name> to <new name>" to rename it, or "pin <name>" to pin it.'
+const hint = (name: string) =>
+  `Say “open ${literal(name || 'it')}” to go on with one here. You can also share, rename, pin, download or delete them.`

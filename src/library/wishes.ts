@@ -3,7 +3,7 @@ import { folded, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
 const ways = {
-  ...{ open: 'open', pass: 'share', fetch: 'download', rename: 'rename', pin: 'pin', unpin: 'unpin' },
+  ...{ open: 'open', pass: 'share', fetch: 'download', zip: 'download', rename: 'rename', pin: 'pin', unpin: 'unpin' },
   ...{ unpublish: 'take offline', up: 'take offline', take: 'delete' },
 } as const
 
@@ -28,7 +28,16 @@ export const wishes: Wish[] = [
     ],
     sure: [
       ...['rename what onto name', 'take what up', 'what up take', 'unpublish what', 'unpin what', 'pin what'],
-      ...['pass what', 'fetch what again?', 'fetch again? what', 'open what', 'take what', 'show? app!', 'built when?'],
+      ...[
+        'pass what',
+        'fetch what again?',
+        'fetch/words/pass what again? onto? zip',
+        'fetch again? what',
+        'open what',
+        'take what',
+        'show? app!',
+        'built when?',
+      ],
     ],
     isSure(found, clause) {
       const { what = '', take, up, built } = found
