@@ -3,6 +3,13 @@ import { hasProject } from '#builder/requirements'
 import type { Chat, Message } from '#core/records'
 import { isNamedIn } from '#files/asked-names'
 
+declare module '#core/records' {
+  interface Message {
+    /** It told something of a project that came as an archive. */
+    ofArchive?: true
+  }
+}
+
 /** A message that brings a project as an archive, or hands one back. */
 export const isOfArchive = ({ files, changedFile }: Message): boolean =>
   Boolean(files?.some(({ zipKey }) => zipKey) || (changedFile && /\.zip$/i.test(changedFile.name)))

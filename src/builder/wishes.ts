@@ -91,7 +91,7 @@ const sentences = (text: string) => text.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。
 /** The project was built, sent or changed just now, so that "it" means it. */
 const isAtHand = (chat?: Chat) =>
   projectAtHand(chat) === 'archive'
-    ? chat!.messages.slice(-3).some(isOfArchive)
+    ? chat!.messages.slice(-3).some((one) => one.ofArchive || isOfArchive(one))
     : chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
 
 /** "It", "the whole project" and "my code", and neither "this sentence" nor "the number". */

@@ -8,36 +8,71 @@ type Archive = Pick<ZipWorkspace, 'files' | 'others'>
 /** The folder around all that is in an archive, which is no part of the project. */
 export const rootOf = ({ files, others }: Archive): string => zipRootStrip36([...files.keys(), ...others])
 
-/** The paths as people know them, without the folder around it all. */
-export function zipStrippedPaths40(workspace: Archive): string[] {
-  const { length } = rootOf(workspace)
-  return Array.from(workspace.files.keys(), (path) => path.slice(length))
+const mostLines = 32
+const mostFiles = 12
+
+interface Folder {
+  path: string
+  files: string[]
+  folders: Folder[]
+  /** All within it, at any depth. */
+  count: number
 }
 
-const mostListed = 80
-
-export function zipListReply40(workspace: Archive & Pick<ZipWorkspace, 'name'>): string {
-  const paths = zipStrippedPaths40(workspace).sort()
-  const folderOf = (path: string) => (path.includes('/') ? path.slice(0, path.indexOf('/')) : '')
-  const folders = [...new Set(paths.map(folderOf))].sort()
-  const lines: string[] = []
-  let listed = 0
-  for (const folder of folders) {
-    if (listed >= mostListed) break
-    if (folder) lines.push('', `**${literal(folder)}/**`)
-    const inside = paths.filter((path) => folderOf(path) === folder).slice(0, mostListed - listed)
-    lines.push(...inside.map((path) => `• ${literal(path)}`))
-    listed += inside.length
+function folderOf(paths: readonly string[], path = ''): Folder {
+  const inside = new Map<string, string[]>()
+  for (const one of paths) {
+    const name = one.slice(0, one.indexOf('/', path.length) + 1)
+    const others = inside.get(name)
+    if (others) others.push(one)
+    else inside.set(name, [one])
   }
-  const name = literal(workspace.name || 'the ZIP')
-  const { length } = workspace.others
+  const folders = [...inside].filter(([name]) => name).map(([name, within]) => folderOf(within, name))
+  return { path, files: inside.get('') ?? [], folders, count: paths.length }
+}
+
+/** The folders to look into: the largest first, as long as the list stays short. */
+function opened(root: Folder): Set<Folder> {
+  const open = new Set([root])
+  const height = ({ files, folders }: Folder) => Math.min(files.length, mostFiles + 1) + folders.length
+  let lines = height(root)
+  for (;;) {
+    const next = [...open]
+      .flatMap(({ folders }) => folders)
+      .filter((one) => !open.has(one) && lines + height(one) <= mostLines)
+      .toSorted((one, other) => other.count - one.count)[0]
+    if (!next) return open
+    open.add(next)
+    lines += height(next)
+  }
+}
+
+const counted = (count: number) => `${count} file${count === 1 ? '' : 's'}`
+
+function linesOf({ path, files, folders }: Folder, open: ReadonlySet<Folder>, depth = 0): string[] {
+  const line = (text: string) => `${'  '.repeat(depth)}- ${text}`
+  const nameOf = (one: string) => literal(one.slice(path.length))
   return [
-    `Here are the files and folders in **${name}** — ${paths.length} text file(s) loaded. I have not started a build.`,
-    ...lines,
-    ...(paths.length > mostListed ? [`• …and ${paths.length - mostListed} more`] : []),
-    ...(length > 0 ? ['', `Besides, it has ${length} ${length === 1 ? 'file' : 'files'} of other kinds.`] : []),
+    ...folders.flatMap((folder) => [
+      line(`**${nameOf(folder.path)}**${open.has(folder) ? '' : ` · ${counted(folder.count)}`}`),
+      ...(open.has(folder) ? linesOf(folder, open, depth + 1) : []),
+    ]),
+    ...files.slice(0, mostFiles).map((file) => line(nameOf(file))),
+    ...(files.length > mostFiles ? [line(`…and ${files.length - mostFiles} more`)] : []),
+  ]
+}
+
+/** Short enough for a phone, whatever the size of the project. */
+export function zipListReply40(workspace: Archive & Pick<ZipWorkspace, 'name'>): string {
+  const { length } = rootOf(workspace)
+  const paths = [...workspace.files.keys(), ...workspace.others].map((path) => path.slice(length)).sort()
+  const root = folderOf(paths)
+  return [
+    `**${literal(workspace.name || 'The ZIP')}** has ${counted(paths.length)}:`,
     '',
-    'Tell me if you want me to rebuild it, convert it, or fix something in it.',
+    ...linesOf(root, opened(root)),
+    '',
+    'I can show, explain, change or delete any of them, or turn the project into another language.',
   ].join('\n')
 }
 

@@ -1,18 +1,23 @@
 import { expect, test } from 'vitest'
 import { zipListReply40 } from '#builder/zip-list'
 
-test('the list leaves out the folder around it all, and ends somewhere', () => {
-  const paths = ['shop/b/x.py', 'shop/main.py', ...Array.from({ length: 90 }, (_, n) => `shop/a/${100 + n}.py`)]
-  const files = new Map(paths.map((path) => [path, '']))
-  const lines = zipListReply40({ name: 'shop.zip', files, others: ['shop/logo.png'] }).split('\n')
-  expect(lines.slice(0, 5)).toEqual([
-    'Here are the files and folders in **shop.zip** — 92 text file(s) loaded. I have not started a build.',
-    '• main.py',
+const list = (paths: readonly string[]) =>
+  zipListReply40({ name: 'shop.zip', files: new Map(paths.map((path) => [path, ''])), others: ['shop/logo.png'] })
+
+test('the list leaves out the folder around it all, and shows each file of a small project', () => {
+  expect(list(['shop/main.py', 'shop/a/b/x.py']).split('\n').slice(0, 6)).toEqual([
+    '**shop.zip** has 3 files:',
     '',
-    '**a/**',
-    '• a/100.py',
+    '- **a/**',
+    '  - **b/**',
+    '    - x.py',
+    '- logo.png',
   ])
-  expect(lines.filter((line) => line.startsWith('• '))).toHaveLength(81)
-  expect(lines).toContain('• …and 12 more')
-  expect(lines).toContain('Besides, it has 1 file of other kinds.')
+})
+
+test('of a large one it shows what fits a screen, and counts the rest', () => {
+  const many = Array.from({ length: 400 }, (_, n) => `shop/src/${n % 8}/${n}.py`)
+  const lines = list(['shop/main.py', ...many]).split('\n')
+  expect(lines.length).toBeLessThan(40)
+  expect(lines).toContain('  - **3/** · 50 files')
 })

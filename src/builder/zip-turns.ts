@@ -8,6 +8,7 @@ import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuil
 import { rootOf, zipListReply40, zipPseudoJob40 } from '#builder/zip-list'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { mimeForName } from '#files/downloads'
@@ -24,11 +25,15 @@ import { begunLarge } from '#rules/text'
 const bold = (paths: readonly string[]) => paths.map((path) => `**${literal(path)}**`).join(', ')
 
 /** Answers from the files of an archive, and without a model. */
-export async function serveZipAsk(
-  chat: Chat,
-  { key, ws }: { key: string; ws: ZipWorkspace },
-  ask: FileAsk,
-): Promise<void> {
+export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
+  await tellOf(chat, found, ask)
+  const told = chat.messages.at(-1)
+  if (told?.role !== 'assistant') return
+  told.ofArchive = true
+  save(chat)
+}
+
+async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
   const root = rootOf(ws)
   const job = zipPseudoJob40(ws)
   const { type, path, want, others = [], candidates = [] } = ask

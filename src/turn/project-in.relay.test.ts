@@ -83,7 +83,7 @@ test('a project of hundreds of files is changed in three places by talking, and 
 
 test('its files are listed, shown in part and removed without a model', async () => {
   const zip = new File([zipSync(project, { level: 1 }) as BlobPart], 'hono.zip')
-  expect((await sendWith('Which files are in it?', [zip])).content).toContain('• package.json')
+  expect((await sendWith('Which files are in it?', [zip])).content).toContain('- package.json')
   const part = await sendWith('zeig mir die ersten 3 Zeilen von package.json')
   expect(part.content).toMatch(
     /^\*\*package.json\*\* — the first 3 lines \(lines 1–3 of \d+\)\n\n```json\n\{\n {2}"name": "hono",/,
