@@ -120,6 +120,8 @@ export function dropListening(): void {
 const listener: Listener = {
   said(said) {
     floor.listening = null
+    // It has been heard: only what comes now goes on with it.
+    microphone.meter.speechMs = 0
     if (isActive()) void guard('Taking up what was said', () => takeWords(said), undefined)
   },
   nothing(line) {
