@@ -1,6 +1,3 @@
-import { withTimeout } from '#relay/deadline'
-import { base64Of } from '#rules/media/base64'
-
 /** What browsers record in, the smallest first. */
 const types = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4', 'audio/ogg;codecs=opus']
 
@@ -38,12 +35,6 @@ export function record(
       return whole
     },
   }
-}
-
-/** As transcription takes it. Null when the browser can't read it in time. */
-export async function toBase64(sound: Blob, ms: number = 10_000): Promise<string | null> {
-  const bytes = await withTimeout(sound.arrayBuffer(), ms).catch(() => null)
-  return bytes && base64Of(new Uint8Array(bytes))
 }
 
 const tickMs = 100

@@ -65,6 +65,15 @@ test.each([
     ],
     ['32 breath'],
   ],
+  [
+    'who goes on in a whisper is heard too',
+    [
+      [words, 20],
+      [room, 12],
+      [soft, 300],
+    ],
+    ['32 breath', '332 long'],
+  ],
 ] as const)('%s', (_, parts, expected) => {
   expect(cuts(parts)).toEqual(expected)
 })
