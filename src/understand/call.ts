@@ -26,7 +26,6 @@ import { type Result, type Services, understandAttempt32 } from '#understand/fai
 import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import { ownAnswer } from '#understand/own-answers'
-import { ordersPhotoChange } from '#understand/photo-orders'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
@@ -125,7 +124,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (answer) return as('chat', answer)
   const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
   if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
-  if (guard('Looking for a picture to be changed', () => ordersPhotoChange(own, now), false)) return as('photo_edit')
   const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser

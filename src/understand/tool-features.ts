@@ -51,7 +51,9 @@ async function editPhoto(asked: Asked): Promise<unknown> {
   return ask ? changePhotos(asked, ask.change) : openEditor(asked)
 }
 
-const plainChange = ({ text }: Asked) => photoAsk(withoutGreeting(intentTextOf(text)))
+/** In the user's words, or in those of the model that has understood them. */
+const plainChange = ({ text, understanding }: Asked) =>
+  photoAsk(withoutGreeting(intentTextOf(text))) ?? photoAsk(understanding.what_user_wants)
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
 
