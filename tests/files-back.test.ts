@@ -79,3 +79,21 @@ test('a project comes back as the archive that it came in, with one file mended'
   expect(name).toBe('app.zip')
   expect(unzipSync(bytes)).toEqual({ ...files, 'app/main.py': strToU8('print(2)\n') })
 })
+
+test('photos in any form come into the slides that are made of them', async ({ page, models }) => {
+  const logo =
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20"><circle cx="20" cy="10" r="9" fill="#0a6"/></svg>'
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles([
+    { name: 'photo.webp', mimeType: 'image/webp', buffer: readFileSync('tests/support/files/photo.webp') },
+    { name: 'logo.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(logo) },
+  ])
+  await expect.poll(() => page.locator('#filePreview').getByText('✓').count()).toBe(2)
+  models.reply('# Club\n\n## Boats\n\n![A boat](picture1)\n\n## Logo\n\n![Logo](picture2)')
+  await ask(page, 'Make a presentation about our club with these pictures')
+  await answer(page, 'Here is Club.pptx.')
+  const deck = unzipSync((await download(page)).bytes)
+  const pictures = Object.keys(deck).filter((path) => path.startsWith('ppt/media/'))
+  expect(pictures).toEqual(['ppt/media/image1.png', 'ppt/media/image2.png'])
+  for (const path of pictures) expect(Buffer.from(deck[path]!).subarray(1, 4).toString()).toBe('PNG')
+})

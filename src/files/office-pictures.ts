@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { blobOf, dataUrlOf } from '#files/data-url'
 import type { ImageEntry } from '#files/office-writer/pictures'
+import { originalOf } from '#files/originals'
 import { sizeInFile } from '#files/picture-size'
 import { fitInto, loadPicture, redraw } from '#files/pictures'
 import { textOf } from '#rules/text'
@@ -11,6 +12,8 @@ const known = /^data:image\/(?:png|jpe?g|gif|bmp)[;,]/i
 /** More is seen on no page, and makes a file that no mail takes. */
 const longestSide = 2000
 const finest = 1200
+/** In characters. So much takes a photo that is stored like a drawing. */
+const heaviest = 2_000_000
 
 /** Pictures in a form that Office shows: SVG and WebP stay empty frames there. One that can't be drawn is left as it is. */
 export function asOfficeShows(images: readonly ImageEntry[] = []): Promise<ImageEntry[]> {
@@ -28,8 +31,9 @@ async function shown(image: ImageEntry): Promise<ImageEntry> {
   // Drawings have no pixels of their own, so they get enough to be printed.
   const density = /^data:image\/svg/i.test(dataUrl) ? Math.max(1, finest / Math.max(natural.width, natural.height)) : 1
   const drawn = fitInto({ width: natural.width * density, height: natural.height * density }, longestSide)
-  const isPhoto = /^data:image\/jpe?g/i.test(dataUrl)
-  const redrawn = redraw(picture, drawn, isPhoto ? 'image/jpeg' : 'image/png', 0.85)
+  const asPhoto = () => redraw(picture, drawn, 'image/jpeg', 0.85)
+  const sharp = /^data:image\/jpe?g/i.test(dataUrl) ? '' : redraw(picture, drawn, 'image/png')
+  const redrawn = sharp && sharp.length < heaviest ? sharp : asPhoto()
   return redrawn ? { ...image, ...drawn, dataUrl: redrawn, density } : image
 }
 
@@ -49,15 +53,10 @@ export async function picturesFor(
   const images = new Map<string, ImageEntry>()
   const names = await Promise.all(
     wanted.map(async ([, said = '', name = '']) => {
-      const found = await guard(
-        'Fetching a picture for a document',
-        () => pictureFor(name, isOurs ? said : '', chat),
-        null,
-      )
-      if (!found) return ''
-      const dataUrl = dataUrlOf(new Uint8Array(await found.blob.arrayBuffer()), found.blob.type)
-      images.set(found.name, { name: found.name, dataUrl })
-      return found.name
+      const take = async () => pictureFor(name, isOurs ? said : '', chat)
+      const found = await guard('Fetching a picture for a document', take, null)
+      if (found) images.set(textOf(found.name), found)
+      return textOf(found?.name)
     }),
   )
   let place = -1
@@ -65,40 +64,49 @@ export async function picturesFor(
     place += 1
     return names[place] ? `![${said}](${names[place]})` : ''
   })
-  return { text, images: await asOfficeShows([...images.values()]), missing: names.filter((name) => !name).length }
-}
-
-interface Found {
-  name: string
-  blob: Blob
+  return { text, images: [...images.values()], missing: names.filter((name) => !name).length }
 }
 
 /** Of the conversation, by its number, or made for it. What a model names besides, nobody fetches. */
-async function pictureFor(name: string, said: string, chat: Chat): Promise<Found | null> {
+async function pictureFor(name: string, said: string, chat: Chat): Promise<ImageEntry | null> {
   const own = /^picture(\d+)$/i.exec(name)?.[1]
-  if (own) {
-    const blob = await picturesIn(chat)[Number(own) - 1]?.()
-    return blob ? { name, blob } : null
-  }
+  if (own) return firstShown(name, picturesIn(chat)[Number(own) - 1] ?? [])
   const isMade =
     made.has(name) || chat.messages.some((one) => (one.fileName || one.pdfName) && one.bareText?.includes(`](${name})`))
   const address = isMade ? name : said && (await late.generateImage?.(said))
-  const blob = address && (await late.getImageBlob76?.(address))
-  if (!address || !blob) return null
-  made.add(address)
-  return { name: address, blob }
+  if (!address) return null
+  const found = await firstShown(address, [() => late.getImageBlob76?.(address)])
+  if (found) made.add(address)
+  return found
+}
+
+type Form = () => Blob | null | undefined | Promise<Blob | null | undefined>
+
+/** Not every browser opens what a camera has made: then the copy in the chat serves. */
+async function firstShown(name: string, forms: readonly Form[]): Promise<ImageEntry | null> {
+  for (const form of forms) {
+    const blob = await form()
+    if (!blob) continue
+    const [image] = await asOfficeShows([
+      { name, dataUrl: dataUrlOf(new Uint8Array(await blob.arrayBuffer()), blob.type) },
+    ])
+    if (known.test(textOf(image?.dataUrl))) return image!
+  }
+  return null
 }
 
 /** By this page, for a document. */
 const made = new Set<string>()
 
-/** All pictures of a conversation, the oldest first, so that each keeps its number. */
-export function picturesIn({ messages }: Chat): (() => Promise<Blob | null | undefined>)[] {
-  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, localImage40 }) => {
-    const sent = files.flatMap(({ dataUrl, type }) =>
-      role === 'user' && dataUrl && type?.startsWith('image/') ? async () => blobOf(dataUrl) : [],
+/** All pictures of a conversation, the oldest first, so that each keeps its number. The best form of each comes first. */
+export function picturesIn({ messages }: Chat): Form[][] {
+  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, localImage40 }): Form[][] => {
+    const sent = files.flatMap(({ dataUrl, type, originalId }): Form[][] =>
+      role === 'user' && dataUrl && type?.startsWith('image/')
+        ? [[() => originalOf(originalId), () => blobOf(dataUrl)]]
+        : [],
     )
     const address = localImage40?.blobUrl || imageUrl || imageSourceUrl
-    return role === 'assistant' && address ? [async () => late.getImageBlob76?.(address)] : sent
+    return role === 'assistant' && address ? [[() => late.getImageBlob76?.(address)]] : sent
   })
 }
