@@ -52,9 +52,10 @@ test('a program elsewhere gets answers with a key, until the key is taken back',
     return response.ok ? (await response.json()).choices[0].message.content : response.status
   }
   expect(await call()).toBe('This is the scripted model.')
+  const revoke = page.locator('#apiKeysList162 [data-press="revoke"]')
+  await revoke.waitFor()
   await app.restart()
   expect(await call()).toBe('This is the scripted model.')
-  const revoke = page.locator('#apiKeysList162 [data-press="revoke"]')
   await revoke.click()
   await revoke.getByText('Tap again to revoke').click()
   await page.getByText('· Revoked').waitFor()
