@@ -62,7 +62,8 @@ export async function picturesFor(
   let place = -1
   const text = markdown.replace(sign, (_, said: string) => {
     place += 1
-    return names[place] ? `![${said}](${names[place]})` : ''
+    if (names[place]) return `![${said}](${names[place]})`
+    return isOurs ? '' : said
   })
   return { text, images: [...images.values()], missing: names.filter((name) => !name).length }
 }

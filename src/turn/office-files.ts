@@ -12,7 +12,7 @@ import { askAgain } from '#turn/ask-again'
 /** The answer is the text of the file, and the model is told so. */
 export function paperNote(kind: OfficeKind | 'pdf', chat: Chat): string {
   const { what, form } = paperKinds[kind]
-  return `[The app turns your reply into ${what} by itself and hands it to the user. Write nothing but its content, complete, in Markdown, beginning with its title as a heading (#). ${form}${picturesNote(chat)} Say nothing of the file or of making it.]`
+  return `[The app turns your reply into ${what} by itself and hands it to the user. Write nothing but its content, complete, in Markdown, beginning with its title as a heading (#). ${form}${kind === 'sheet' ? '' : picturesNote(chat)} Say nothing of the file or of making it.]`
 }
 
 /** What is said with a new file: its name, and what it lacks before it can be sent on. */
