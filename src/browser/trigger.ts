@@ -16,8 +16,8 @@ import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } f
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { extractUrls } from '#rules/pages/urls'
-import { saysNo, saysOnly } from '#wishes/answers'
-import { says } from '#wishes/said'
+import { saysNo, saysOnly, statesMore } from '#wishes/answers'
+import { said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
 export interface BrowserIntent {
@@ -116,7 +116,11 @@ const opensIt = isOf(
   abrelo, abrela, abre el enlace, abre la pagina, abre eso, muestrame la pagina, ouvre-le, ouvre-la, ouvre le lien, ouvre la page, aprilo, aprila, apri il link, abre o link, abra o link,
   打开它, 打开链接, 打开这个链接, 打开网页, 打开页面`,
 )
-const tells = /^(?:please )?(?:tell|let) me|^(?:sag|erzahl)|^(?:dime|cuentame|dis-moi|dimmi|me diga)|^告诉我/
+/** "Tell me what it costs", and nothing is to be done there. */
+const tells = (text: string) =>
+  said(text)
+    .pieces.find(({ marks }) => !marks.has('please'))
+    ?.marks.has('tell') === true
 
 /** A task that didn't come to its end, and was the last thing here. */
 function taskToRepeat({ messages }: Chat): BrowserTask | null {
@@ -150,7 +154,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
     if (url) return intent('open', { url })
     return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
   }
-  if (taskAtWork(chat.id) && changesTask.test(said) && !/[?？]\s*$/.test(text)) return intent('use', { rest: text })
+  if (taskAtWork(chat.id) && changesTask(text)) return intent('use', { rest: text })
   return inPage(text, chat)
 }
 
@@ -167,7 +171,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const sites = sitesToOpen(rest)
   const wish = sites ? sites.rest : rest
   const order = wish ? pageOrder(wish, true) : null
-  const isAsked = !order && (tells.test(bare(wish)) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
+  const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
   const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
   const ask = openPageAsk(rest)
   const isAboutTab = ownTab.test(folded(rest)) || ask === 'page' || ask === 'same'
@@ -181,8 +185,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
 }
 
 /** Said to whoever is at work: "make it the 25th instead", "and without sugar". */
-const changesTask =
-  /^(?:(?:no|nein|non),? |oh,? |ah,? )?(?:actually|instead|rather|make it|make that|change (?:it|that|the)|use (?:the|my|a)|take (?:the|my|a)|choose|pick|add|also add|and add|not the|not for|without|don't|do not|put|lieber|doch lieber|nimm|statt|stattdessen|andere|fuge|wahle?|ohne|nicht (?:den|die|das|fur)|mejor|en vez|en lugar|cambia|usa|toma|elige|anade|sin |plutot|change|prends|ajoute|sans )(?!\w)|^(?:不要|改成|改为|换成|換成|用|选|選|加上)|(?<!\w)(?:instead|stattdessen|en su lugar|a la place)$/
+const changesTask = (text: string) => says(text, 'mend', 'move', 'put', 'take', 'not') && statesMore(text)
 
 /** Said with the thing that is wanted, or "book recommendations" would be an order. */
 const errand =
@@ -236,16 +239,14 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   const order = rest ? pageOrder(rest, true) : null
   if (order) return isMore(order) ? { ...opening, rest } : { ...opening, order }
   // Only who is signed in sees that, and what stands on several sites is compared by going there.
-  if (rest && (sites.length > 1 || isOwn.test(folded(rest)))) return { ...opening, rest }
+  const isIdle = asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, ''))
+  if (rest && !isIdle && (sites.length > 1 || says(rest, 'own'))) return { ...opening, rest }
   // Whoever says "open" wants it open, and what is to be told is read there.
-  if (rest && !onlyLooks && tells.test(bare(rest))) return { ...opening, rest }
+  if (rest && !onlyLooks && tells(rest)) return { ...opening, rest }
   if (onlyLooks) return intent('ask', { url, question: lvAskText2(url) })
   if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
-  return rest && !asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, '')) ? { ...opening, rest } : opening
+  return rest && !isIdle ? { ...opening, rest } : opening
 }
-
-const isOwn =
-  /(?<![a-z])(?:my|i have|i owe|mein(?:e[mnrs]?)?|ich habe?|mis?|tengo|mes|mon|ma|j'ai|meus?|minhas?)(?![a-z])|我的|我有/
 
 /** Why the user wants the page, or what else is said in passing: they do the rest themselves. */
 const asksNothing =
@@ -279,15 +280,9 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   return url ? intent(page ? 'read_current' : 'read', { url, question: text }) : null
 }
 
-const leadsOn =
-  /^(?:now|and|also|then|next|ok|okay|jetzt|nun|und|dann|auch|ahora|y|tambien|luego|maintenant|et|puis)(?!\w)|(?<!\w)(?:it|there|site|page|dort|\w*seite|alli|ahi|pagina|sitio|la-bas)(?!\w)|^(?:现在|然后|再)|那里|页/
-const doesThere =
-  /(?<!\w)(?:ask|tell|say|search|find|check|click|type|open|show|get|fetch|read|look|go to|choose|frag|sag|such|finde|pruf|schau|klick|tipp|offne|zeig|hol|lies|geh|wahl|pregunta|di|busca|mira|haz|escribe|abre|muestra|lee|ve a|elige|demande|dis|cherche|regarde|clique|ouvre|montre|lis|va)(?:e|st|t|le|me|nach)?(?!\w)|问|搜|找|点|打开|看|读/
-
 /** "Now ask it for the opening hours" may be meant for the page that is open, or not: a model has to say. */
 export function mayBeForPage(text: string, chat: Chat): boolean {
-  const said = bare(text)
-  return pageOf(chat.id) !== null && isAboutBrowser(chat) && leadsOn.test(said) && doesThere.test(said)
+  return pageOf(chat.id) !== null && isAboutBrowser(chat) && statesMore(text)
 }
 
 /** What was opened in the user's Chrome is what "the page" means from then on. */
