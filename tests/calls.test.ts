@@ -13,6 +13,7 @@ test('one presses once and talks: a pause is no end, the answer is heard, and wh
 }) => {
   await say([1, 'What is the capital', 1.7, 'of France?', 25, 'Thank you. And what is the capital of Spain?', 60])
   models.hears = (seconds) => (seconds < 4.2 ? 'What is the capital' : 'What is the capital of France?')
+  models.when(asksFor('What is the capital'), { silent: 'after head' })
   models.when(asksFor('of France?'), paris)
   models.when(asksFor('of Spain?'), 'It is Madrid.')
   await page.context().grantPermissions(['microphone'])

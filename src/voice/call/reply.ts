@@ -35,7 +35,8 @@ const firstClause = /^.{50,}?[,;:–—](?=\s)/su
 
 /** An answer that is read out while it is still being written. */
 export class SpokenReply {
-  hasSounded = false
+  /** When it was first heard; never, as long as it wasn't. */
+  soundedAt = Number.POSITIVE_INFINITY
   private said: string[] = []
   private pieces: Piece[] = []
   private engines = [...engines]
@@ -58,6 +59,10 @@ export class SpokenReply {
     const isNews = isWhole && !this.isWhole
     this.isWhole = isWhole
     if (fresh.length > 0 || isNews) this.next()
+  }
+
+  hasSounded(): boolean {
+    return this.soundedAt < Number.POSITIVE_INFINITY
   }
 
   /** Whoever speaks is heard, as long as it isn't the device itself that speaks. */
@@ -128,7 +133,7 @@ export class SpokenReply {
       {
         started: () => {
           this.spoken += ` ${text}`
-          this.hasSounded = true
+          this.soundedAt = Math.min(this.soundedAt, Date.now())
           this.told.sounds()
           const [following] = this.pieces
           if (engine === 'clip' && following) {

@@ -50,6 +50,9 @@ export const isHum = (heard: string): boolean => /^[hmuäö\s-]*$/i.test(heard.r
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 const fewest = 3
 
+/** The words that have come to what was said before. */
+export const added = (text: string, before: string): string => wordsOf(text).slice(wordsOf(before).length).join(' ')
+
 /** The microphone has heard what the call itself was saying: so many words in this order are nobody else's. */
 export function isEcho(heard: string, said: string): boolean {
   const words = wordsOf(heard)

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
 import { appendChatMessage20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
@@ -116,6 +117,14 @@ test('a pause within a sentence makes no second message', async () => {
   expect([user(), call.state43]).toEqual([['What is the capital of France?'], 'thinking'])
 })
 
+test('whoever speaks on while the answer begins is heard to the end', async () => {
+  heard = ['What is the', 'What is the capital of France?']
+  await sounds(`######${silence(1.3)}`)
+  answer('Which one do you mean?')
+  await sounds(`..#######${silence(1)}`)
+  expect([said[0]!.state, user()]).toEqual(['ended', ['What is the capital of France?']])
+})
+
 test.each([
   ['words of somebody', 'And with rice?', 'ended', ['Start.', 'And with rice?']],
   ['"stop"', 'Stop.', 'ended', ['Start.']],
@@ -172,4 +181,20 @@ test('a reminder is told as soon as nobody speaks', async () => {
     ['You are welcome.', 'Reminder: the oven.'],
     'speaking',
   ])
+})
+
+test('a question is read out while its turn waits, and a spoken yes goes on with it', async () => {
+  await handleTurn43('Send it to Ann.')
+  const decided = askOnce74(chat, { text: 'Shall I send it?' })
+  await sounds('.....')
+  said[0]!.told.ended(null)
+  await sounds('.')
+  expect([said[0]!.text, call.state43]).toEqual(['Shall I send it?', 'listening'])
+  heard = ['Yes.']
+  await sounds(`####${silence(1)}`)
+  await vi.dynamicImportSettled()
+  expect(await decided).toBe('allow')
+  answer('It is on its way.')
+  await sounds('...')
+  expect([user(), said.at(-1)!.text]).toEqual([['Send it to Ann.'], 'It is on its way.'])
 })

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { canRecognise, recognise } from '#voice/call/recognition'
 import { SpokenReply } from '#voice/call/reply'
-import { isEcho, isHum } from '#voice/call/sentences'
+import { added, isEcho, isHum } from '#voice/call/sentences'
 import { call, isActive, isHandsFree, setState43 } from '#voice/call/state'
 import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
 import { CallTurn } from '#voice/call/turn'
@@ -14,6 +14,8 @@ import { addToText } from '#voice/transcribe/chunks'
 /** Whose turn it is to speak. All that a call does between its beginning and its end is decided here. */
 const floor = {
   listening: null as Listening | null,
+  /** As long as the button is held. */
+  isHeld: false,
   /** What was said last, until its answer has been read out. */
   turn: null as CallTurn | null,
   reply: null as SpokenReply | null,
@@ -58,17 +60,18 @@ export function hear(piece: Float32Array, isSpeech: boolean): void {
 
 function somebodySpeaks(): void {
   const { turn, reply, last, lastAt } = floor
+  const { state43 } = call
   if (!isActive() || !call.micOn43 || call.episodePlaying117) return
-  if (call.state43 === 'speaking' && reply?.canBeInterrupted()) {
-    reply.hold()
-    floor.isInterrupted = true
-    listen({ hasBegun: true })
-  } else if (!isHandsFree()) return
-  else if (call.state43 === 'connected' && canHear()) listen({ hasBegun: true })
-  else if (call.state43 === 'thinking' && turn && !reply?.hasSounded && Date.now() - lastAt < goesOnMs) {
+  const began = Date.now() - microphone.meter.speechMs
+  // Nobody stops that quickly for an answer that has just begun.
+  const isBeforeAnswer = !reply || began < reply.soundedAt + interruptMs
+  const goesOn = turn && !isAsked() && isBeforeAnswer && began - lastAt < goesOnMs && isHandsFree()
+  if (state43 === 'speaking' ? !reply?.canBeInterrupted() : !isHandsFree()) return
+  if (state43 === 'speaking' || (state43 === 'thinking' && goesOn)) {
     reply?.hold()
-    listen({ hasBegun: true, before: last.pieces })
-  }
+    floor.isInterrupted = !goesOn
+    listen({ hasBegun: true, before: goesOn ? last.pieces : [] })
+  } else if (state43 === 'connected' && canHear()) listen({ hasBegun: true })
 }
 
 const isBusy = () => ['listening', 'transcribing', 'thinking', 'speaking'].includes(call.state43)
@@ -97,6 +100,7 @@ interface Start {
 
 function listen({ isHeld = false, hasBegun = false, before = [] }: Start): void {
   call.heard = ''
+  floor.isHeld = isHeld
   setState43('listening', 'Listening…')
   floor.listening = canRecognise()
     ? recognise(listener, isHeld)
@@ -130,7 +134,7 @@ const listener: Listener = {
     if (floor.isInterrupted) speakOn()
     else if (floor.turn && !isAsked()) thinkOn()
     else if (line) setState43('connected', line)
-    else if (call.activation43 === 'push') setState43('connected', 'I didn’t hear anything — tap the mic to try again.')
+    else if (floor.isHeld) setState43('connected', 'I didn’t hear anything — tap the mic to try again.')
     else {
       setState43('connected', 'Connected')
       setTimeout(() => call.state43 === 'connected' && isHandsFree() && void startListening43(), restMs)
@@ -143,7 +147,7 @@ const listener: Listener = {
 
 const isAsked = () => isAsking(state.currentChatId)
 
-async function takeWords(said: Said): Promise<void> {
+async function takeWords(said: Said): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
   if (isInterrupted && reply) {
     if (isHum(said.text) || isEcho(said.text, reply.lately())) return speakOn()
@@ -152,17 +156,19 @@ async function takeWords(said: Said): Promise<void> {
     if ((await import('#wishes/answers')).saysOnly(said.text, 'stop')) return onSpeakEnded43()
   } else if (turn && !isAsked()) {
     const text = said.pieces.length > 0 ? said.text : addToText(last.text, said.text)
-    if (text === last.text || isHum(said.text)) return thinkOn()
+    const isOwn = reply && isEcho(added(text, last.text), reply.lately())
+    if (text === last.text || isHum(said.text) || isOwn) return thinkOn()
     floor.pauses += 1
     setState43('thinking', 'Thinking…')
     Object.assign(floor, { last: { text, pieces: said.pieces }, lastAt: Date.now(), reply: null })
     reply?.stop()
     if (await turn.goOn(text, said.pieces)) return
   }
-  await handleTurn43(said.text, said.pieces)
+  await handleTurn43(said.text, { pieces: said.pieces, isSpoken: true })
 }
 
-function thinkOn(): void {
+function thinkOn(): unknown {
+  if (floor.reply?.hasSounded()) return speakOn()
   setState43('thinking', 'Thinking…')
   floor.reply?.goOn()
 }
@@ -174,7 +180,10 @@ function speakOn(): void {
 }
 
 /** Something was said or typed: it becomes a message of the open chat. */
-export async function handleTurn43(text: string, pieces: readonly Float32Array[] = []): Promise<void> {
+export async function handleTurn43(
+  text: string,
+  { pieces, isSpoken = false }: { pieces?: readonly Float32Array[]; isSpoken?: boolean } = {},
+): Promise<void> {
   if (!isActive()) return
   const said = text.trim()
   if (!said) return setState43('connected', 'Connected')
@@ -185,12 +194,13 @@ export async function handleTurn43(text: string, pieces: readonly Float32Array[]
   dropListening()
   call.heard = ''
   setState43('thinking', 'Thinking…')
-  Object.assign(floor, { last: { text: said, pieces }, lastAt: Date.now() })
+  // Nobody speaks on with what was typed.
+  Object.assign(floor, { last: { text: said, pieces: pieces ?? [] }, lastAt: isSpoken ? Date.now() : 0 })
   const { currentChatId } = state
   // "Yes" goes on with the turn that has asked.
   if (currentChatId && isAsked() && (await answerInWords(currentChatId, said))) return
   endReply()
-  floor.turn = new CallTurn(said, pieces)
+  floor.turn = new CallTurn(said, pieces ?? [])
 }
 
 export function endReply(): void {
@@ -263,7 +273,7 @@ export function interrupt43(isHeld: boolean = false): void {
 
 export function stopSpeaking43(): unknown {
   // One that nobody has heard yet is still to be read out.
-  if (floor.reply?.hasSounded) return endReply()
+  if (floor.reply?.hasSounded()) return endReply()
   floor.reply?.stop()
   floor.reply = null
 }
