@@ -225,7 +225,8 @@ test('a song is shown as it was found, and no model writes it', async () => {
   await connect(world.also('lyrics'))
   const song = await say('Lyrics of Blue Ice by Ann Lake')
   expect(song.content).toMatch(/^\*\*Lyrics — Blue Ice by Ann Lake\*\*\n\nOver the lake the ice is blue,\n/)
-  expect(models.asked).toEqual([])
+  // What is learnt from the message, and suggested next, comes whenever there is time.
+  expect(models.asked.filter((one) => !isLearning(one) && !isSuggesting(one))).toEqual([])
 })
 
 test('what was found is shown also when no model answers', async () => {
