@@ -8,6 +8,7 @@ import type { Wish } from '#wishes/wish'
 const looks: readonly [words: RegExp, theme: Theme][] = [
   [/dark|dunk|oscur|escur|scur|sombre|noir|night|深|暗/i, 'dark'],
   [/light|bright|hell|clar|chiar|浅|亮/i, 'light'],
+  [/system|auto|device|gerät/i, 'system'],
 ]
 
 export const wishes: Wish[] = [
@@ -17,7 +18,8 @@ export const wishes: Wish[] = [
     offer: 'Change the look',
     signs: ['look'],
     act({ look = '' }) {
-      const [before, theme] = [storedTheme76(), looks.find(([words]) => words.test(look))?.[1] ?? 'system']
+      const [before, theme] = [storedTheme76(), looks.find(([words]) => words.test(look))?.[1]]
+      if (!theme) return 'I can look dark, light, or as your device does. Which shall it be?'
       applyTheme76(theme)
       offerUndo(`The look is ${themeNames[theme]}`, () => applyTheme76(before))
       return `The look is ${themeNames[theme]} now. You can change it in Settings → Appearance.`
