@@ -104,7 +104,7 @@ export class BroughtVoice {
       for (const resolve of this.waiting.values()) resolve({ error: 'ended' })
       this.waiting.clear()
     }
-    child.once('exit', end).once('error', end)
+    child.on('exit', end).on('error', end)
     this.child = child
     return child
   }

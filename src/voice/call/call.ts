@@ -18,8 +18,10 @@ import {
   stopSpeaking43,
   takeUp,
 } from '#voice/call/talk'
+import { dictation } from '#voice/dictation/now'
 import { serverVoiceFor76 } from '#voice/library'
 import { stopEpisode } from '#voice/podcast/call'
+import { pauseReadAloud } from '#voice/read-aloud/engine'
 import { ttsServer20 } from '#voice/speech/clip'
 import { openPlayer } from '#voice/speech/speak'
 
@@ -29,6 +31,8 @@ let awake: WakeLockSentinel | null = null
 /** Opens a call. It is there also without a microphone: then one types. False when it was ended before it began. */
 export async function openCall43(): Promise<boolean> {
   if (isLive43()) return true
+  pauseReadAloud()
+  void dictation.stop?.()
   // Within the press, or a phone would never let it speak.
   wakeSound()
   callSound().player.muted = false
@@ -49,18 +53,17 @@ export async function openCall43(): Promise<boolean> {
     setState43('connected', 'Connected')
     void startListening43()
   }
-  clock = setInterval(look, 50)
+  const own = setInterval(look, 50)
+  clock = own
   const stream = await openMicStream43()
-  if (!isLive43()) {
-    closeMicStream43()
-    return false
-  }
+  // It has ended, and another one may have begun.
+  if (clock !== own) return false
   tellApp(true)
   void stayAwake()
-  if (!stream) setState43('connected', micFailText72())
-  else {
-    setState43('connected', 'Connected')
-    if (isHandsFree()) void startListening43()
+  // Whoever has typed or paused meanwhile is further already.
+  if (call.state43 === 'connecting') {
+    setState43('connected', stream ? 'Connected' : micFailText72())
+    if (stream && isHandsFree()) void startListening43()
   }
   void startWithCall()
   getReady()
@@ -82,6 +85,7 @@ function getReady(): void {
 
 export function endCall43(): void {
   clearInterval(clock)
+  clock = undefined
   leaveFloor()
   stopEpisode()
   closeMicStream43()
@@ -102,8 +106,7 @@ export function pauseCall43(): void {
   setState43('paused', 'Paused')
 }
 
-export async function resumeCall43(): Promise<void> {
-  if (['disconnected', 'ended'].includes(call.state43)) return void (await openCall43())
+export function resumeCall43(): void {
   if (call.state43 !== 'paused') return
   wakeSound()
   takeUp()

@@ -30,12 +30,21 @@ const kinds: Readonly<Record<string, MicFailure>> = {
   AbortError: 'busy',
 }
 
+/** Ends with the call, also for a microphone that the user is still being asked for. */
+let closing = new AbortController()
+
 export async function openMicStream43(): Promise<MediaStream | null> {
   if (microphone.stream) return microphone.stream
   if (!navigator.mediaDevices?.getUserMedia) return micFails('no-api')
+  const { signal } = closing
   try {
     // What the call says itself is taken out of what is heard.
     const stream = await navigator.mediaDevices.getUserMedia({ audio: { echoCancellation: true } })
+    // Whoever has asked twice is given two.
+    if (signal.aborted || microphone.stream) {
+      release(stream)
+      return signal.aborted ? null : microphone.stream
+    }
     microphone.stream = stream
     // The user may take the permission back, or pull the plug.
     for (const track of stream.getTracks()) track.addEventListener('ended', () => lose(stream))
@@ -43,6 +52,7 @@ export async function openMicStream43(): Promise<MediaStream | null> {
     await listenTo(stream)
     return microphone.stream
   } catch (error) {
+    if (signal.aborted) return null
     const { name = '', message = '' } = error as Partial<Error>
     closeMicStream43()
     return micFails(kinds[name] ?? 'failed', name ? `${name}: ${message}` : message)
@@ -79,10 +89,16 @@ function lose(stream: MediaStream): void {
 
 export function closeMicStream43(): void {
   const { stream, context } = microphone
+  closing.abort()
+  closing = new AbortController()
   microphone.stream = null
   microphone.context = null
-  for (const track of stream?.getTracks() ?? []) track.stop()
+  release(stream)
   void context?.close().catch(() => undefined)
+}
+
+function release(stream: MediaStream | null): void {
+  for (const track of stream?.getTracks() ?? []) track.stop()
 }
 
 const lines: Readonly<Record<MicFailure, string>> = {

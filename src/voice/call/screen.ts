@@ -104,7 +104,6 @@ const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.s
 
 function callMarkup(): Markup {
   const { state43, line, heard, imagineMode62 } = call
-  const isPaused = ['paused', 'disconnected'].includes(state43)
   const episode = latestReadyEpisode117()
   const tab = (id: string, name: string, isOn: boolean) =>
     html`<button type="button" role="tab" id="${id}" aria-selected="${String(isOn)}" data-call="${id}">${name}</button>`
@@ -123,7 +122,7 @@ function callMarkup(): Markup {
     </div>
     <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${line}</span></p>
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
-    <div class="call-next">${next(isPaused)}</div>
+    <div class="call-next">${next()}</div>
     <div class="call-controls">
       ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream))}
       ${control('voiceSpeakerBtn43', 'Speaker', call.speakerOn43 ? 'speak' : 'speak-off', call.speakerOn43)}
@@ -145,8 +144,8 @@ function callMarkup(): Markup {
 }
 
 /** What the user may do next, where that isn't simply to speak. */
-function next(isPaused: boolean): Markup | false {
-  if (isPaused) {
+function next(): Markup | false {
+  if (call.state43 === 'paused') {
     return html`<div id="voicePaused43">${icon('pause')} Voice is paused <button type="button" id="voiceResume43" class="button primary" data-call="resume">Resume</button></div>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'

@@ -10,8 +10,6 @@ export type CallState =
   | 'speaking'
   | 'paused'
   | 'reconnecting'
-  | 'disconnected'
-  | 'ended'
 
 /** How to speak in a call. The note goes to whoever answers. */
 export const styles = {
@@ -51,7 +49,7 @@ export const call = {
 
 /** Also while it waits, for the user or for a connection. */
 export function isLive43(): boolean {
-  return !['idle', 'ended', 'disconnected'].includes(call.state43)
+  return call.state43 !== 'idle'
 }
 
 /** Something may go on by itself. */

@@ -7,12 +7,14 @@ import type { Chat } from '#core/records'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { session, state } from '#core/state'
 import type { Transcript } from '#files/transcripts'
+import { noteUndo } from '#kit/undo'
 import { state as fleet } from '#relay/nodes'
 import { retryDue117 } from '#schedule/speech-retries'
 import { SpeechMeter } from '#voice/call/meter'
 import { microphone } from '#voice/call/microphone'
 import { call, setState43 } from '#voice/call/state'
 import { handleTurn43, hear, leaveFloor, look, startListening43, tellInCall } from '#voice/call/talk'
+import { CallTurn } from '#voice/call/turn'
 import type { Engine, Piece, Told } from '#voice/speech/speak'
 
 const said: { engine: Engine; text: string; state: 'speaks' | 'waits' | 'ended'; told: Told }[] = []
@@ -165,6 +167,25 @@ test('a message that nobody answers is sent once more, and then the user is told
   genEnd81(turn)
   await sounds(silence(4))
   expect(call.line).toBe('No answer came back — tap the mic to try again.')
+})
+
+test('what was said in a chat that is deleted meanwhile is said in no other one', async () => {
+  const send = vi.spyOn(late, 'sendSpoken')
+  await handleTurn43('Hello')
+  Object.assign(state, { chats: { other: { ...chat, id: 'other', messages: [] } }, currentChatId: 'other' })
+  await sounds(silence(8))
+  expect([send.mock.calls, call.state43]).toEqual([[['Hello']], 'connected'])
+})
+
+test('whoever goes on hears nothing of what their beginning has led to', async () => {
+  const message = new CallTurn('Remind me at eight', [])
+  answer('I will remind you at eight.')
+  noteUndo('Reminder', () => new Promise((done) => setTimeout(done, 500)))
+  const goesOn = message.goOn('Remind me at eight tomorrow', [])
+  expect(message.look().text).toBe('')
+  await vi.advanceTimersByTimeAsync(500)
+  await goesOn
+  expect(user()).toEqual(['Remind me at eight tomorrow'])
 })
 
 test('a reminder is told as soon as nobody speaks', async () => {

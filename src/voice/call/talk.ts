@@ -308,24 +308,17 @@ export function sendHeld(): void {
 const reconnectMs = 1500
 let reconnecting: ReturnType<typeof setTimeout> | undefined
 
+/** Once in each call it is tried again by itself. After that the user is told. */
 function noAnswer(turn: CallTurn): unknown {
   endReply()
-  if (call.retryCount43 === 0 && !turn.isKept())
-    return reconnect43(() => {
-      floor.turn = turn.again()
-    })
-  setState43('connected', 'No answer came back — tap the mic to try again.')
-}
-
-/** What has failed is tried once more in each call, and after that the user is told. */
-export function reconnect43(again: () => void, why: string = 'The call dropped — tap Resume to try again.'): unknown {
-  if (!isActive()) return
+  if (call.retryCount43 > 0 || turn.isKept() || turn.hasNoChat()) {
+    return setState43('connected', 'No answer came back — tap the mic to try again.')
+  }
   call.retryCount43 += 1
-  if (call.retryCount43 > 1) return setState43('disconnected', why)
   setState43('reconnecting', 'Reconnecting…')
   reconnecting = setTimeout(() => {
     if (call.state43 !== 'reconnecting') return
     setState43('thinking', 'Thinking…')
-    again()
+    floor.turn = turn.again()
   }, reconnectMs)
 }

@@ -33,6 +33,8 @@ export class CallTurn {
   private isSent = false
   private key = ''
   private text = ''
+  /** What has come of the beginning of a sentence is being taken back, and nobody is to hear it. */
+  private isGoingOn = false
   private changedAt = 0
 
   constructor(
@@ -64,7 +66,7 @@ export class CallTurn {
     const now = Date.now()
     if (generation) this.busyAt = now
     const isQuiet = now - this.busyAt > (this.isSent ? lostAfterMs : longestMs)
-    if (!chat || !message) return { text: '', isOver: false, isLost: isQuiet }
+    if (!chat || !message || this.isGoingOn) return { text: '', isOver: false, isLost: isQuiet }
     this.keepSound(message)
     const replies = chat.messages
       .slice(chat.messages.indexOf(message) + 1)
@@ -87,6 +89,11 @@ export class CallTurn {
     return this.message()?.sendState20 === 'sending'
   }
 
+  /** Somebody has deleted it, perhaps in another tab. What was said there belongs to no other one. */
+  hasNoChat(): boolean {
+    return this.chatId !== null && !this.chat()
+  }
+
   /** The sentence went on: the message says all of it, and is answered anew. False when it isn't there yet. */
   async goOn(said: string, pieces: readonly Float32Array[]): Promise<boolean> {
     const chat = this.chat()
@@ -95,7 +102,9 @@ export class CallTurn {
     this.said = said
     this.pieces = pieces
     this.text = ''
+    this.isGoingOn = true
     await sayMore(chat, message, said)
+    this.isGoingOn = false
     return true
   }
 

@@ -11,6 +11,7 @@ import { dropPieces, keepPiece, keptPieces, type SpokenPiece } from '#voice/dict
 import { showLevel } from '#voice/dictation/line'
 import { dictation } from '#voice/dictation/now'
 import { handOver, hold, writeDown } from '#voice/dictation/write-down'
+import { pauseReadAloud } from '#voice/read-aloud/engine'
 import { record, watchLevel } from '#voice/sound'
 
 /** In milliseconds, for which two recordings run side by side where one piece ends: over a breath, and over words. */
@@ -22,6 +23,7 @@ let isOpening = false
 export async function toggleDictation105(): Promise<void> {
   if (isOpening) return
   if (dictation.stop) return dictation.stop()
+  pauseReadAloud()
   if (isWithoutEars() && !DEVICE_HEARING) return dictateByBrowser()
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined') {
     const why = isSecureContext

@@ -211,6 +211,12 @@ export function ttsPlayerToggle20(): void {
   if (current) (current.paused ? resumeReading : pauseReading)(current)
 }
 
+/** Somebody wants to be heard, and not what is being read. */
+export function pauseReadAloud(): void {
+  const { current } = reader
+  if (current && !current.paused) pauseReading(current)
+}
+
 /** Goes on at the start of the part that lies there, from 0 to 1. */
 export function ttsSeek20(place: number): void {
   const { current } = reader
