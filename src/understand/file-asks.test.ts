@@ -86,3 +86,12 @@ test('where there is one file, it needs no name, but only right behind the build
   expect(fileAskOf('send it', one, false)).toBeNull()
   expect(told('send it to Anna', one)).toBeNull()
 })
+
+test('files without an ending are named like any other', () => {
+  const project: BuildJob = { files: { LICENSE: '', 'README.md': '', Dockerfile: '', 'src/a.js': '' } }
+  expect(told('lösche LICENSE', project)).toBe('delete LICENSE')
+  expect(told('show me the readme', project)).toBe('file README.md')
+  expect(told('zeig mir das Dockerfile', project)).toBe('file Dockerfile')
+  expect(told('add a license', project)).toBeNull()
+  expect(told('rewrite the readme', project)).toBeNull()
+})

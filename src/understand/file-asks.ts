@@ -21,7 +21,7 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   if (names.length === 0) return withoutName(message, paths, isAtHand)
   const [before, after] = message.split(names[0]!).map(wordsOf) as [string[], string[]]
   const want = names[0]!.replace(/^\.\//, '')
-  const path = fileCalled(paths, want)
+  const path = called(paths, want)
   const words = [...before, ...after]
   const isAsked =
     before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
@@ -51,8 +51,15 @@ const endings =
 function fileName(paths: readonly string[]): RegExp {
   const own = paths.flatMap((path) => /\.([a-z\d]{1,8})$/i.exec(path)?.[1] ?? [])
   const all = [endings, ...new Set(own)].join('|')
-  return new RegExp(`(?<![\\w./-])(?:\\./)?(?:[\\w-]+/){0,9}[\\w.-]{0,80}\\.(?:${all})(?![\\w/-]|\\.\\w)`, 'gi')
+  const bare = new Set(paths.flatMap((path) => bareName.exec(path)?.[1] ?? []))
+  const names = [`[\\w.-]{0,80}\\.(?:${all})`, ...bare].join('|')
+  return new RegExp(`(?<![\\w./-])(?:\\./)?(?:[\\w-]+/){0,9}(?:${names})(?![\\w/-]|\\.\\w)`, 'gi')
 }
+
+/** "Makefile" and "LICENSE"; "the readme" is README.md. */
+const bareName = /(?:^|\/)([A-Z][a-z]{2,8}file|[A-Z]{4,16})(?:\.md)?$/
+
+const called = (paths: readonly string[], name: string) => fileCalled(paths, name) ?? fileCalled(paths, `${name}.md`)
 
 /** Chinese has no blanks, so what only belongs to the sentence is cut out. */
 function wordsOf(text: string): string[] {
@@ -122,7 +129,7 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
 
 /** "Delete main.css and app.js": each has to be there, since a question about several names would confuse. */
 function deleteSeveral(message: string, names: readonly string[], paths: readonly string[]): FileAsk | null {
-  const found = names.map((name) => fileCalled(paths, name))
+  const found = names.map((name) => called(paths, name))
   const [first, ...others] = found.filter((path) => path !== null)
   if (!first || new Set(found).size < names.length || others.length + 1 < names.length) return null
   if (/[?？]$/.test(message) && !politely.test(folded(message))) return null
