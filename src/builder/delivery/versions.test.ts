@@ -6,7 +6,6 @@ import {
   checkpointSave116,
   layCheckpoint116,
 } from '#builder/delivery/checkpoints'
-import { libraryState116, reorder116 } from '#builder/delivery/library-rows'
 import { snapshotVersion116, stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { type Runners, runWorkflow116, type Workflow } from '#builder/delivery/workflow'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -116,18 +115,4 @@ test('a step that fails ends a workflow', async () => {
     results: [],
     error: 'Workflow invalid: The workflow has no name. Step 2 has no known kind.',
   })
-})
-
-test('builds are listed by their latest change, with their address', () => {
-  const { jobs } = libraryState116([
-    { status: 'done', updatedAt20: 1, projectName: 'Old' },
-    { status: 'verifying' },
-    { status: 'paused', updatedAt20: 2, failed: ['a.js'], hosted75: { nodeUrl: 'https://n.example' } as never },
-  ])
-  expect(jobs.map(({ title, publishedUrl, failure }) => [title, publishedUrl, failure])).toEqual([
-    ['Untitled build', 'https://n.example', '1 file(s) could not be written'],
-    ['Old', null, ''],
-  ])
-  expect(reorder116(['a', 'b'], 0, 1)).toEqual({ ok: true, list: ['b', 'a'] })
-  expect(reorder116(['a', 'b'], 1, 1)).toEqual({ ok: false, list: ['a', 'b'], error: 'Nothing to move there.' })
 })

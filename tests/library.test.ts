@@ -1,0 +1,34 @@
+import { expect } from 'vitest'
+import { phone, test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
+import { answer, ask } from './support/talk'
+
+const build = (id: string, name: string) => ({
+  ...{ id, name, at: Date.now(), files: ['index.html'], zipName: `${id}.zip`, chatId: 'gone', pinned: false },
+  ...{ fileBodies: { 'index.html': `<!doctype html><title>${name}</title><h1>${name} runs</h1>` } },
+  ...{ binaryFiles116: null, workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null },
+})
+const saved = { jobShelf20: [build('tip', 'Tip calculator'), build('quiz', 'Capital quiz')] } as never
+
+test('an app whose chat is long gone is found on a phone, and runs again', async ({ newDevice }) => {
+  const page = await newDevice(phone)
+  await startWith(page, [savedChat('a', ['Hi', 'Hello'])], saved)
+  await page.goto('/')
+  await page.locator('[data-phone-nav175="library"]').click()
+  await page.getByRole('searchbox').last().fill('tip')
+  const found = page.locator('.library-entry')
+  await expect.poll(() => found.count()).toBe(1)
+  await found.locator('.library-open').click()
+  await page.frameLocator('iframe').getByText('Tip calculator runs').waitFor()
+})
+
+test('apps are named, opened and given another name by talking', async ({ page }) => {
+  await startWith(page, [savedChat('a', ['Hi', 'Hello'])], saved)
+  await page.goto('/')
+  await ask(page, 'Zeig mir meine Apps')
+  await answer(page, 'Capital quiz')
+  await ask(page, 'benenne Capital quiz in Hauptstädte um')
+  await answer(page, 'Renamed "Capital quiz" to "Hauptstädte"')
+  await ask(page, 'öffne Hauptstädte')
+  await answer(page, 'Brought back "Hauptstädte"')
+})
