@@ -71,7 +71,7 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const { answer, chat, generation, text, reading } = turn
   const { likely = [] } = generation
   const again = async (note: string, rows: readonly Wish[]) => {
-    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text)}]`, holdsOrder)
+    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat)}]`, holdsOrder)
     return reply ?? ''
   }
   const further = restOfMenu(answer.content)

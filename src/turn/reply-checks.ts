@@ -18,6 +18,7 @@ import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
 import { vaultRefusalFix176 } from '#vault/offer'
+import { toChange } from '#vault/writes/meant'
 
 interface Check {
   name: string
@@ -129,15 +130,23 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   return better ?? answerFromFiles(turn) ?? useless(answer, greeted)
 }
 
+const shortClaim = 200
+
 /** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { dispatch, toolContext, answer, text } = turn
-  if (!claimsDeed(text, reply) || isMedia(turn)) return null
+  // A table that was asked for may stand in the answer itself.
+  const isChange = reply.length < shortClaim && toChange(text).length > 0
+  if (!claimsDeed(text, reply, isChange) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
-  const better = await askAgain(turn, correction, (other) => !claimsDeed(text, other) && !isPlumbingReply(other))
+  const better = await askAgain(
+    turn,
+    correction,
+    (other) => !claimsDeed(text, other, isChange) && !isPlumbingReply(other),
+  )
   return better ?? notDone
 }
 

@@ -40,7 +40,7 @@ export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
-  const likely = await reminded(generation.likely ?? [], turn.text)
+  const likely = await reminded(generation.likely ?? [], turn.text, turn.chat)
   if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return arm(turn, likely, [])
   await prepareTools()
   const further = wordsFor(turn)

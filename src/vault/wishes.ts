@@ -2,8 +2,8 @@ import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { vaultModelWaitForChat87 } from '#vault/pending'
-import { toChange } from '#vault/writes/meant'
-import { saysNo, saysYes } from '#wishes/answers'
+import { changeAskedOf, toChange } from '#vault/writes/meant'
+import { mayOrder, saysNo, saysYes } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
 /** The answer to the question whether a model is to be added. */
@@ -19,10 +19,12 @@ export const wishes: Wish[] = [
   {
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
-    isNear: (_, message) => toChange(message).length > 0,
-    async hint(message) {
+    isNear: (chat, message) => toChange(message, chat).length > 0,
+    // "It's in lakes" answers what was asked about a change.
+    isOrdered: (message, chat) => mayOrder(message) || Boolean(chat && changeAskedOf(chat)),
+    async hint(message, chat) {
       const { whatCanChange } = await import('#vault/writes/told')
-      return `Its operations, where a star marks what is needed:\n${whatCanChange(message)}`
+      return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat)}`
     },
     order({ service = '', op = '', values = '' }) {
       const [, id, name, given = ''] = change.exec([service, op, values].join(' ')) ?? []

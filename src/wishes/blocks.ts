@@ -40,9 +40,9 @@ export function restOfMenu(reply: string): Wish[] {
 }
 
 /** Stands right before a question whose words speak for some of them. */
-export async function reminded(likely: readonly Wish[], message: string): Promise<string> {
+export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {
   if (likely.length === 0) return ''
-  const told = await Promise.all(likely.map(async (wish) => [block(wish), await wish.hint?.(message)]))
+  const told = await Promise.all(likely.map(async (wish) => [block(wish), await wish.hint?.(message, chat)]))
   const lines = told.flat().filter(Boolean).join('\n')
   return `If this is an order for the app, reply with the block alone, else just answer:\n${lines}`
 }

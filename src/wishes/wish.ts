@@ -22,7 +22,7 @@ export interface Wish {
   /** Without it, the app can always do this. */
   isThere?(): boolean
   /** What a model has to know besides, to order it with this message. */
-  hint?(message: string): string | Promise<string>
+  hint?(message: string, chat?: Chat): string | Promise<string>
   /** Where somebody has to be asked first whether it is there: until then, `isThere` would wrongly say no. */
   untilKnown?(): Promise<unknown>
   /** What the chat holds speaks for it: "And the year before?" goes on from a search. */

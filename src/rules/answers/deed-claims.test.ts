@@ -64,6 +64,11 @@ test.each([
   ['Write a diary entry about a journey', 'I have booked a room by the sea.'],
 ])('"%s": "%s" does not', (order, reply) => expect(claimsDeed(order, reply)).toBe(false))
 
+test('an order that is known as one needs no words for it', () => {
+  const [order, reply] = ['Schließ Issue 12', 'Erledigt! Ich habe Issue 12 geschlossen.']
+  expect([claimsDeed(order, reply), claimsDeed(order, reply, true)]).toEqual([false, true])
+})
+
 test('takes no long time for any text', () => {
   expectQuick((text) => claimsDeed(`send ${text}`, text), ['ich habe ', 'turn a ', 'i have just '])
 })

@@ -22,12 +22,12 @@ const named =
 
 /** What is a deed also where somebody else has done it: "It is set on an island" is none. */
 const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
-const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked`
+const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed`
 const gesendet =
   'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
-const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet`
+const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt`
 const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
-const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso`
+const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado`
 const envoye =
   '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
 const inviato =
@@ -102,10 +102,13 @@ const opening = 240
 
 export const notDone = 'I can’t do that from here, so nothing has been done. I can help you with the words for it.'
 
-/** The reply says that it has done what takes more than words, which only a feature or a tool can do. */
-export function claimsDeed(wish: string, reply: string): boolean {
+/**
+ * The reply says that it has done what takes more than words, which only a feature or a tool can do. Some orders are
+ * known as such by what they speak of.
+ */
+export function claimsDeed(wish: string, reply: string, isKnown = false): boolean {
   const said = oneLine(wish)
-  const isOrder = named.test(said) || languages.some(({ orders }) => orders.test(said))
+  const isOrder = isKnown || named.test(said) || languages.some(({ orders }) => orders.test(said))
   if (!isOrder || ofWords.test(said)) return false
   const start = reply.slice(0, opening).replaceAll('’', "'")
   // One may well be answered in another language.

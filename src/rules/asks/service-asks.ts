@@ -26,11 +26,15 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   ],
   [
     listed('gdrive, onedrive, sharepoint, dropbox, box, gdocs, gsheets, gslides'),
-    anyOf(
-      `drive, my file, my files, folder, folders, document, documents, doc, spreadsheet, spreadsheets, sheet, slides, presentation, datei,
-      dateien, ordner, dokument, dokumente, tabelle, präsentation, archivo, archivos, carpeta, documento, documentos, fichier, fichiers,
-      dossier, 文件, 文件夹, 文档, 表格, ファイル, 書類`,
-      'i',
+    withCompounds(
+      anyOf(
+        `drive, my file, my files, folder, folders, document, documents, doc, spreadsheet, spreadsheets, sheet, slides, presentation, datei,
+      dateien, ordner, dokument, dokumente, tabelle, präsentation, archivo, archivos, carpeta, documento, documentos, hoja, hojas, fichier,
+      fichiers, dossier, 文件, 文件夹, 文档, 表格, ファイル, 書類`,
+        'i',
+      ),
+      // "Budgettabelle"
+      /(?<!\p{L})\p{Lu}\p{L}{2,}(?:tabelle|dokument)(?!\p{L})/u,
     ),
   ],
   [
@@ -59,7 +63,7 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   [
     listed('github, linear, vercel'),
     anyOf(
-      `issue, issues, pull request, pull requests, pr, prs, repo, repos, repository, commit, commits, branch, deployment, deployments,
+      `issue, issues, incidencia, incidencias, pull request, pull requests, pr, prs, repo, repos, repository, commit, commits, branch, deployment, deployments,
       deploy, deploys, build`,
       'i',
     ),
@@ -107,7 +111,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   const isNamed = ({ name }: { name: string }) => new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, 'i').test(text)
   const named = connected.filter(isNamed)
   if (named.length > 0) return idsOf(named)
-  if (ordersWriting.test(text)) return []
+  if (ordersWriting.test(text) && !writesThere.test(text)) return []
   const meant = topics.flatMap(([services, words]) => (words.test(text) ? services : []))
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }
@@ -125,13 +129,18 @@ export function isAboutLast(text: string): boolean {
 const changes = anyOf(
   `send, reply, answer, forward, unsubscribe, create, add, make, close, reopen, merge, comment, assign, label, rename, move,
   copy, delete, remove, update, change, edit, append, insert, replace, upload, share, post, publish, book, cancel, invite, mark,
-  complete, finish, schick, schicke, sende, antworte, leite, erstelle, füge, trage, schließe, lösche, benenne, verschiebe, ändere, teile,
-  veröffentliche, lade, envía, enviar, responde, crea, añade, cierra, borra, cambia, publica, comparte, envoie, réponds, crée, ajoute,
+  complete, finish, tick, put, log, enter, file, report, set, fork, thank, say thanks, open a, open an, schick, schicke, sende, antworte, leite, erstelle, füge, trage, schließe, lösche, benenne, verschiebe, ändere, teile,
+  veröffentliche, lade, antwort, erstell, füg, trag, schließ, lösch, benenn, verschieb, änder, teil, lad, kommentier, kommentiere, öffne, mach,
+  mache, setz, setze, hak, hake, häng, hänge, ergänz, ergänze, erledige, bedank, bedanke, speicher, speichere, envía, enviar, responde, crea, añade, cierra, borra, cambia, agrega, comenta, abre, pon, marca, sube, anota, publica, comparte, envoie, réponds, crée, ajoute,
   ferme, supprime, modifie, publie, partage, 发送, 发邮件, 回复, 创建, 添加, 删除, 修改, 发布, 送って, 返信, 追加, 削除`,
   'i',
 )
 
+/** "Write thanks on issue 12", and not "Write a letter to my landlord". */
+const writesThere =
+  /(?<!\p{L})(?:write|schreibe?|escribe|écris|scrivi)\s.{1,200}\s(?:on|in|into|to|under|unter|an|auf|en|dans|sous|nel|nella)\s+(?:(?:the|my|das|dem|die|mein(?:e[nmr]?)?|el|la|mi|mon|ma|il|mio)\s+)?(?:\p{L}+\s+)?(?:issue|pull request|pr|doc|document|sheet|spreadsheet|dokument|\p{L}*tabelle|documento|hoja)(?!\p{L})/iu
+
 /** "Reply to Ben's mail", "Close issue 7": something is to be changed in a service, and what exactly a model finds out. */
 export function ordersChangeThere(text: string): boolean {
-  return changes.test(text) && topics.some(([, words]) => words.test(text))
+  return (changes.test(text) || writesThere.test(text)) && topics.some(([, words]) => words.test(text))
 }

@@ -13,7 +13,7 @@ import type { AskedOutside } from '../../../tests/support/outside-world'
 const around = wholeTurns()
 
 /** What GitHub holds: an issue that can be changed and commented on. */
-let issue: { number: number; title: string; state: string; comments: number }
+let issue: { number: number; title: string; state: string; comments: number; labels: { name: string }[] }
 let lost = false
 const sent: string[] = []
 
@@ -25,13 +25,14 @@ function github({ method, path, body }: AskedOutside) {
   if (method === 'POST' && path === '/repos/ann/lakes/issues') issue.title = String(body.title)
   if (method !== 'GET' && lost) return { behaves: 'breaks' as const }
   if (method === 'GET' && path === '/repos/ann/lakes/issues') return [issue]
+  if (path === '/repos/ann/lakes') return { full_name: 'ann/lakes' }
   if (isIssue || path === '/repos/ann/lakes/issues')
     return { ...issue, html_url: 'https://github.com/ann/lakes/issues/12' }
   return path.endsWith('/comments') ? { id: 1 } : { status: 404 }
 }
 
 beforeEach(async () => {
-  issue = { number: 12, title: 'The ice is thin', state: 'open', comments: 1 }
+  issue = { number: 12, title: 'The ice is thin', state: 'open', comments: 1, labels: [{ name: 'ice' }] }
   lost = false
   sent.length = 0
   around.world.says('api.github.com', github)
@@ -99,6 +100,39 @@ test('a quick model, which sorts messages first, gives the same order', async ()
   expect([said, issue.state]).toEqual([expect.stringMatching(/^Done — issue #12 is closed/), 'closed'])
 })
 
+test.each<[order: string, written: string, then: Partial<typeof issue>]>([
+  ['Close issue 12 in ann/lakes', 'github closeIssue {"repository": "ann/lakes", "issue": "#12"} That closes it.', {}],
+  ['Schließ Issue 12 in ann/lakes', 'github | update_issue | {"number": 12, "state": "geschlossen"}', {}],
+  [
+    'Comment thanks on issue 12',
+    'github: comment: {"owner": "ann/lakes", "number": 12, "text": "Thanks!"}',
+    { comments: 2 },
+  ],
+])('“%s” is done though a model writes: %s', async (order, written, then) => {
+  around.models.reply(`Sure!\n\`\`\`service\n${written}\n\`\`\``)
+  expect((await say(order, 'do')).said).toMatch(/^Done — /)
+  expect(issue).toMatchObject(then.comments ? then : { state: 'closed' })
+})
+
+test('what is still needed may be told in a few words', async () => {
+  around.models.reply(write('updateIssue', { number: 12, state: 'closed' }))
+  expect((await say('Close issue 12 and/or 13')).said).toMatch(/^I still need the repo/)
+  around.models.reply(write('updateIssue', { repo: 'ann/lakes', number: 12, state: 'closed' }))
+  expect((await say("It's in ann's lakes", 'do')).said).toMatch(/^Done — issue #12 is closed/)
+})
+
+test('a label comes in addition to those that are there', async () => {
+  around.models.reply(write('updateIssue', { repo: 'ann/lakes', number: 12, labels: ['bug'] }))
+  const { cards } = await say('Label issue 12 in ann/lakes as bug', 'do')
+  expect(cards[0]).toContain('Labels: ice, bug')
+  expect(sent).toEqual(['PATCH /repos/ann/lakes/issues/12 {"labels":["ice","bug"]}'])
+})
+
+test('a model that only says that it is done is not believed', async () => {
+  around.models.when(() => true, 'Done! I have closed issue 12 in ann/lakes.')
+  expect((await say('Close issue 12 in ann/lakes')).said).toMatch(/nothing has been done/)
+})
+
 test('nothing leaves without a yes', async () => {
   around.models.reply(write('updateIssue', { repo: 'ann/lakes', number: 12, state: 'closed' }))
   expect((await say('Close issue 12 in ann/lakes', 'cancel')).said).toBe('Not done — nothing was changed.')
@@ -116,4 +150,6 @@ test('an order whose answer was lost is looked for before it is sent again', asy
     'That change already landed — I checked before sending again, so I did not send a duplicate.',
   )
   expect(sent).toHaveLength(1)
+  // Ordered once more, it is wanted twice.
+  expect((await say(ask, 'do')).said).toMatch(/^Done — /)
 })

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { writeErrorLine127 } from '#vault/writes/lines'
+import { entriesIn } from '#vault/writes/proof'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
 const repoOf = ({ values }: Write) => `${values.owner}/${values.repo}`
@@ -31,7 +32,7 @@ const rows: Record<string, WriteRow> = {
   },
   updateIssue: {
     name: 'Change an issue',
-    proof: { kind: 'changed', op: 'getIssue', fields: ['title', 'state', 'body'] },
+    proof: { kind: 'changed', op: 'getIssue', fields: ['title', 'state', 'body', 'labels', 'assignees'] },
     done: changed('issue'),
   },
   addComment: {
@@ -124,40 +125,94 @@ export function parseRepo126(text: unknown): { owner: string; repo: string } | n
   return owner && repo ? { owner, repo } : null
 }
 
-/** What the user has spoken of before. */
-function lastRepo({ messages }: Chat): { owner: string; repo: string } | null {
+/** What the user has spoken of lately, the last first. "And/or" looks like one too. */
+function reposIn({ messages }: Chat): { owner: string; repo: string }[] {
   const said = messages.filter(({ role }) => role === 'user').slice(-10)
   const named = said.flatMap(
     ({ content }) => content.match(/https?:\/\/github\.com\/\S+|(?<![\w/])[\w.-]+\/[\w.-]+/gi) ?? [],
   )
-  return parseRepo126(named.at(-1))
+  return [...new Set(named)].toReversed().flatMap((name) => parseRepo126(name) ?? [])
 }
 
-async function prepare(write: Write): Promise<string | undefined> {
-  const { values, op, chat } = write
-  // Models put a number as "#12", and a state as what is done to get there.
-  for (const name of ['number', 'issue_number', 'sub_issue_id']) {
-    const [digits] = /\d+(?!.*\d)/.exec(textOf(values[name])) ?? []
-    if (digits) values[name] = Number(digits)
-  }
-  if (/^clos|^done|^schlie/i.test(textOf(values.state))) values.state = 'closed'
-  if (/^(?:re)?open/i.test(textOf(values.state))) values.state = 'open'
-  if (op === 'createRepo') return undefined
-  if (op === 'saveFile' || op === 'deleteFile')
-    values.message ||= `${op === 'saveFile' ? 'Update' : 'Delete'} ${values.path}`
+const mostTried = 3
 
+async function findRepo({ values, chat, read }: Write): Promise<string | undefined> {
   const named = [values.repo, values.owner, values.url].map(parseRepo126).find(Boolean)
-  if (named || !values.repo) Object.assign(values, named ?? (values.owner ? {} : lastRepo(chat)))
-  if (values.owner || !values.repo) return undefined
+  if (named) Object.assign(values, named)
+  if (values.owner) return undefined
+  const asked = textOf(values.repo).toLowerCase()
+  const spoken = reposIn(chat).filter(({ repo }) => !asked || repo.toLowerCase() === asked)
+  for (const one of spoken.slice(0, mostTried)) {
+    if ((await read('getRepo', one)).ok) {
+      Object.assign(values, one)
+      return undefined
+    }
+  }
+  if (!asked) return undefined
   // One of the user's own goes by its name alone.
-  const { ok, result, error, detail } = await write.read('getRepo', { repo: values.repo })
+  const { ok, result, error, detail } = await read('getRepo', { repo: values.repo })
   if (!ok) return writeErrorLine127(error, detail)
   Object.assign(values, parseRepo126(recordOf(result).full_name))
   return undefined
 }
 
+/** GitHub takes whole lists, and "Add the label bug" names only what is new. */
+async function keepLists(write: Write): Promise<string | undefined> {
+  const { values, read, row } = write
+  const given = ['labels', 'assignees'].filter((name) => values[name] !== undefined)
+  if (given.length === 0 || !values.owner || !values.number) return undefined
+  const { owner, repo, number } = values
+  const { ok, result, error, detail } = await read('getIssue', { owner, repo, number })
+  if (!ok) return writeErrorLine127(error, detail)
+  const lost = given.flatMap((name) => {
+    const there = entriesIn(recordOf(result)[name])
+    const named = values[name]
+    const wanted = Array.isArray(named) ? named.map(textOf) : textOf(named).split(/\s*,\s*/)
+    const isMore = wanted.some((one) => one && !there.includes(one))
+    values[name] = isMore ? [...new Set([...there, ...wanted])] : wanted
+    return isMore ? [] : there.filter((one) => !wanted.includes(one))
+  })
+  if (lost.length > 0) write.row = { ...row, warning: `This takes away: ${lost.join(', ')}.` }
+  return undefined
+}
+
+/** "#12", "ann/lakes#12", or a link to a comment on it. */
+function numberIn(text: string): number | undefined {
+  const [, digits] = /\/(?:issues|pull)\/(\d+)/.exec(text) ?? /#(\d+)/.exec(text) ?? /(\d+)(?!.*\d)/.exec(text) ?? []
+  return digits ? Number(digits) : undefined
+}
+
+const isOpen = /open|offen|öffne|abiert|abrir|reabr|ouvert|rouvr|apert|riapr|abert/i
+
+async function prepare(write: Write): Promise<string | undefined> {
+  const { values, op } = write
+  for (const name of ['number', 'issue_number', 'sub_issue_id']) values[name] = numberIn(textOf(values[name]))
+  // There are but two, and models write what is done to get there, in the user's language.
+  if (textOf(values.state)) values.state = isOpen.test(textOf(values.state)) ? 'open' : 'closed'
+  if (op === 'createRepo') return undefined
+  if (op === 'saveFile' || op === 'deleteFile')
+    values.message ||= `${op === 'saveFile' ? 'Update' : 'Delete'} ${values.path}`
+  return (await findRepo(write)) ?? (op === 'updateIssue' ? keepLists(write) : undefined)
+}
+
+const closed = { state: 'closed' }
+const open = { state: 'open' }
+
 export const github: Changes = {
   rows,
+  also: {
+    closeissue: { op: 'updateIssue', values: closed },
+    reopenissue: { op: 'updateIssue', values: open },
+    labelissue: { op: 'updateIssue' },
+    assignissue: { op: 'updateIssue' },
+    closepr: { op: 'editPR', values: closed },
+    reopenpr: { op: 'editPR', values: open },
+    comment: { op: 'addComment' },
+    commentissue: { op: 'addComment' },
+    commentonissue: { op: 'addComment' },
+    addissuecomment: { op: 'addComment' },
+    createissuecomment: { op: 'addComment' },
+  },
   prepare,
   target(write) {
     const { values, op } = write

@@ -179,18 +179,31 @@ const spreadsheets = documents('gsheets', {
 
 const counted = (rows: unknown) => `${listOf(rows).length} row${listOf(rows).length === 1 ? '' : 's'}`
 
-/** A list of rows, of single values, or the JSON of either. */
+/** A list of rows, of records, of single values, or the JSON of either. */
 function rowsIn(values: unknown): string[][] {
-  const rows = typeof values === 'string' ? safely(() => JSON.parse(values) as unknown, [[values]]) : values
-  return listOf(rows).map((row) => (Array.isArray(row) ? row : [row]).map(textOf))
+  const given = typeof values === 'string' ? safely(() => JSON.parse(values) as unknown, [[values]]) : values
+  const rows = isRecord(given) ? [given] : listOf(given)
+  // "Lunch" and 12.50 are no column.
+  const isRow = new Set(rows.map((cell) => typeof cell)).size > 1
+  return (isRow ? [rows] : rows).map((row) =>
+    (isRecord(row) ? Object.values(row) : Array.isArray(row) ? row : [row]).map(textOf),
+  )
+}
+
+/** New rows go into the first tab, unless another is named. */
+async function firstTab({ values, read }: Write): Promise<string | undefined> {
+  const [title] = sheetTitles126((await read('getSheet', { id: values.id })).result)
+  return title && `'${title.replaceAll("'", "''")}'`
 }
 
 export const gsheets: Changes = {
   ...spreadsheets,
+  also: { addtab: { op: 'addSheet' } },
   async prepare(write) {
     const { values, op } = write
     const unclear = await spreadsheets.prepare?.(write)
     if (unclear || op === 'addSheet') return unclear
+    if (op === 'appendValues') values.range ||= await firstTab(write)
     if (!values.range) return 'Which range should that go in? Give me the tab and cells — for example, Sheet1!A1:C3.'
     values.values = rowsIn(values.values)
     if (listOf(values.values).length === 0) return 'What rows should go in? Give me the values, one row per line.'
@@ -205,6 +218,7 @@ export const gsheets: Changes = {
 }
 
 export const gtasks: Changes = {
+  also: { completetask: { op: 'updateTask', values: { status: 'completed' } } },
   rows: {
     updateTask: {
       name: 'Change a task',

@@ -1,4 +1,5 @@
 import { connectorRecord } from '#connectors/records'
+import type { Chat } from '#core/records'
 import { ordersChangeThere, servicesMeant } from '#rules/asks/service-asks'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
@@ -15,8 +16,24 @@ const names: Readonly<Record<string, string>> = {
   ifttt: 'IFTTT',
 }
 
+/** What was asked last about a change, by chat: "I still need the repo". */
+const questions = new Map<string, { service: string; line: string }>()
+
+export function askOfChange(chat: Chat, service: string, line: string): string {
+  questions.set(chat.id, { service, line })
+  return line
+}
+
+/** The service whose change waits for an answer: it is the last thing that was said. */
+export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): string | undefined {
+  const { service, line } = questions.get(id) ?? {}
+  return messages.findLast(({ role }) => role === 'assistant')?.content === line ? service : undefined
+}
+
 /** Those of them that are connected and that a message may want changed. */
-export function toChange(message: string): string[] {
+export function toChange(message: string, chat?: Chat): string[] {
+  const asked = chat && changeAskedOf(chat)
+  if (asked) return [asked]
   const connected = Object.keys(names).filter((id) => connectorRecord(id)?.state === 'connected')
   if (connected.length === 0 || !ordersChangeThere(message)) return []
   return servicesMeant(

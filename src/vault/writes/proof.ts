@@ -46,10 +46,12 @@ function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' }>, wri
       return isSame(fieldValue126(record, proof.field), proof.equals ?? sent(proof.value ?? ''))
     case 'changed': {
       const field = proof.fields.find((name) => textOf(write.values[name]) !== '')
-      return field ? isSame(fieldValue126(record, field), write.values[field]) : isRecord(record)
+      if (!field) return isRecord(record)
+      const [now, sent] = [fieldValue126(record, field), write.values[field]]
+      return Array.isArray(sent) ? sent.every((one) => entriesIn(now).includes(textOf(one))) : isSame(now, sent)
     }
     case 'contains': {
-      const entries = listOf(fieldValue126(record, proof.field)).map((one) => textOf(recordOf(one).login ?? one))
+      const entries = entriesIn(fieldValue126(record, proof.field))
       return entries.includes(textOf(write.values[proof.entry] ?? proof.entry))
     }
     case 'increased': {
@@ -65,6 +67,10 @@ function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' }>, wri
       return saysNow(textOf(fieldValue126(record, 'text')), proof, write)
   }
 }
+
+/** People by their login, labels by their name. */
+export const entriesIn = (list: unknown): string[] =>
+  listOf(list).map((one) => textOf(recordOf(one).login ?? recordOf(one).name ?? one))
 
 function saysNow(now: string, { value, gone }: { value: string; gone?: string }, { values, before }: Write): boolean {
   const [text, earlier] = [textOf(values[value]), textOf(before)]

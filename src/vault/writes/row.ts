@@ -67,6 +67,8 @@ export interface Write {
 /** How the changes of one service are prepared and looked after. */
 export interface Changes {
   rows: Readonly<Record<string, WriteRow>>
+  /** What small models call them besides, in small letters, with what that says already. */
+  also?: Readonly<Record<string, { op: string; values?: Record<string, unknown> }>>
   /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */
   prepare?(write: Write): Promise<string | undefined> | string | undefined
   /** After the yes, and before anything is sent. What it says ends the matter. */

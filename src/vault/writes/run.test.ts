@@ -69,6 +69,30 @@ test('rows are seen where the sheet has put them, also as it writes numbers and 
   expect(card()).toContain('Money\n\nRows: 2026-05-01 | 1200 | =A1*2')
 })
 
+test.each([
+  [['Lunch', 12.5], 'Rows: Lunch | 12.5'],
+  [{ What: 'Lunch', Price: 12.5 }, 'Rows: Lunch | 12.5'],
+  [['Milk', 'Eggs'], 'Rows: Milk\n  Eggs'],
+])('the row %j goes into the first tab, as it was meant', async (values, rows) => {
+  answers.getSheet = () => ({
+    result: { properties: { title: 'Money' }, sheets: [{ properties: { title: "Ann's" } }] },
+  })
+  await run('gsheets', 'addRow', { id, row: values })
+  expect(card()).toContain(rows)
+  expect(vi.mocked(connectorCall).mock.calls.find(([, op]) => op === 'appendValues')?.[2]?.range).toBe("'Ann''s'")
+})
+
+test('while nobody can look whether a change has landed, it is not sent again', async () => {
+  answers.createIssue = () => ({ ok: false, error: 'no_answer' })
+  answers.listIssues = () => ({ ok: false, error: 'provider_failed' })
+  const order = { repo: 'a/d', title: 'x' }
+  const said = [await run('github', 'createIssue', order), await run('github', 'createIssue', order)]
+  expect(said.map((line) => line.slice(0, 45))).toEqual(
+    Array(2).fill('I cannot tell whether that change landed. Chec'.slice(0, 45)),
+  )
+  expect(called().filter((one) => one === 'github createIssue')).toHaveLength(1)
+})
+
 test('an attached file goes to Drive, into the folder that is named', async () => {
   answers.searchFiles = () => ({ result: { files: [{ id: 'f1' }] } })
   answers.uploadFile = ({ name }) => ({ result: { id: 'n1', name, webViewLink: 'https://drive.example/n1' } })

@@ -9,8 +9,10 @@ import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
 import { valueLines, writeErrorLine127 } from '#vault/writes/lines'
+import { askOfChange } from '#vault/writes/meant'
 import { fieldValue126, prove } from '#vault/writes/proof'
 import type { Changes, Write } from '#vault/writes/row'
 import { changesOf } from '#vault/writes/table'
@@ -33,15 +35,16 @@ export async function runWrite(
   files: readonly Attachment[] = [],
 ): Promise<string> {
   const service = wish.service?.trim().toLowerCase() ?? ''
-  const op = wish.op?.trim() ?? ''
   const changes = changesOf(service)
+  const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
   const label = module?.serviceLabel(service) ?? service
   if (!changes || !row || !module) {
     return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
   }
-  const closed = whyClosed(service, label, module.opSpec(service, row.leg ?? op)!)
+  const told = module.opSpec(service, row.leg ?? op)!
+  const closed = whyClosed(service, label, told)
   if (closed) return closed
 
   generation.doing = `Looking into ${label}…`
@@ -52,7 +55,7 @@ export async function runWrite(
     service,
     op,
     row,
-    values: { ...wish.args },
+    values: { ...implied, ...valuesHeard(wish.args ?? {}, told) },
     target: '',
     answer: {},
     read,
@@ -61,15 +64,20 @@ export async function runWrite(
   const unclear = await changes.prepare?.(write)
   const spec = module.opSpec(service, write.row.leg ?? write.op)!
   const missing = unclear || missingIn(write, spec)
-  if (missing) return missing
+  if (missing) return askOfChange(chat, service, missing)
   write.target = changes.target(write)
   const params = paramsOf(write, spec)
   const key = ledgerKey127(service, write.op, params)
   const earlier = ledgerGet127(key)
   if (earlier?.outcome === 'denied')
     return 'That was refused before — I will not try it again through another route. Change the permission or the details, then ask me again.'
-  if (earlier?.outcome === 'uncertain' && (await hasLanded({ ...write, before: earlier.before }, changes)))
-    return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
+  if (earlier?.outcome === 'uncertain') {
+    const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
+    if (isThere === null) return writeErrorLine127('uncertain_write')
+    // Whoever orders it once more wants it twice.
+    if (isThere) ledgerSet127(key, 'ok')
+    if (isThere) return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
+  }
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
@@ -122,6 +130,8 @@ const phrases: Readonly<Record<string, string>> = {
 function missingIn({ values, row }: Write, { params }: OperationSpec): string {
   const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
   const missing = needed.filter((name) => isEmpty(values[name])).map((name) => phrases[name] ?? name)
+  const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
+  if (row.proof.kind === 'changed' && !isSaid) missing.push('what to change')
   return missing.length > 0
     ? `I still need ${[...new Set(missing)].join(', ')} to do that — tell me and I will go ahead.`
     : ''
@@ -144,12 +154,24 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
   return ''
 }
 
-async function hasLanded(write: Write, changes: Changes): Promise<boolean> {
+/** Null when the service can't be asked: nobody knows then. */
+async function hasLanded(write: Write, changes: Changes): Promise<boolean | null> {
   const { lookFor } = write.row
-  if (!lookFor) return (await prove(write, changes, [0])).isThere
-  const { ok, result } = await write.read(lookFor.op, { ...changes.place(write), state: 'all' })
+  let isRead = true
+  const read: Write['read'] = async (...asked) => {
+    const answer = await write.read(...asked)
+    isRead &&= answer.ok || answer.error === 'not_found'
+    return answer
+  }
+  if (!lookFor) {
+    const { isThere } = await prove({ ...write, read }, changes, [0])
+    return isRead ? isThere : null
+  }
+  const { result } = await read(lookFor.op, { ...changes.place(write), state: 'all' })
   const latest = Object.values(recordOf(result)).find(Array.isArray) ?? []
-  return ok && latest.some((one) => textOf(recordOf(one)[lookFor.field]) === textOf(write.values[lookFor.value]))
+  return isRead
+    ? latest.some((one) => textOf(recordOf(one)[lookFor.field]) === textOf(write.values[lookFor.value]))
+    : null
 }
 
 async function isWanted(

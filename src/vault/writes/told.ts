@@ -1,4 +1,5 @@
 import { moduleWith } from '#connectors/modules'
+import type { Chat } from '#core/records'
 import { toChange } from '#vault/writes/meant'
 import { changesOf } from '#vault/writes/table'
 
@@ -19,8 +20,8 @@ const said = [
 ]
 
 /** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
-export function whatCanChange(message: string): string {
-  return toChange(message)
+export function whatCanChange(message: string, chat?: Chat): string {
+  return toChange(message, chat)
     .flatMap((service) => {
       const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op }]) => {
         const { params = [] } = moduleWith(service, leg)?.opSpec(service, leg) ?? {}
