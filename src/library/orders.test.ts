@@ -62,7 +62,21 @@ test('a name is known among words of another language', async () => {
   expect(await say('lösche die App Trinkgeldrechner')).toContain('Deleted "Trinkgeldrechner"')
 })
 
+test('right behind a build, "it" is that build', async () => {
+  await say('open the capital quiz')
+  expect(await say('teile es')).toContain('https://quiz.example.com/')
+  await say('open the capital quiz')
+  expect(await say('call it World quiz')).toBe('Renamed "Capital quiz" to "World quiz".')
+  await say('open the world quiz')
+  expect(await say('lade es nochmal herunter')).toContain('Here is "World quiz" again')
+})
+
 test('a deleted build is gone from the list', async () => {
   expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
   expect(shelf().map(({ id }) => id)).toEqual(['quiz'])
+})
+
+test('taking it offline is no change to the app', async () => {
+  await say('open the capital quiz')
+  expect(await say('nimm es offline')).toContain('Unpublished "Capital quiz"')
 })

@@ -1,3 +1,4 @@
+import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -11,9 +12,10 @@ import { begunLarge } from '#rules/text'
 import { said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
-export async function tend(way: string, what: string, name: string, chat: Chat): Promise<string | true> {
-  if (!what) return listing()
-  const ids = meant(what)
+export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
+  if (!about) return listing()
+  const what = typeof about === 'string' ? about : (about.projectName ?? '')
+  const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   const found = shelf().filter(({ id }) => id !== null && ids.includes(id))
   const [record, ...others] = found
   if (others.length > 0) {

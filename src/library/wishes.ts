@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import { builds, called } from '#library/names'
 import { folded, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
@@ -9,6 +10,10 @@ const ways = {
 
 const wayOf = (found: Found): string =>
   Object.entries(ways).find(([mark]) => found[mark as keyof typeof ways] !== undefined)?.[1] ?? (found.way || 'show')
+
+/** Right behind a build, "it" is that build. */
+const isHere = ({ it, what }: Found, chat?: Chat): boolean =>
+  it !== undefined && !what && chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
 
 export const wishes: Wish[] = [
   {
@@ -28,19 +33,21 @@ export const wishes: Wish[] = [
     ],
     sure: [
       ...['rename what onto name', 'take what up', 'what up take', 'unpublish what', 'unpin what', 'pin what'],
+      ...['pass what', 'fetch what again?', 'fetch/words/pass what again? onto? zip', 'fetch again? what'],
+      ...['open what', 'take what', 'show? app!', 'built when?'],
       ...[
-        'pass what',
-        'fetch what again?',
-        'fetch/words/pass what again? onto? zip',
-        'fetch again? what',
-        'open what',
-        'take what',
-        'show? app!',
-        'built when?',
+        'rename it onto? name',
+        'take it up',
+        'unpublish it',
+        'unpin it',
+        'pin it',
+        'pass it',
+        'fetch it again? fetch?',
       ],
     ],
-    isSure(found, clause) {
-      const { what = '', take, up, built } = found
+    isSure(found, clause, chat) {
+      const { what = '', take, up, built, it } = found
+      if (it) return isHere(found, chat)
       if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
       return called(what).length > 0 && (up !== undefined || take === undefined || says(what, 'app'))
@@ -50,7 +57,7 @@ export const wishes: Wish[] = [
       const { tend } = await import('#library/orders')
       // "Benenne es in Budget um."
       const name = (found.name ?? '').replace(/\s+um$/, '')
-      return tend(wayOf(found), found.what ?? '', name, chat)
+      return tend(wayOf(found), isHere(found, chat) ? chat.buildJob! : (found.what ?? ''), name, chat)
     },
   },
 ]
