@@ -68,7 +68,11 @@ function isOfApp(what: string, isMade: boolean): boolean {
   const isOther = (['own', 'list', 'task', 'notes', 'goal', 'amount', 'remind', 'resume'] as const).some((mark) =>
     marks.has(mark),
   )
-  return !isOther && !(isMade && pieces[0]?.marks.has('some'))
+  // "Take it offline" and "delete the app" ask for something to be done with the whole.
+  const isOnlyIt = pieces.every((piece) =>
+    (['little', 'it', 'own', 'app', 'up', 'please', 'end'] as const).some((mark) => piece.marks.has(mark)),
+  )
+  return !isOther && !isOnlyIt && !(isMade && pieces[0]?.marks.has('some'))
 }
 
 const pages = /page|site|seite|página|网页/i

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -77,6 +78,7 @@ test('a deleted build is gone from the list', async () => {
 })
 
 test('taking it offline is no change to the app', async () => {
+  late.buildRunPass = async () => undefined
   await say('open the capital quiz')
   expect(await say('nimm es offline')).toContain('Unpublished "Capital quiz"')
 })
