@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
 import { partsIn } from '#rules/time/calendar'
-import type { Found, Wish } from '#wishes/wish'
+import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
 function mailIn(clause: string, chat?: Chat): MailWish | null {
@@ -23,6 +23,19 @@ function written({ way = '', who = '', text = '' }: Found): MailWish {
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') }
 }
 
+/** Some models put it in the user's language. */
+const ways = [
+  [/read|les|lect/i, 'reading'],
+  [/disc|desc|déc|trenn/i, 'disconnect'],
+  [/^(?:conn|conec|verbind)/i, 'connect'],
+] as const
+
+function wayIn(way: string, service?: string): NonNullable<Order['connection105']> {
+  const action = ways.find(([said]) => said.test(way))?.[1] ?? (service ? 'status' : 'list')
+  const tier = /off|aus|deny/i.test(way) ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
+  return { action, ...(action === 'reading' && { tier }) }
+}
+
 export const wishes: Wish[] = [
   {
     name: 'mail',
@@ -36,16 +49,13 @@ export const wishes: Wish[] = [
   },
   {
     name: 'connection',
-    told: { way: 'list, status, connect or disconnect', service: 'service' },
+    told: { way: 'list, status, connect, disconnect, reading on or reading off', service: 'service' },
     signs: ['connect'],
     sure: ['*'],
     isSure: (_, clause) => connectionAsk(clause) !== null,
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
-      connection105: connectionAsk(clause) ?? {
-        action: /disc/i.test(way) ? 'disconnect' : /^conn/i.test(way) ? 'connect' : service ? 'status' : 'list',
-        service,
-      },
+      connection105: connectionAsk(clause) ?? { ...wayIn(way, service), service },
     }),
   },
 ]

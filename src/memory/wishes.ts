@@ -10,6 +10,7 @@ import { timeIn } from '#rules/asks/reminder-asks'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
+import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { mayOrder, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
@@ -253,7 +254,7 @@ export const wishes: Wish[] = [
     sure: ['count/watch what'],
     isSure: ({ count, watch, what = '' }) =>
       (count ?? watch) === undefined ||
-      (!pointsBack(what) && !metricNamed(what) && !says(what, 'site') && isOnItsWay(what)),
+      (!pointsBack(what) && !metricNamed(what) && !says(what, 'site') && !flightIn(what) && isOnItsWay(what)),
     order: ({ what }) => ({
       intent: 'tracked_action',
       tracked104: { action: 'create', item: bareThing(nameIn(what)) },

@@ -20,6 +20,7 @@ import {
 import { recordOf } from '#rules/record'
 import { partsIn } from '#rules/time/calendar'
 import type { RuleArguments } from '#rules/time/schedule'
+import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
@@ -280,7 +281,8 @@ export const wishes: Wish[] = [
     told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
     isThere,
     signs: ['watch', 'watch site', 'remind price site'],
-    sure: ['watch what? site what?', 'remind what? price what? site what?'],
+    sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
+    isSure: ({ site }, clause) => site !== undefined || flightIn(clause) !== '',
     order: (_, clause) => ({ intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: clause } }),
   },
 ]

@@ -90,10 +90,10 @@ test('a message that was answered leaves the queue, and the one behind it is sen
 
 test('a mail that was on its way when the page went is told of, and never sent again', async () => {
   vi.mocked(chatWithFallbacksFor).mockClear()
-  chat.mailUnderWay = 'm2'
+  chat.underWay = { messageId: 'm2', unknown: 'I cannot tell whether the mail went out.' }
   resumePending57()
   await vi.waitFor(() => expect(said()).toEqual([expect.stringContaining('I cannot tell whether the mail went out')]))
-  expect(chat).not.toHaveProperty('mailUnderWay')
+  expect(chat).not.toHaveProperty('underWay')
   expect(chatWithFallbacksFor).not.toHaveBeenCalled()
 })
 

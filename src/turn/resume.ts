@@ -1,4 +1,5 @@
 import { isBuilding } from '#builder/lock'
+import { tellOfUnderWay } from '#chats/under-way'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -13,7 +14,6 @@ import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
 import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#talk/send-label'
 import { sendBackground81 } from '#turn/background'
-import { tellOfMailsUnderWay } from '#understand/mail-under-way'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
 export function resumePending57(): void {
@@ -41,7 +41,7 @@ export function resumeSoon(): void {
 /** Without a connection each try would fail, and a message has but a few. */
 function resumeTurns(): void {
   if (session.isTemporary || !isMainTab() || !isProven()) return
-  tellOfMailsUnderWay()
+  tellOfUnderWay()
   const cutOff = Object.values(state.chats).filter(waits)
   for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
     void guard('Taking up a turn', () => takeUp(chat), undefined)

@@ -3,6 +3,7 @@ import { state } from '#core/state'
 import { vaultModelIdentify87, vaultModelMatch87 } from '#vault/add-model'
 import { vaultRefusalFix176 } from '#vault/offer'
 import * as own from '#vault/own-models'
+import { wishes } from '#vault/wishes'
 import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -75,4 +76,15 @@ test.each([
   const text = vaultRefusalFix176(reply, understanding, { handled: false })
   expect(text.startsWith('I can add GPT-OSS from Groq')).toBe(isOffered)
   if (!isOffered) expect(text).toBe(reply)
+})
+
+test.each([
+  [{ way: 'use', model: 'nova-5', service: 'Groq' }, 'use', 'nova-5', 'Groq'],
+  [{ way: 'use', model: 'mein Modell nova-5', service: 'von Groq' }, 'use', 'nova-5', 'Groq'],
+  [{ way: 'use nova-5 from Groq' }, 'use', 'nova-5', 'Groq'],
+  [{ way: 'remove', model: 'GPT-OSS 120B' }, 'remove', 'GPT-OSS 120B', null],
+  [{ way: 'use' }, 'use', null, null],
+])('a model is heard though it is written as %j', (found, action, model, service) => {
+  const order = wishes.find(({ name }) => name === 'model')!.order!(found, '')
+  expect(order.modelAsk87).toEqual({ action, model, service })
 })

@@ -15,6 +15,10 @@ function answerIn(text: string, chat?: Chat): 'yes' | 'no' | null {
 /** `github | addComment | {"number": 12}`, also where a model leaves out the bars. */
 const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
 
+/** "use | my model nova-5 | from Groq", also where a model leaves out the bars. */
+const modelSaid =
+  /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)(?:\s+(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
+
 export const wishes: Wish[] = [
   {
     name: 'service',
@@ -37,10 +41,12 @@ export const wishes: Wish[] = [
     signs: ['engine'],
     sure: ['*'],
     isSure: (_, clause, chat) => answerIn(clause, chat) !== null,
-    order({ way = '', model = null, service = null }, clause, chat) {
+    order({ way = '', model = '', service = '' }, clause, chat) {
       const vaultModelAnswer87 = answerIn(clause, chat)
       if (vaultModelAnswer87) return { intent: 'chat', vaultModelAnswer87 }
-      return { intent: 'chat', modelAsk87: { action: /remov|delet/i.test(way) ? 'remove' : 'use', model, service } }
+      const [, named = '', from = ''] = modelSaid.exec([way, model, service && `from ${service}`].join(' ')) ?? []
+      const action = /remov|delet/i.test(way) ? 'remove' : 'use'
+      return { intent: 'chat', modelAsk87: { action, model: named || null, service: from || null } }
     },
   },
 ]

@@ -350,9 +350,10 @@ export const fields = {
   },
   connection105: {
     kind: record({
-      action: choice('status', 'list', 'connect', 'disconnect', 'revoke_always'),
+      action: choice('status', 'list', 'connect', 'disconnect', 'revoke_always', 'reading'),
       service: words(),
       recipient: words(),
+      tier: choice('allow', 'ask', 'deny'),
     }),
     about: 'for connection_action',
   },

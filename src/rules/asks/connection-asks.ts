@@ -2,9 +2,11 @@ import { anyOf, listed } from '#rules/phrases'
 
 /** What a message wants to know or end about the services that are connected. */
 export interface ConnectionAsk {
-  action: 'list' | 'status' | 'disconnect' | 'revoke_always'
+  action: 'list' | 'status' | 'disconnect' | 'revoke_always' | 'reading'
   service?: string
   recipient?: string
+  /** Whether the assistant may read there. */
+  tier?: 'allow' | 'deny'
 }
 
 const lists = [
@@ -32,6 +34,14 @@ const ends = [
   /^desconecta(?: mi| el| la)? (?<service>.{2,40}?)$/i,
   /^déconnecte(?: mon| ma| le| la)? (?<service>.{2,40}?)$/i,
   /^断开(?:与|和)?(?:我的)?(?<service>.{1,20}?)(?:的连接)?$/,
+]
+
+/** "Turn off reading for GitHub". */
+const reading = [
+  /^(?:turn|switch) (?<way>on|off) (?:the )?reading (?:for|from|of|on|in)(?: my)? (?<service>.{2,40}?)$/i,
+  /^(?:turn|switch) (?:the )?reading (?:for|from|of|on|in)(?: my)? (?<service>.{2,40}?) (?:back )?(?<way>on|off)$/i,
+  /^schalte? (?:das )?lesen (?:für|von|bei|aus|in)(?: mein\p{L}*)? (?<service>.{2,40}?) (?:wieder )?(?<way>an|ein|aus|ab)$/iu,
+  /^(?<way>activa|desactiva) la lectura (?:de|para|en)(?: mi)? (?<service>.{2,40}?)$/i,
 ]
 
 const polite = /^(?:(?:please|can you|could you|bitte|kannst du|por favor|s'il te plaît|请|請)[\s,]+)+|^[¿¡请]+|^请/i
@@ -63,6 +73,8 @@ export function connectionAsk(text: string): ConnectionAsk | null {
   if (lists.some((pattern) => pattern.test(said))) return { action: 'list' }
   const status = serviceIn(statuses, said)
   if (status) return { action: 'status', service: status }
+  const { way, service } = reading.map((pattern) => pattern.exec(said)?.groups).find(Boolean) ?? {}
+  if (way) return { action: 'reading', service, tier: /^(?:on|an|ein|activa)$/i.test(way) ? 'allow' : 'deny' }
   const ended = serviceIn(ends, said)
   return ended ? { action: 'disconnect', service: ended } : null
 }

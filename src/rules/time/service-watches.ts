@@ -19,6 +19,21 @@ export function serviceWatchIn(value: unknown): ServiceWatch | null {
   return { service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` }
 }
 
+/** "KQ 100" and "kq100", and "flight kq 100", but not "flights to 300 places". */
+const flightNumbers = [
+  /(?<![\p{L}\d])([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})(?![\p{L}\d])/u,
+  /(?<![\p{L}\d])([a-z]{2})(\d{1,4})(?![\p{L}\d])/u,
+  /(?:flight|flug|vuelo|vol|volo|voo)\s+([a-z]{2}) (\d{3,4})\s*[.!?]*$/iu,
+]
+const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
+
+/** The number of the flight that a message speaks of. */
+export function flightIn(text: string): string {
+  if (!speaksOfFlight.test(text)) return ''
+  const [, airline = '', number = ''] = flightNumbers.map((form) => form.exec(text)).find(Boolean) ?? []
+  return `${airline}${number}`.toUpperCase()
+}
+
 /** What of an answer counts, by what it is. */
 export type Stand = Readonly<Record<string, string>>
 

@@ -71,6 +71,15 @@ test('a service is signed out after a yes', async () => {
   }
 })
 
+test.each([
+  ['Turn off reading for GitHub', 'turned off'],
+  ['Schalte das Lesen für GitHub wieder ein', 'turned on'],
+  ['Desactiva la lectura de GitHub', 'turned off'],
+])('“%s”: it is %s', async (order, now) => {
+  changeConnector('github', { state: 'connected' })
+  expect(await tell(order)).toBe(`Reading from GitHub is ${now} now.`)
+})
+
 test('mail to somebody is asked about again', async () => {
   changeConnector('gmail', { alwaysAllow: { 'ann@mail.example': true } })
   const order = 'Stop always allowing mail to Ann@mail.example'

@@ -23,7 +23,7 @@ const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(
 
 /** What the user asks of their connected services, and the ends of these. */
 export async function tendConnections({ chat, text, understanding }: Asked): Promise<Outcome> {
-  const { action, service = '', recipient = '' } = understanding.connection105 ?? {}
+  const { action, service = '', recipient = '', tier } = understanding.connection105 ?? {}
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   if (action === 'list') return say(chat, whatIsConnected(tiles.filter(isLinked)))
   if (!service?.trim()) return say(chat, 'Which connection do you mean?')
@@ -34,6 +34,7 @@ export async function tendConnections({ chat, text, understanding }: Asked): Pro
     // "Is the lamp connected?" was taken for such a question by its words alone.
     return connectionAsk(text) ? { handled: false } : say(chat, `I could not find a connection called "${service}".`)
   }
+  if (action === 'reading') return setReading(chat, service, tier)
   if (action === 'status') return say(chat, (linked.length > 0 ? linked : [tile]).map(statusOf).join('\n'))
   if (action === 'connect') {
     const { line, fields } = howToConnect(tile.id)

@@ -1,4 +1,5 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
+import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { connRequestWrite64 } from '#connectors/grants'
@@ -28,7 +29,8 @@ import {
   troubleLine,
   turnedOff,
 } from '#understand/branches/mail-search'
-import { unknownOutcome, whileUnderWay } from '#understand/mail-under-way'
+
+const unknownOutcome = 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.'
 
 interface Draft {
   to: Person[]
@@ -71,7 +73,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
-  const answer = await whileUnderWay(chat, () => sendOnce125(final, background))
+  const answer = await whileUnderWay(chat, unknownOutcome, () => sendOnce125(final, background))
   generation.doing = undefined
   if (!answer.ok) return notSent(chat, wish, answer)
   const who = listOfNames(everyone)

@@ -280,7 +280,7 @@ test('where Google lets Vexora only read, the permission is offered before anyth
 test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {
   says['gmail/send'] = () => {
     // For the page that comes after this one, should it be closed now.
-    expect(chat.mailUnderWay).toBeTruthy()
+    expect(chat.underWay).toBeTruthy()
     return { ok: false, error: 'timeout' }
   }
   const answer = await say('Mail Ben', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'send')

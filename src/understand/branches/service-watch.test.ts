@@ -11,7 +11,7 @@ vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connec
 
 beforeEach(() => {
   freshState()
-  changeConnector('gmail', { state: 'connected' })
+  for (const service of ['gmail', 'github']) changeConnector(service, { state: 'connected' })
 })
 
 const asked = (text: string) => ({ text, chat: newChat(), understanding: { intent: 'schedule_action' } }) as Asked
@@ -21,6 +21,10 @@ test.each([
   ['Beobachte meinen Flug LH2024', 'flightaware', { ident: 'LH2024' }],
   ['Tell me when there is mail from the landlord', 'gmail', { q: 'from:landlord' }],
   ['Sag mir, wenn eine Mail vom Vermieter kommt', 'gmail', { q: 'from:Vermieter' }],
+  ['Tell me when I get mail from Frau Anna Smith', 'gmail', { q: 'from:(Anna Smith)' }],
+  ['Tell me about every new mail from now on', 'gmail', { q: 'in:inbox' }],
+  ['Tell me when there is a new issue in ann/lakes', 'github', { owner: 'ann', repo: 'lakes' }],
+  ['Tell me when a flight to Rome is 99 euros', undefined, undefined],
   ['Watch the price of this kettle', undefined, undefined],
 ])('“%s” looks into %s', (text, service, params) => {
   const watch = serviceWatched(asked(text))

@@ -1,3 +1,4 @@
+import { howToConnect } from '#connectors/by-talking'
 import { connectorCall } from '#connectors/call'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connState76 } from '#connectors/records'
@@ -8,47 +9,63 @@ import { servicesMeant } from '#rules/asks/service-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import type { ServiceWatch } from '#rules/time/service-watches'
+import { flightIn, type ServiceWatch } from '#rules/time/service-watches'
 import { keepReminder } from '#schedule/reminders'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { refuseInTemporary } from '#understand/branches/records'
 
-const flight = /\b([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})\b/i
-const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
-/** "From the landlord", "vom Vermieter", "de mi hermana". */
+/** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
 const sender =
-  /(?<!\p{L})(?:from|by|von|vom|de|del|da)\s+(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([\p{L}][\p{L}.'@-]+)/iu
+  /(?<!\p{L})(?:from|von|vom|de|del|da)\s+(?!now|here|today|jetzt|hier|heute|ahora|new|neu|nuev)(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([^,;:!?]+)/iu
+const title = /^(?:mr|mrs|ms|dr|prof|frau|herrn?|señora?)\.?$/i
+
+/** A name may have several words, and whoever has none is called by one. */
+function senderIn(text: string): string {
+  const words = (sender.exec(text)?.[1] ?? '').split(/\s+/).filter((word) => word && !title.test(word))
+  const end = words.findIndex((word) => !/^\p{Lu}/u.test(word))
+  return words
+    .slice(0, end < 0 ? undefined : Math.max(1, end))
+    .join(' ')
+    .replace(/\.$/, '')
+}
+
+const repository = /(?<![\w/])([\w-]+)\/([\w.-]*\w)/
 
 /** What an order to watch wants looked up at a connected service. Nothing for a page. */
 export function serviceWatched({ text, understanding }: Asked): ServiceWatch | null {
   const { watchService: service, watchOp: op, watchParams: params = {} } = understanding.schedule105 ?? {}
-  const [, airline, number] = flight.exec(text) ?? []
-  if (airline && speaksOfFlight.test(text)) {
-    const ident = `${airline}${number}`.toUpperCase()
+  const ident = flightIn(text)
+  if (ident)
     return { service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: `Flight ${ident}` }
-  }
   if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
     return { service, op, params, change: 'any', label: `${moduleWith(service, op)!.serviceLabel(service)}` }
-  const isMail =
-    connState76('gmail') === 'connected' && servicesMeant(text, [{ id: 'gmail', name: 'Gmail' }]).length > 0
-  if (!isMail) return null
-  const [, who = ''] = sender.exec(text) ?? []
-  const label = who ? `mail from ${who}` : 'your mail'
+  const [name, owner, repo] = repository.exec(text) ?? []
+  if (name && connState76('github') === 'connected' && servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]) {
+    const [op, what] = /pull|\bprs?\b/i.test(text) ? ['listPulls', 'pull requests'] : ['listIssues', 'issues']
+    return { service: 'github', op, params: { owner, repo }, change: 'any', label: `${what} in ${name}` }
+  }
+  const who = senderIn(text)
+  const isMail = !understanding.watchOrder?.isHere && servicesMeant(text, [{ id: 'gmail', name: 'Gmail' }]).length > 0
+  if (!isMail || (!who && connState76('gmail') !== 'connected')) return null
   return {
     service: 'gmail',
     op: 'searchMessages',
-    params: { q: who ? `from:${who}` : 'in:inbox' },
+    params: { q: who ? `from:${who.includes(' ') ? `(${who})` : who}` : 'in:inbox' },
     change: 'any',
-    label,
+    label: who ? `mail from ${who}` : 'your mail',
   }
 }
 
 const minutes = { flight: 15, status: 10, any: 60 } as const
 
 /** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
-export async function watchService({ chat }: Asked, watch: ServiceWatch): Promise<Dispatch> {
+export async function watchService(asked: Asked, watch: ServiceWatch): Promise<Dispatch> {
+  const { chat } = asked
   const { service, op, params, change, label } = watch
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
   if (!connBgSyncAllowed74(service))
     return say(chat, `I can't watch ${label}: background sync is turned off for this service.`)
   const { ok, result, error } = await connectorCall(service, op, params)
@@ -67,7 +84,9 @@ export async function watchService({ chat }: Asked, watch: ServiceWatch): Promis
   return say(chat, line, { reminderId: localId })
 }
 
-function whyNot({ change, label }: ServiceWatch, error?: string): string {
+function whyNot({ change, label, service }: ServiceWatch, error?: string): string {
+  if (change !== 'flight' && error === 'not_connected')
+    return `I can't watch ${label} yet. ${howToConnect(service).line}`
   if (change !== 'flight') return `I can't watch ${label}: the service did not let me look there.`
   if (error === 'not_connected')
     return 'FlightAware is not connected yet — add your AeroAPI key in its Settings row first. The free Personal tier allows 500 calls a month.'

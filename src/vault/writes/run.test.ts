@@ -110,7 +110,11 @@ test('an attached file goes to Drive, into the folder that is named', async () =
 test('what can’t be seen afterwards is never called done', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
   answers.getIssue = () => ({ result: { state: 'open' } })
-  answers.updateIssue = () => ({ result: { html_url: 'https://github.com/a/b/issues/1' } })
+  answers.updateIssue = () => {
+    // For the page that comes after this one, should it be closed now.
+    expect(chat.underWay?.unknown).toMatch(/^I cannot tell whether that change landed \(a\/b #1\)/)
+    return { result: { html_url: 'https://github.com/a/b/issues/1' } }
+  }
   const said = await run('github', 'updateIssue', { owner: 'a', repo: 'b', number: 1, state: 'closed' })
   vi.useRealTimers()
   expect(said).toBe(

@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
 import { moduleWith } from '#connectors/modules'
@@ -87,7 +88,8 @@ export async function runWrite(
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
   if (stuck) return stuck
-  const answer = await (write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec)))
+  const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
+  const answer = await whileUnderWay(chat, writeErrorLine127('uncertain_write', write.target), send)
   const failure = failureOf(answer, key, write)
   if (failure) return failure
   write.answer = recordOf(answer.result)
