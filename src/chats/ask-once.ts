@@ -14,6 +14,8 @@ interface Ask {
   text?: string
   /** The first one says yes. */
   buttons?: { id: string; label: string }[]
+  /** It quotes what a model or a stranger has written: no picture in it is loaded, and each link shows its address. */
+  outsideText?: true
 }
 
 export interface EditableAsk extends Ask {
@@ -48,7 +50,7 @@ export const ASK_EXPIRY_MS125 = 600_000
 export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
 export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
 export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
-  const { kind = '', text = '', buttons = [], editable = [] } = ask
+  const { kind = '', text = '', buttons = [], editable = [], outsideText } = ask
   const card: ConfirmCard = {
     id: newId('ask74_'),
     kind,
@@ -58,7 +60,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
       .filter(({ id }) => id)
       .map(({ id, label = '', value = '', multiline = false }) => ({ id, label, value, multiline })),
   }
-  const post = async () => chat && postAssistant20(chat, text, { confirm74: card })
+  const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
   // Where nothing is asked, nothing is allowed.
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
   const approval = guard('Noting a question', () => note(chat, card, text), undefined)

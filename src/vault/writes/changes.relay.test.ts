@@ -53,6 +53,7 @@ async function say(text: string, ...choices: string[]) {
       { timeout: 8000 },
     )
     cards.push(card.content)
+    if (card.confirm74!.kind === 'connector-write') expect(card.outsideText).toBe(true)
     resolveAsk74(card.confirm74!.id, choice)
   }
   await turn

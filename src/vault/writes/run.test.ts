@@ -77,7 +77,11 @@ test.each([
   answers.getSheet = () => ({
     result: { properties: { title: 'Money' }, sheets: [{ properties: { title: "Ann's" } }] },
   })
-  await run('gsheets', 'addRow', { id, row: values })
+  answers.appendValues = ({ values }) => {
+    answers.getValues = () => ({ result: { values } })
+    return { result: {} }
+  }
+  expect(await run('gsheets', 'addRow', { id, row: values })).toMatch(/^Done — added /)
   expect(card()).toContain(rows)
   expect(vi.mocked(connectorCall).mock.calls.find(([, op]) => op === 'appendValues')?.[2]?.range).toBe("'Ann''s'")
 })

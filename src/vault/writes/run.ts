@@ -198,7 +198,8 @@ async function isWanted(
     { id: 'do', label: 'Do it' },
     { id: 'cancel', label: 'Don’t' },
   ]
-  return (await askOnce74(chat, { kind: 'connector-write', text: text.filter(Boolean).join('\n\n'), buttons })) === 'do'
+  const question = text.filter(Boolean).join('\n\n')
+  return (await askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })) === 'do'
 }
 
 function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before }: Write): string {
