@@ -86,6 +86,12 @@ export class SpokenReply {
     else this.next()
   }
 
+  /** What is left of it isn't wanted, but what comes later is. */
+  skip(): void {
+    this.speaking?.stop()
+    Object.assign(this, { speaking: null, pieces: [], isHeld: false, isWhole: true })
+  }
+
   stop(): void {
     this.isOver = true
     clearTimeout(this.waiting)

@@ -219,3 +219,19 @@ test('a question is read out while its turn waits, and a spoken yes goes on with
   await sounds('...')
   expect([user(), said.at(-1)!.text]).toEqual([['Send it to Ann.'], 'It is on its way.'])
 })
+
+test('a yes over the question that is being read goes on with its turn', async () => {
+  await handleTurn43('Send it to Ann.')
+  const decided = askOnce74(chat, { text: 'Shall I send it?' })
+  await sounds('.....')
+  heard = ['Yes.']
+  await sounds(`####${silence(1)}`)
+  await vi.dynamicImportSettled()
+  expect(await decided).toBe('allow')
+  answer('It is on its way.')
+  await sounds('...')
+  expect([user(), said.map(({ text }) => text)]).toEqual([
+    ['Send it to Ann.'],
+    ['Shall I send it?', 'It is on its way.'],
+  ])
+})

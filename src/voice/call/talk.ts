@@ -151,6 +151,12 @@ async function takeWords(said: Said): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
   if (isInterrupted && reply) {
     if (isHum(said.text) || isEcho(said.text, reply.lately())) return speakOn()
+    // A yes needn't wait until the question has been read out, and its turn goes on.
+    if (isAsked()) {
+      floor.isInterrupted = false
+      reply.skip()
+      return handleTurn43(said.text, { pieces: said.pieces, isSpoken: true })
+    }
     endReply()
     turn?.stop()
     if ((await import('#wishes/answers')).saysOnly(said.text, 'stop')) return onSpeakEnded43()
