@@ -29,6 +29,10 @@ test('players get an episode in parts, and a feed that names it as they know the
     '"http://192.168.1.5:8080/relay/api/podcast/audio/episode-1"',
   )
 
+  // As long as a feed may be, and nothing that ends.
+  expect((await put('feed/series-2', 'http://'.repeat(140_000))).status).toBe(200)
+  expect((await player('feed/series-2')).status).toBe(200)
+
   expect((await ask(`${base}/audio/episode-1`, { method: 'DELETE', headers: ben })).status).toBe(404)
   expect((await ask(`${base}/audio/episode-1`, { method: 'DELETE', headers: ann })).status).toBe(200)
   expect((await player('audio/episode-1')).status).toBe(404)

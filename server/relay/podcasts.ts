@@ -114,5 +114,7 @@ export const podcasts: Capability = (relay, ground) => {
 
 /** The page has written the feed for the name that it was opened by. A player on the phone may know the server by another. */
 function underName(feed: string, address: string): string {
-  return feed.replace(/https?:\/\/[^\s"'<>]*?(?=\/api\/podcast\/(?:audio|feed)\/)/g, () => address)
+  // No part of a path has a colon, so what is searched for one address is never searched for the next.
+  const known = /https?:\/\/[^\s"'<>/]+(?:\/[^\s"'<>/:]+)*?(?=\/api\/podcast\/(?:audio|feed)\/)/g
+  return feed.replace(known, () => address)
 }

@@ -21,8 +21,9 @@ let isOpening = false
 
 /** What the user says is written into the composer while the user speaks. Nothing is sent by itself. */
 export async function toggleDictation105(): Promise<void> {
-  if (isOpening) return
   if (dictation.stop) return dictation.stop()
+  // It is just beginning, or ending.
+  if (isOpening || dictation.since > 0) return
   pauseReadAloud()
   if (isWithoutEars() && !DEVICE_HEARING) return dictateByBrowser()
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined') {

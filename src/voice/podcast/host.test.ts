@@ -13,6 +13,8 @@ import { openPage } from '../../../tests/support/page'
 /** Which routes of the relay are down. */
 let down: RegExp | null = null
 const asked: string[] = []
+/** Happens while the sound is sent. */
+let meanwhile = () => {}
 let episode: Episode
 
 beforeEach(() => {
@@ -22,11 +24,13 @@ beforeEach(() => {
   useDeployment({ relay: 'http://localhost/relay', token: '', origin: '', liveView: '' })
   asked.length = 0
   down = null
+  meanwhile = () => {}
   const clip = Buffer.from(wavFile(new Int16Array(100), 24_000).buffer).toString('base64')
   vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit = {}) => {
     if (url.startsWith('blob:')) return new Response(Buffer.from(clip, 'base64'))
     const what = `${method} ${url.replace(/^.*?\/relay(?:\/api\/podcast)?\/(\w+).*/, '$1')}`
     asked.push(what)
+    if (what === 'PUT audio') meanwhile()
     return Response.json({ ok: true, audio: clip }, { status: down?.test(what) ? 503 : 200 })
   })
   URL.createObjectURL = () => 'blob:clip'
@@ -46,6 +50,15 @@ test('an episode whose feed could not be written is as it was, and can be publis
   down = null
   expect((await podcastPublishEpisode117(episode.episode_id)).ok).toBe(true)
   expect(episode.status).toBe('published')
+})
+
+test('an episode counts as published also when another tab has stored the catalogue meanwhile', async () => {
+  await podcastRenderEpisode117(episode.episode_id)
+  meanwhile = () => {
+    state.podcastCatalog117 = structuredClone(state.podcastCatalog117)
+  }
+  expect((await podcastPublishEpisode117(episode.episode_id)).ok).toBe(true)
+  expect(state.podcastCatalog117.series[0]!.episodes[0]!.status).toBe('published')
 })
 
 test('what the relay has not taken off yet is asked for again at the next start', async () => {

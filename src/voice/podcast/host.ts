@@ -33,14 +33,17 @@ export async function podcastPublishEpisode117(id: string): Promise<Done> {
   if (!isGood(await ask('PUT', audioUrl117(id), sound, 'audio/wav'))) {
     return bad('The publish did not go through — the audio upload failed. Try again.')
   }
-  const { status, publishedAt, feedId, audioUrl } = episode
-  publishRecord117(episode, series)
-  if (!(await putFeed(series))) {
-    Object.assign(episode, { status, publishedAt, feedId, audioUrl })
+  // Another tab may have stored the catalogue anew meanwhile.
+  const now = podcastFindEpisode117(id)
+  if (!now) return bad(gone)
+  const { status, publishedAt, feedId, audioUrl } = now.episode
+  publishRecord117(now.episode, now.series)
+  if (!(await putFeed(now.series))) {
+    Object.assign(now.episode, { status, publishedAt, feedId, audioUrl })
     return bad('The audio is up but the feed did not update — try publishing again.')
   }
   save()
-  return { ok: true, episode, title: episode.title }
+  return { ok: true, episode: now.episode, title: now.episode.title }
 }
 
 /** The episode is a draft again at once. What the relay hasn't confirmed is asked for at each start. */

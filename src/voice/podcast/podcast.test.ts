@@ -46,7 +46,7 @@ test('a series knows its topics and who has hosted it', () => {
 })
 
 test('the feed names what is published, and nothing else', () => {
-  const series = seriesCreate117({ series: [] }, 'Tea & "cake"')
+  const series = seriesCreate117({ series: [] }, 'Tea & \u{B}"cake"')
   const episode = episodeCreate117(series, 'One <1>', 'Hello.')
   episodeCreate117(series, 'Two', 'Hello.')
   expect(publishCheck117(episode, 27_000_000).error).toContain('the audio is 26 MB')

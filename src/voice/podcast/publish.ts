@@ -16,6 +16,10 @@ export function audioUrl117(episodeId: string): string {
 
 const withoutSlash = (address: string) => address.replace(/\/$/, '')
 
+/** One sign that XML doesn't know, as in a title that was pasted, and no player reads any of the feed. */
+const plain = (text: string) =>
+  escapeText(text.replace(/[^\t\n\r\u{20}-\u{D7FF}\u{E000}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu, ''))
+
 /** The feed as players read it. It names what is published, and nothing else. */
 export function buildRss117(series: PodcastSeries, baseUrl: string): string {
   const base = withoutSlash(baseUrl)
@@ -23,10 +27,10 @@ export function buildRss117(series: PodcastSeries, baseUrl: string): string {
     .filter(({ status, audioUrl }) => status === 'published' && audioUrl)
     .map(({ title, episode_id, publishedAt, createdAt, audioUrl, audioBytes }) => {
       const day = new Date(publishedAt || createdAt).toUTCString()
-      return `<item><title>${escapeText(title)}</title><guid>${escapeText(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escapeText(base)}${audioUrl}" length="${audioBytes}" type="audio/wav" /></item>`
+      return `<item><title>${plain(title)}</title><guid>${escapeText(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escapeText(base + audioUrl)}" length="${audioBytes}" type="audio/wav" /></item>`
     })
   const link = escapeText(base) + feedUrl117(series.series_id)
-  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${escapeText(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
+  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${plain(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
 }
 
 export function subscriptionCode117(series: PodcastSeries, baseUrl: string): { feedUrl: string; html: string } {
