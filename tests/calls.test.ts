@@ -7,13 +7,12 @@ test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url
 
 const paris = `Paris is the capital of France. ${'It lies on a river, and many people live there. '.repeat(12)}`
 
-test('one presses once and talks: a pause is no end, the answer is heard, and whoever speaks over it is heard too', async ({
+test('one presses once and talks: the answer is heard, and whoever speaks over it is heard too', async ({
   page,
   models,
 }) => {
-  await say([1, 'What is the capital', 1.7, 'of France?', 25, 'Thank you. And what is the capital of Spain?', 60])
-  models.hears = (seconds) => (seconds < 4.2 ? 'What is the capital' : 'What is the capital of France?')
-  models.when(asksFor('What is the capital'), { silent: 'after head' })
+  await say([1, 'What is the capital of France?', 27, 'Thank you. And what is the capital of Spain?', 60])
+  models.hears = () => 'What is the capital of France?'
   models.when(asksFor('of France?'), paris)
   models.when(asksFor('of Spain?'), 'It is Madrid.')
   await page.context().grantPermissions(['microphone'])

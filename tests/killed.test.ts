@@ -3,15 +3,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, inject } from 'vitest'
-import { test } from './support/app'
+import { patience, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, saved } from './support/talk'
 
 test('a browser that is killed right after an answer has forgotten nothing', async ({ app, models }) => {
   models.reply('Lake Como.', 'The deep end.')
   const profile = mkdtempSync(join(tmpdir(), 'vexora-profile-'))
-  const launch = () =>
-    chromium.launchPersistentContext(profile, { executablePath: inject('chromium'), baseURL: app.address })
+  const launch = async () => {
+    const options = { executablePath: inject('chromium'), baseURL: app.address }
+    const context = await chromium.launchPersistentContext(profile, options)
+    context.setDefaultTimeout(patience)
+    return context
+  }
   const first = await launch()
   const page = await first.newPage()
   await page.goto('/')

@@ -143,6 +143,45 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     else before.copies.push(copy)
   }
 
+  function weigh(it: Sending, waiting: Waiting, isSettled = false): void {
+    const cause = press ?? (it.way === 'beacon' && isOf(left, it) ? left : null)
+    if (!cause) {
+      if (!isUsers) note(it)
+      return void waiting.letOut()
+    }
+    const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
+    const weightIf = (hasLedOn: boolean) =>
+      judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits).weight
+    const weight = weightIf(hasLedOn)
+    // The browser may tell of a new address a moment after what the new page asks for.
+    if (!isSettled && !hasLedOn && weight === 'heavy' && weightIf(true) !== 'heavy')
+      return void setTimeout(() => weigh(it, waiting, true), settling)
+    const content = contentOf(it)
+    // Where an answer leads is no new deed.
+    if (weight !== 'heavy' || (it.method === 'GET' && done.size > 0)) {
+      if (hasLedOn) note(it)
+      return void (weight === 'light' ? send(waiting, content, '') : waiting.letOut())
+    }
+    const before = done.get(content)
+    if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
+    // Nobody has pressed anything since: the page only goes on with what was let out.
+    if (before?.isTaken) return void waiting.letOut()
+    const question = tell(it, cause)
+    const pass = passes.get(content)
+    if (passes.delete(content)) return void send(waiting, content, question, pass)
+    if (refused.has(content)) return void waiting.drop()
+    const same = held.find((one) => one.content === content)
+    if (same) same.waiting.push(waiting)
+    else {
+      held.push({
+        ...{ id: nextId(), label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
+        ...(known.has(content) && { before: fateOf(known.get(content)!) }),
+        ...(denied.has(content) && { before: 'denied' }),
+      })
+    }
+    onHeld()
+  }
+
   return {
     begin(now) {
       // What a press has begun may leave while the next field is filled in.
@@ -172,39 +211,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       press = null
       isUsers = false
     },
-    weigh(it, waiting) {
-      const cause = press ?? (it.way === 'beacon' && isOf(left, it) ? left : null)
-      if (!cause) {
-        if (!isUsers) note(it)
-        return void waiting.letOut()
-      }
-      const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
-      const { weight } = judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits)
-      const content = contentOf(it)
-      // Where an answer leads is no new deed.
-      if (weight !== 'heavy' || (it.method === 'GET' && done.size > 0)) {
-        if (hasLedOn) note(it)
-        return void (weight === 'light' ? send(waiting, content, '') : waiting.letOut())
-      }
-      const before = done.get(content)
-      if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return follow(before, waiting)
-      // Nobody has pressed anything since: the page only goes on with what was let out.
-      if (before?.isTaken) return void waiting.letOut()
-      const question = tell(it, cause)
-      const pass = passes.get(content)
-      if (passes.delete(content)) return void send(waiting, content, question, pass)
-      if (refused.has(content)) return waiting.drop()
-      const same = held.find((one) => one.content === content)
-      if (same) same.waiting.push(waiting)
-      else {
-        held.push({
-          ...{ id: nextId(), label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
-          ...(known.has(content) && { before: fateOf(known.get(content)!) }),
-          ...(denied.has(content) && { before: 'denied' }),
-        })
-      }
-      onHeld()
-    },
+    weigh,
     held: () => held.map(({ content, waiting, ...told }) => told),
     sent: () => sent.map(({ id, question, status, isTaken }) => ({ id, question, status, isTaken })),
     async answer(id, say) {
@@ -228,6 +235,9 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     },
   }
 }
+
+/** In milliseconds. */
+const settling = 250
 
 const isOf = (press: Press | null, { url }: Sending) =>
   press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host

@@ -52,7 +52,7 @@ export interface Journey {
 export const noConnection = /net::ERR_(?!BLOCKED)/
 
 /** In milliseconds. What a page does in seconds takes a busy machine many, but what comes with the next minute is late. */
-const patience = 50_000
+export const patience = 50_000
 
 export const desktop: BrowserContextOptions = { viewport: { width: 1440, height: 900 } }
 export const phone: BrowserContextOptions = {

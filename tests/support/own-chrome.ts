@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Page, type Worker } from 'playwrigh
 import { inject } from 'vitest'
 // @ts-expect-error a plain script without types
 import { buildExtension } from '../../scripts/build-extension.mjs'
-import { desktop } from './app'
+import { desktop, patience } from './app'
 
 /** The Chrome of a user, with the extension in it. */
 export interface OwnChrome {
@@ -35,6 +35,7 @@ export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
         : []),
     ],
   })
+  context.setDefaultTimeout(patience)
   const worker = async () => context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'))
   const extensionId = new URL((await worker()).url()).host
   return {
