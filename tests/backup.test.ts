@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { test } from './support/app'
+import { phone, test } from './support/app'
 import { computing } from './support/pace'
 import { savedState as saved, savedChat, startWith } from './support/saved-state'
 import { answer, ask, saved as talk } from './support/talk'
@@ -44,6 +44,27 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await other.getByText('Chat lakes').first().click()
   await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+})
+
+test('on a phone the offer makes way for a message that grows', async ({ page, newDevice, expectError }) => {
+  expectError(noSuchBlob)
+  await startWith(page, chats)
+  await pair(page)
+  await page.goto('/')
+  await backedUp(page)
+
+  const other = await newDevice(phone)
+  await pair(other)
+  await other.goto('/')
+  const offer = other.locator('#restoreBanner76')
+  await offer.waitFor()
+  const between = async () => {
+    const [above, below] = [await offer.boundingBox(), await other.locator('.input-area').boundingBox()]
+    return below!.y - (above!.y + above!.height)
+  }
+  expect(await between()).toBeGreaterThan(0)
+  await other.getByPlaceholder('Message Vexora').fill('rent 900\nfood 350\ntrain 80\nbooks 20')
+  await expect.poll(between).toBeGreaterThan(0)
 })
 
 test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {

@@ -27,13 +27,20 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   return notice
 }
 
-/** Puts something into the stack above the composer, wherever that ends just now. */
+/** Puts something into the stack above the composer, which grows with what is written there. */
 export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
-  const composer = document.querySelector('.input-area')?.getBoundingClientRect()
-  if (composer?.height) {
-    findId('notices')?.style.setProperty('--composer', `${Math.round(window.innerHeight - composer.top)}px`)
-  }
+  standAboveComposer()
+  const composer = document.querySelector('.input-area')
+  if (composer) composerSize?.observe(composer)
   part?.append(notice)
+}
+
+const composerSize = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
+
+function standAboveComposer(): void {
+  const composer = document.querySelector('.input-area')?.getBoundingClientRect()
+  if (!composer?.height) return
+  findId('notices')?.style.setProperty('--composer', `${Math.round(window.innerHeight - composer.top)}px`)
 }
 
 /** Which overlay is showing, the browser pane or the image viewer: the one that opens closes the other. */
