@@ -1,15 +1,8 @@
 import { addModule } from '#tools/modules'
 
-addModule('r2', async () => {
-  const [threads, results] = await Promise.all([
-    import('#capability/agent-r2/threads'),
-    import('#capability/agent-r2/results'),
-  ])
-  return { operations: { ...threads, ...results }, parameters }
-})
-
-const parameters = {
-  approvalScopeMatchesR2: ['grant', 'request'],
-  requireFailClosedApprovalR2: ['request', 'grants', 'decision'],
-  validateStructuredOutputR2: ['value', 'schema'],
+/** Each library under the key by which it is called; its files are loaded with the first call. */
+export const libraries = {
+  r2: () => import('#capability/agent-r2/library'),
 }
+
+for (const [key, load] of Object.entries(libraries)) addModule(key, load)

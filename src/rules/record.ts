@@ -3,6 +3,13 @@ export function isRecord<T>(value: T): value is T & Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+/** A record as JSON has them: no date, no map, no element, nothing with a behaviour of its own. */
+export function isPlainRecord<T>(value: T): value is T & Record<string, unknown> {
+  if (!isRecord(value)) return false
+  const prototype = Object.getPrototypeOf(value)
+  return prototype === null || Object.getPrototypeOf(prototype) === null
+}
+
 /** What came from outside as a record, so that its members can be looked at. */
 export function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}

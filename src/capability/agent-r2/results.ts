@@ -1,3 +1,4 @@
+import { copyR2 } from '#capability/agent-r2/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { hideSecrets } from '#tools/guard/secrets'
 
@@ -8,7 +9,7 @@ export type StructuredOutput =
 /** Whether a result has the form that was asked for. What the schema doesn't name stays in the copy. */
 export function validateStructuredOutputR2(value: unknown, schema: unknown): StructuredOutput {
   const errors = faults(value, schema, '$')
-  if (errors.length === 0) return { ok: true, value: copyOf(value) }
+  if (errors.length === 0) return { ok: true, value: copyR2(value) }
   const message = 'The result did not match the required format.'
   const details = { errors: errors.slice(0, 50).map((error) => hideSecrets(error)) }
   return { ok: false, code: 'structured_output_invalid', message, details }
@@ -62,11 +63,4 @@ function faultsOfMembers(value: Rule, { required, properties }: Rule, path: stri
 function faultsOfItems(list: readonly unknown[], { maxItems, items }: Rule, path: string): string[] {
   const tooMany = typeof maxItems === 'number' && list.length > maxItems ? [`${path} has too many items`] : []
   return [...tooMany, ...(items ? list.flatMap((item, index) => faults(item, items, `${path}[${index}]`)) : [])]
-}
-
-function copyOf(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(copyOf)
-  if (!isRecord(value)) return value
-  const members = Object.entries(value).filter(([name]) => !['__proto__', 'constructor', 'prototype'].includes(name))
-  return Object.fromEntries(members.map(([name, member]) => [name, copyOf(member)]))
 }

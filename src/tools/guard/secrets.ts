@@ -1,4 +1,4 @@
-import { isRecord } from '#rules/record'
+import { isPlainRecord } from '#rules/record'
 
 /** Stands in the place of a secret in whatever is handed on. */
 export const hidden = '[redacted]'
@@ -95,7 +95,7 @@ export function withoutSecrets<Value>(value: Value): Value {
   const copies = new Map<unknown, unknown>()
   const copy = (node: unknown): unknown => {
     if (typeof node === 'string') return hideSecrets(node)
-    if (!isPlain(node)) return node
+    if (!Array.isArray(node) && !isPlainRecord(node)) return node
     if (copies.has(node)) return copies.get(node)
     const made: unknown = Array.isArray(node) ? [] : {}
     copies.set(node, made)
@@ -108,11 +108,4 @@ export function withoutSecrets<Value>(value: Value): Value {
     return made
   }
   return findSecrets(value, isFlag).length > 0 ? (copy(value) as Value) : value
-}
-
-function isPlain(value: unknown): value is object {
-  if (Array.isArray(value)) return true
-  if (!isRecord(value)) return false
-  const prototype = Object.getPrototypeOf(value)
-  return prototype === null || Object.getPrototypeOf(prototype) === null
 }

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { libraries } from '#capability/offers'
+import { call } from '#tools/dispatch'
+import type { Module } from '#tools/modules'
+
+const secret = 'Bearer abcd1234efgh5678'
+
+function held(levels: number): unknown {
+  return levels === 0 ? secret : { apiKey: secret, text: secret, items: [held(levels - 1)] }
+}
+
+const round: Record<string, unknown> = { items: [] }
+round.items = [round, round]
+
+/** What nobody would hand in on purpose. */
+const odd: readonly unknown[] = [
+  undefined,
+  null,
+  0,
+  Number.NaN,
+  '',
+  '\u0000 x '.repeat(9000),
+  [],
+  [null, 7, [secret]],
+  held(30),
+  round,
+  Symbol('s'),
+  new Date(Number.NaN),
+  JSON.parse('{"__proto__": {"ok": true}, "constructor": 1}'),
+]
+
+/** Adapters that are all there, and all answer the same. */
+const answering = (answer: () => unknown) =>
+  new Proxy({}, { get: (_, name) => (typeof name === 'string' && name !== 'then' ? answer : undefined) })
+
+const sets: readonly unknown[] = [
+  undefined,
+  7,
+  answering(() => null),
+  answering(() => ({ ok: true, data: held(3), status: secret, reason: secret })),
+  answering(() => Promise.reject(new Error(secret))),
+  answering(() => {
+    throw new Error(secret)
+  }),
+]
+
+const text = (value: unknown): string => {
+  const seen = new Set()
+  const visible = (_: string, member: unknown) => {
+    if (typeof member === 'bigint' || typeof member === 'symbol') return String(member)
+    if (typeof member !== 'object' || member === null) return member
+    if (seen.has(member)) return null
+    seen.add(member)
+    return member
+  }
+  return JSON.stringify(value, visible) ?? ''
+}
+
+/** Whatever a library is given, it answers: nothing is thrown, nothing hangs. */
+test.each(Object.entries(libraries))('every operation of %s answers', async (key, load) => {
+  const { operations, parameters = {} }: Module = await load()
+  for (const [name, operation] of Object.entries(operations)) {
+    if (typeof operation !== 'function') continue
+    for (const adapters of sets) {
+      for (const input of odd) {
+        const given = (parameters[name] ?? ['input', 'adapters']).map((role) =>
+          role === 'adapters' ? adapters : input,
+        )
+        try {
+          await Promise.race([operation(...given), new Promise((_, fail) => setTimeout(fail, 2000, 'hangs'))])
+        } catch (error) {
+          // An argument that is missing is said plainly, and nothing else is ever thrown.
+          if (error instanceof Error && / is required\.$/.test(error.message)) continue
+          throw new Error(`${name}(${text(input).slice(0, 80)}): ${error}`)
+        }
+      }
+      const answer = await call(key, name, {}, adapters)
+      expect(text(answer), `${name} lets no secret of an adapter through`).not.toContain('abcd1234')
+    }
+  }
+})

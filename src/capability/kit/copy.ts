@@ -1,0 +1,102 @@
+import { isPlainRecord } from '#rules/record'
+import { isSecretName } from '#tools/guard/secrets'
+
+/** Stands for a value that doesn't come along at all. */
+export const leftOut = Symbol('left out')
+
+/** What can be wrong with a value. A library that refuses has its sentence for each; the others cut. */
+export type Fault = 'tooDeep' | 'tooManyItems' | 'tooManyFields' | 'notFinite' | 'notPlain' | 'unsafeName'
+
+export interface CopyRules {
+  /** The deepest level that is copied; the value itself is level 0. */
+  levels: number
+  /** Of a list. */
+  items: number
+  /** Of a record, in its own order. Those that are dropped count as well. */
+  fields: number
+  text: (text: string) => string
+  /** Stands in the place of a secret, unless the field is left out whole. */
+  secret: string | typeof leftOut
+  isSecret?: (name: string) => boolean
+  /** Stands in the place of what is too deep. */
+  below?: unknown
+  /** What becomes of a function, a date or an element. */
+  other?: (value: unknown) => unknown
+  number?: (value: number) => unknown
+  /** Names that no record keeps. */
+  unsafe?: readonly string[]
+  refusals?: Readonly<Partial<Record<Fault, string>>>
+}
+
+export interface Copy {
+  value: unknown
+  /** Nothing was cut, dropped or masked. */
+  isWhole: boolean
+}
+
+/** Its message is the sentence for whoever handed the value in. */
+export class Refused extends Error {}
+
+const unsafeNames = ['__proto__', 'prototype', 'constructor']
+
+/** Even a small value that holds itself twice would never end. */
+const mostValues = 1_000_000
+
+/** How one library takes in what it is given. The value itself is never changed. */
+export function copier(rules: CopyRules): (value: unknown) => Copy {
+  const { isSecret = isSecretName, unsafe = unsafeNames, below = null, other = () => null } = rules
+  return (given) => {
+    let isWhole = true
+    let left = mostValues
+    const refuse = (fault: Fault): void => {
+      isWhole = false
+      const sentence = rules.refusals?.[fault]
+      if (sentence) throw new Refused(sentence)
+    }
+    const lose = <Value>(value: Value): Value => {
+      isWhole = false
+      return value
+    }
+    const copy = (value: unknown, level: number): unknown => {
+      left -= 1
+      if (level > rules.levels || left < 0) {
+        refuse('tooDeep')
+        return below
+      }
+      if (typeof value === 'string') {
+        const text = rules.text(value)
+        return text === value ? text : lose(text)
+      }
+      if (typeof value === 'number') {
+        if (!Number.isFinite(value)) refuse('notFinite')
+        return rules.number ? rules.number(value) : value
+      }
+      if (value === null || value === undefined || typeof value === 'boolean') return value
+      if (Array.isArray(value)) return items(value, level)
+      if (isPlainRecord(value)) return fields(value, level)
+      refuse('notPlain')
+      return other(value)
+    }
+    const items = (list: unknown[], level: number): unknown[] => {
+      if (list.length > rules.items) refuse('tooManyItems')
+      const copies = Array.from(list.slice(0, rules.items), (item) => copy(item, level + 1))
+      return copies.filter((item) => item !== leftOut)
+    }
+    const fields = (record: Record<string, unknown>, level: number): Record<string, unknown> => {
+      const names = Object.keys(record)
+      if (names.length > rules.fields) refuse('tooManyFields')
+      const kept = names.slice(0, rules.fields).flatMap((name): [string, unknown][] => {
+        if (unsafe.includes(name)) {
+          refuse('unsafeName')
+          return []
+        }
+        const member = isSecret(name) ? lose(rules.secret) : copy(record[name], level + 1)
+        return member === leftOut ? [] : [[name, member]]
+      })
+      // Made of entries, "__proto__" is a name like any other.
+      return Object.fromEntries(kept)
+    }
+    const value = copy(given, 0)
+    return { value: value === leftOut ? null : value, isWhole }
+  }
+}
