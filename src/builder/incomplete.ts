@@ -1,7 +1,7 @@
 import { windDownInstruction } from '#agents/runtime/frame'
 import { shown } from '#builder/delivery/shown'
 import { recordBuildFailure75 } from '#builder/failures'
-import { failGroups20, missingFiles } from '#builder/job'
+import { failGroups20, fileOutcome20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
@@ -13,12 +13,11 @@ import { literal } from '#rules/language/literal'
 /** Tells what a build lacks when it has come to its end without all of it. Where it is tried once more, that comes first. */
 export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<void> {
   if (job.incompletePosted20) return
-  const { failed = [] } = job
+  const { failed = [], manifest = [] } = job
   const { groups, refused } = failGroups20(job)
-  const told = [...groups, ...refused]
-  const untried = missingFiles(job).filter((path) => !told.some(({ paths }) => paths.includes(path)))
+  const untried = manifest.flatMap(({ path }) => (fileOutcome20(job, path) === null ? [path] : []))
   const reasons = [
-    ...told.map(({ reason, paths }) => `${shown(paths)}: ${reason}`),
+    ...[...groups, ...refused].map(({ reason, paths }) => `${shown(paths)}: ${reason}`),
     ...(untried.length > 0 ? [`${shown(untried)}: not written yet`] : []),
   ]
   job.autoRepairPending81 = groups.length > 0 && (job.autoRepairCount81 ?? 0) < 1

@@ -1,5 +1,6 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { verifyFile54 } from '#builder/checks'
+import { shown } from '#builder/delivery/shown'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { failForget20, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -48,6 +49,7 @@ export async function repairAll(
 ): Promise<string[]> {
   Object.assign(job, { repairedFiles: [], repairCause54: {}, repairTried54: {}, unchangedArtifact120: [] })
   job.verifyError120 = Object.fromEntries(bad.map(({ path, err }) => [path, err]))
+  const untried = job.repairBudgetExhausted54?.abandoned ?? []
   job.repairBudgetExhausted54 = null
   const failedBefore = job.repairFingerprint120 ?? {}
   job.repairFingerprint120 = null
@@ -55,7 +57,8 @@ export async function repairAll(
     ...{ chat, job, isWanted, stop, failedBefore },
     ...{ calls: 0, isExhausted: false, abandoned: [], stillBad: [] },
   }
-  const waiting = [...bad]
+  // Those that had no turn the last time come first.
+  const waiting = bad.toSorted((one, other) => +untried.includes(other.path) - +untried.includes(one.path))
   const work = async () => {
     for (let file = waiting.shift(); file; file = waiting.shift()) {
       const isMended = mayRepair(pool, file) && (await repairOne(pool, file))
@@ -140,6 +143,16 @@ async function land(job: BuildJob, path: string, before: string | undefined, tex
   job.repairedFiles = [...(job.repairedFiles ?? []), path]
   buildLog(job, '🔧', `Fixed ${path}`)
   return true
+}
+
+const mostNamed = 10
+
+/** What the user reads of files that nobody has tried to mend; empty where each has had its turn. */
+export function budgetLine({ repairBudgetExhausted54: budget }: BuildJob): string {
+  const { attempted = 0, abandoned = [] } = budget ?? {}
+  if (abandoned.length === 0) return ''
+  const more = abandoned.length > mostNamed ? ` and ${abandoned.length - mostNamed} more` : ''
+  return `I used all ${attempted} repair tries for this build, so these files are still broken and I left them as they are: ${shown(abandoned.slice(0, mostNamed))}${more}. Say the word and I will try again on them.`
 }
 
 function noteBudget({ job, calls, abandoned }: Pool): void {

@@ -13,6 +13,7 @@ import {
   reconcileJob20,
   setJobStatus20,
 } from '#builder/job'
+import { budgetLine } from '#builder/repair-pool'
 import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
 import { isStub } from '#builder/stubs'
@@ -132,9 +133,10 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
   ].filter(Boolean)
   const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || 'A check has failed.']).map(shown)
   buildLog(job, '⚠️', `A check has failed: ${reasons[0]}`)
+  const untried = budgetLine(job)
   job.autoRepairPending81 =
-    (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
+    !untried && (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
   if (job.autoRepairPending81) return
-  await tellUnfinished(chat, job, reasons, 'All files are kept.')
+  await tellUnfinished(chat, job, reasons, untried || 'All files are kept.')
 }

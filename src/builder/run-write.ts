@@ -93,7 +93,8 @@ const has = ({ files }: BuildJob, path: string) => files !== undefined && Object
 /** A retry and an update name the files that are written anew; else it is those that aren't there. */
 function toWrite(job: BuildJob): PlannedEntry[] {
   const { manifest = [], retryOnly20: again } = job
-  return manifest.filter(({ path }) => (again?.length ? again.includes(path) : !has(job, path)))
+  const named = manifest.filter(({ path }) => again?.includes(path))
+  return named.length > 0 ? named : manifest.filter(({ path }) => !has(job, path))
 }
 
 /** Real settings hold secrets, which no model is to make up. Examples of them are welcome. */
@@ -130,6 +131,8 @@ function keepAsWritten(job: BuildJob, path: string): void {
   job.written20 = { ...job.written20, [path]: 1 }
   failForget20(job, path)
   job.fileState20 = { ...job.fileState20, [path]: 'succeeded' }
+  // The others wait for the next run, when this one is stopped or fails.
+  job.retryOnly20 = job.retryOnly20?.filter((one) => one !== path)
 }
 
 async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<boolean> {

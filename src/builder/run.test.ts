@@ -106,6 +106,22 @@ test('a file that stays broken blocks the hand-over, and the user reads why', as
   expect(finish).not.toHaveBeenCalled()
 })
 
+test('files that nobody had a try left for are named, and have the first turn the next time', async () => {
+  const paths = [...'abcdefg'].map((name) => `${name}.js`)
+  const sound = Object.fromEntries(paths.map((path) => [path, script]))
+  Object.assign(project, { files: sound, broken: Object.fromEntries(paths.map((path) => [path, `${script} +;`])) })
+  project.faults = { mend: Array.from({ length: 6 }, () => 'Look at line 1.') }
+  job.manifest = paths.map((path) => ({ path }))
+  await buildRunPass('c')
+  await ended()
+  const line =
+    'I used all 6 repair tries for this build, so these files are still broken and I left them as they are: d.js, e.js, f.js, g.js. Say the word and I will try again on them.'
+  expect([said().length, said()[0]?.split('\n\n').at(-1)]).toEqual([1, line])
+  await handleJobCommand20({ kind: 'retry' }, chat)
+  await vi.waitFor(() => expect(job.repairedFiles).toHaveLength(6))
+  expect(job.repairedFiles?.slice(0, 4).toSorted()).toEqual(['d.js', 'e.js', 'f.js', 'g.js'])
+})
+
 test('whoever waits for a file that an earlier run did not come to hears when it is there', async () => {
   const landed = vi.fn()
   r6ParkedPark20('c', 'app.js', landed)
@@ -150,6 +166,27 @@ test('an update that comes back nearly empty is not taken', async () => {
   project.files['index.html'] = '<!doctype html><p>Blue</p></html>'
   await buildRunPass('c')
   expect(job).toMatchObject({ files: { 'index.html': long }, gutKept93: ['index.html'] })
+})
+
+test.each(['stopped', 'not answered'])('a change that was %s is made when the build goes on', async (how) => {
+  const before = { 'app.js': script.replace('greets', 'knows'), 'index.html': '<!doctype html><p>Hi</p></html>' }
+  const manifest = Object.keys(before).map((path) => ({ path, seed: true as const }))
+  const named = { retryOnly20: Object.keys(before), seedFiles: before, iterateBackup: before, iterateRequest: 'Greet' }
+  Object.assign(job, { files: { ...before }, manifest, ...named } satisfies BuildJob)
+  if (how === 'stopped') {
+    calls.mockImplementationOnce(async () => {
+      buildStop('c')
+      return ''
+    })
+    await buildRunPass('c')
+    expect([job.status, job.files]).toEqual(['paused', before])
+    await handleJobCommand20({ kind: 'continue' }, chat)
+  } else {
+    project.faults = { edit: ['', '', ''] }
+    await buildRunPass('c')
+  }
+  await vi.waitFor(() => expect([job.status, job.files]).toEqual(['done', project.files]))
+  await ended()
 })
 
 test.each([

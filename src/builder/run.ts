@@ -156,7 +156,6 @@ function breakOff({ job }: Run, error: unknown): void {
 
 function end({ chat, job, token, flow }: Run, scope: StopScope, recordId: string | undefined): void {
   job.current = ''
-  job.retryOnly20 = null
   // From then on the record of the chat holds all of it. While the store is full, nothing else does.
   void stored(chat).then((isStored) => isStored && checkpointClear116(job.jobId20 ?? ''))
   jobEvent20(job, 'end', `Run ended — ${job.status}`)
