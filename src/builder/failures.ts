@@ -37,7 +37,7 @@ export function recordBuildFailure75(chat: Chat, job: BuildJob, status: BuildFai
   const notified = !job.autoRepairPending81
   const failure = { jobId, chatId: chat.id, projectName: job.projectName ?? '', status, at: Date.now(), notified }
   const list = [{ ...failure, reason: cut(reason, 300) }, ...without(jobId)].slice(0, mostFailures)
-  writeDevice(BUILD_FAILURES_KEY75, list)
+  if (!chat.ephemeral) writeDevice(BUILD_FAILURES_KEY75, list)
   if (notified) late.announceResult150?.(chat.id, 'failure')
 }
 

@@ -24,7 +24,7 @@ async function drain(): Promise<void> {
     writeBuildQueue144(others)
     // Whether its plan still holds is told by what was said there.
     const chat = await wholeChat(first.chatId)
-    if (!chat || chat.ephemeral) continue
+    if (!chat) continue
     if (chat.conv20?.holdBuilds) {
       await postAssistant20(
         chat,

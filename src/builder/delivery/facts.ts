@@ -32,7 +32,10 @@ export function shortcomings(job: BuildJob, request: string, changes: Changes | 
   return told([
     faultLeft(job),
     isChecked && job.runtimeChecks20?.concern && `${shown(job.runtimeChecks20.concern)}.`,
-    ...absent.map((phrase) => `“${shown(phrase)}” stands nowhere in it, so that part may not have worked.`),
+    ...absent.map(
+      (phrase) =>
+        `"${shown(phrase)}" does not appear anywhere in the project after this update — that part may not have landed`,
+    ),
     gut.length > 0 &&
       `${shown(gut)} stayed as before, since only a part of it came back. Ask for the change once more.`,
     ...leadNowhere(deadEnds(job)),

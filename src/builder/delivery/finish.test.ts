@@ -53,6 +53,15 @@ test('a finished build is handed over once, with its archive, and stands on the 
   expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
 })
 
+test('of a temporary chat nothing stays, here or online', async () => {
+  const asked = vi.fn(async () => new Response('{"ok": true, "id": "1", "url": "https://pages.example/1"}'))
+  vi.stubGlobal('fetch', asked)
+  chat.ephemeral = true
+  await postBuildCompletion(chat, job)
+  expect(last().content).toBe('Your app is ready.\n\n[[ZIP]]')
+  expect([state.jobShelf20, state.r6OutboxRows20, asked.mock.calls]).toEqual([[], [], []])
+})
+
 test('a build whose gate has not passed waits for it', async () => {
   job.gateRequired20 = true
   await postBuildCompletion(chat, job)
@@ -94,7 +103,7 @@ test('an update tells what has changed, and what it was asked for and has not br
   await postBuildCompletion(chat, give({ 'a.md': 'Go', 'b.md': 'same', 'd.md': '' }, { ...update, iterateRequest }))
   const { content, details } = last()
   expect(content).toBe(
-    'Your Notes is updated.\n\n[[ZIP]]\n\n“New Notes” stands nowhere in it, so that part may not have worked.',
+    'Your Notes is updated.\n\n[[ZIP]]\n\n- ⚠️ "New Notes" does not appear anywhere in the project after this update — that part may not have landed',
   )
   expect(details?.text).toMatch(/^- Changed: a\.md\n- New: d\.md\n- Removed: c\.md\n/)
   expect(chat.buildJob).toMatchObject({ iterateRequest: '' })

@@ -84,7 +84,9 @@ export async function deliverBuild(
   settle?: () => void,
 ): Promise<Message | null> {
   const isWanted = () => state.chats[chat.id]?.buildJob === job
-  const hosted = await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
+  const hosted = chat.ephemeral
+    ? null
+    : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
   const zipName = buildZipName(chat, job)
   const handed = await handedOver(job, zipName)
   if (!isWanted()) return null
@@ -98,7 +100,7 @@ export async function deliverBuild(
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),
   }
   post(chat, job, message)
-  shelfPush(state.jobShelf20 as ShelfRecord[], shelfRecord(chat, job, hosted, zipName), Date.now())
+  putOnShelf(chat, job, hosted, zipName)
   job.completionPosted = true
   settle?.()
   save(chat)
@@ -132,8 +134,7 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
   message.delivered = deliveredOf(job)
   save(chat)
   if (job.hosted75) await publishHosted75(chat, job)
-  const shelf = shelfRecord(chat, job, job.hosted75 ?? null, message.zipName ?? '')
-  shelfPush(state.jobShelf20 as ShelfRecord[], shelf, Date.now())
+  putOnShelf(chat, job, job.hosted75 ?? null, message.zipName ?? '')
   save(chat)
 }
 
@@ -141,7 +142,8 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
 function post(chat: Chat, job: BuildJob, message: Message): void {
   const outbox = guard('Opening the reports', r6OutboxFor20, null)
   const notification = { to: chat.id, kind: 'build-complete', text: firstLine(message) }
-  const row = guard('Noting a report', () => outbox?.record(job.jobId20 || chat.id, notification), null)
+  const note = () => (chat.ephemeral ? null : outbox?.record(job.jobId20 || chat.id, notification))
+  const row = guard('Noting a report', note, null)
   if (row) message.outboxId20 = row.id
   const append = () => {
     if (chat.messages.includes(message)) return
@@ -153,6 +155,12 @@ function post(chat: Chat, job: BuildJob, message: Message): void {
 }
 
 const firstLine = ({ content }: Message) => content.split('\n', 1)[0]!
+
+/** Of a temporary chat nothing is left, here or online. */
+function putOnShelf(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string): void {
+  if (chat.ephemeral) return
+  shelfPush(state.jobShelf20 as ShelfRecord[], shelfRecord(chat, job, hosted, zipName), Date.now())
+}
 
 const mostOnShelf = 65_536
 

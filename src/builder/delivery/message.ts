@@ -34,7 +34,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     said || headline(job, changes, replies),
     `[[ZIP]]${online ? ` [Open online](${online})` : ''}`,
     ...startLines(job, replies),
-    told.length > 1 ? told.map((line) => `- ${line}`).join('\n') : told[0],
+    told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
     .filter(Boolean)
     .join('\n\n')
