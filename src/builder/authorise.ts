@@ -72,7 +72,7 @@ export function jobStart20(
     title20: '',
     // What was found while it was built before says nothing of this order.
     ...{ failures20: [], skipped20: [], gutKept93: [], scopeKept98: [], zipSkipped75: [], envExample63: [] },
-    ...{ undoBefore20: undefined, clampSkip24: null },
+    ...{ undoBefore20: undefined, clampSkip24: null, hiddenFromChat20: false },
     projectName: grant.kind === 'update' ? (job.projectName ?? '') : '',
     statusVersion20: (job.statusVersion20 ?? 0) + 1,
     updatedAt20: now,
