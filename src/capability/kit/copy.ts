@@ -15,8 +15,8 @@ export interface CopyRules {
   /** Of a record, in its own order. Those that are dropped count as well. */
   fields: number
   text: (text: string) => string
-  /** Stands in the place of a secret, unless the field is left out whole. */
-  secret: string | typeof leftOut
+  /** Stands in the place of a secret. Without it, the field is left out whole. */
+  secret?: string
   isSecret?: (name: string) => boolean
   /** Stands in the place of what is too deep. */
   below?: unknown
@@ -53,7 +53,7 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
       const sentence = rules.refusals?.[fault]
       if (sentence) throw new Refused(sentence)
     }
-    const lose = <Value>(value: Value): Value => {
+    const lose = (value: unknown): unknown => {
       isWhole = false
       return value
     }
@@ -90,7 +90,7 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
           refuse('unsafeName')
           return []
         }
-        const member = isSecret(name) ? lose(rules.secret) : copy(record[name], level + 1)
+        const member = isSecret(name) ? lose(rules.secret ?? leftOut) : copy(record[name], level + 1)
         return member === leftOut ? [] : [[name, member]]
       })
       // Made of entries, "__proto__" is a name like any other.

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { adapterOf, ask } from '#capability/kit/adapters'
-import { type CopyRules, copier, leftOut, Refused } from '#capability/kit/copy'
+import { type CopyRules, copier, Refused } from '#capability/kit/copy'
 import { scripted } from '#capability/kit/double'
 import { idFrom, numberWithin, textFrom, wordFrom } from '#capability/kit/read'
 import { rowsOf } from '#capability/kit/row'
 
-const rules: CopyRules = { levels: 3, items: 2, fields: 3, text: (text) => text.slice(0, 4), secret: leftOut }
+const rules: CopyRules = { levels: 3, items: 2, fields: 3, text: (text) => text.slice(0, 4) }
 const rude: CopyRules = {
   ...rules,
   secret: '[redacted]',
