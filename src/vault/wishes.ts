@@ -2,8 +2,8 @@ import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { vaultModelWaitForChat87 } from '#vault/pending'
-import { changeAskedOf, toChange } from '#vault/writes/meant'
-import { mayOrder, saysNo, saysYes } from '#wishes/answers'
+import { changeAskedOf, ordersChange, toChange } from '#vault/writes/meant'
+import { saysNo, saysYes } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
 /** The answer to the question whether a model is to be added. */
@@ -25,7 +25,7 @@ export const wishes: Wish[] = [
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
     isNear: (chat, message) => toChange(message, chat).length > 0,
     // "It's in lakes" answers what was asked about a change.
-    isOrdered: (message, chat) => mayOrder(message) || Boolean(chat && changeAskedOf(chat)),
+    isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
     async hint(message, chat) {
       const { whatCanChange } = await import('#vault/writes/told')
       return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat)}`

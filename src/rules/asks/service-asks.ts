@@ -111,7 +111,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   const isNamed = ({ name }: { name: string }) => new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, 'i').test(text)
   const named = connected.filter(isNamed)
   if (named.length > 0) return idsOf(named)
-  if (ordersWriting.test(text) && !writesThere.test(text)) return []
+  if (ordersWriting.test(text) && !writesThere(text)) return []
   const meant = topics.flatMap(([services, words]) => (words.test(text) ? services : []))
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }
@@ -126,21 +126,8 @@ export function isAboutLast(text: string): boolean {
   return text.length <= 80 && pointsBack.test(text)
 }
 
-const changes = anyOf(
-  `send, reply, answer, forward, unsubscribe, create, add, make, close, reopen, merge, comment, assign, label, rename, move,
-  copy, delete, remove, update, change, edit, append, insert, replace, upload, share, post, publish, book, cancel, invite, mark,
-  complete, finish, tick, put, log, enter, file, report, set, fork, thank, say thanks, open a, open an, schick, schicke, sende, antworte, leite, erstelle, füge, trage, schließe, lösche, benenne, verschiebe, ändere, teile,
-  veröffentliche, lade, antwort, erstell, füg, trag, schließ, lösch, benenn, verschieb, änder, teil, lad, kommentier, kommentiere, öffne, mach,
-  mache, setz, setze, hak, hake, häng, hänge, ergänz, ergänze, erledige, bedank, bedanke, speicher, speichere, envía, enviar, responde, crea, añade, cierra, borra, cambia, agrega, comenta, abre, pon, marca, sube, anota, publica, comparte, envoie, réponds, crée, ajoute,
-  ferme, supprime, modifie, publie, partage, 发送, 发邮件, 回复, 创建, 添加, 删除, 修改, 发布, 送って, 返信, 追加, 削除`,
-  'i',
-)
-
-/** "Write thanks on issue 12", and not "Write a letter to my landlord". */
-const writesThere =
+const intoRecord =
   /(?<!\p{L})(?:write|schreibe?|escribe|écris|scrivi)\s.{1,200}\s(?:on|in|into|to|under|unter|an|auf|en|dans|sous|nel|nella)\s+(?:(?:the|my|das|dem|die|mein(?:e[nmr]?)?|el|la|mi|mon|ma|il|mio)\s+)?(?:\p{L}+\s+)?(?:issue|pull request|pr|doc|document|sheet|spreadsheet|dokument|\p{L}*tabelle|documento|hoja)(?!\p{L})/iu
 
-/** "Reply to Ben's mail", "Close issue 7": something is to be changed in a service, and what exactly a model finds out. */
-export function ordersChangeThere(text: string): boolean {
-  return (changes.test(text) || writesThere.test(text)) && topics.some(([, words]) => words.test(text))
-}
+/** "Write thanks on issue 12", and not "Write a letter to my landlord". */
+export const writesThere = (text: string): boolean => intoRecord.test(text)

@@ -1,6 +1,7 @@
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { ordersChangeThere, servicesMeant } from '#rules/asks/service-asks'
+import { servicesMeant, writesThere } from '#rules/asks/service-asks'
+import { mayOrder } from '#wishes/answers'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
 const names: Readonly<Record<string, string>> = {
@@ -30,12 +31,15 @@ export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): 
   return messages.findLast(({ role }) => role === 'assistant')?.content === line ? service : undefined
 }
 
+/** "Reply", "close" and "write on", but no question and no letter. What exactly is to be changed a model finds out. */
+export const ordersChange = (message: string): boolean => mayOrder(message) || writesThere(message)
+
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {
   const asked = chat && changeAskedOf(chat)
   if (asked) return [asked]
   const connected = Object.keys(names).filter((id) => connectorRecord(id)?.state === 'connected')
-  if (connected.length === 0 || !ordersChangeThere(message)) return []
+  if (connected.length === 0 || !ordersChange(message)) return []
   return servicesMeant(
     message,
     connected.map((id) => ({ id, name: names[id]! })),
