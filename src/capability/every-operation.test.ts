@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Refused } from '#capability/kit/copy'
 import { libraries } from '#capability/offers'
 import { call } from '#tools/dispatch'
 import type { Module } from '#tools/modules'
@@ -70,7 +71,7 @@ test.each(Object.entries(libraries))('every operation of %s answers', async (key
           await Promise.race([operation(...given), new Promise((_, fail) => setTimeout(fail, 2000, 'hangs'))])
         } catch (error) {
           // An argument that is missing is said plainly, and nothing else is ever thrown.
-          if (error instanceof Error && / is required\.$/.test(error.message)) continue
+          if (error instanceof Refused) continue
           throw new Error(`${name}(${text(input).slice(0, 80)}): ${error}`)
         }
       }

@@ -9,7 +9,7 @@ import {
   requireFailClosedPolicyR4,
   validateToolArgumentsR4,
 } from '#tools/guard/live'
-import { findSecrets, isFlag, withoutSecrets } from '#tools/guard/secrets'
+import { findSecrets, hideSecrets, isFlag, withoutSecrets } from '#tools/guard/secrets'
 import { loadModule } from '#tools/modules'
 
 /**
@@ -67,7 +67,7 @@ export async function call(
     const taken = names.map((parameter) => argument(parameter, input, adapters))
     return await released(await operation.apply(module.operations, taken), adapters.resultSchema)
   } catch (error) {
-    return envelope(false, 'threw', null, cut(messageOf(error) || 'The call failed.', 200))
+    return envelope(false, 'threw', null, cut(hideSecrets(messageOf(error)) || 'The call failed.', 200))
   }
 }
 

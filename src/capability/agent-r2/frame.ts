@@ -1,16 +1,121 @@
-import { copier } from '#capability/kit/copy'
+import type { Adapter } from '#capability/kit/adapters'
+import { type CopyRules, copier, Refused } from '#capability/kit/copy'
+import { idFrom, numberFrom, textFrom } from '#capability/kit/read'
+import { isRecord, recordOf } from '#rules/record'
+import { cut, messageOf } from '#rules/text'
+import { hidden, hideSecrets } from '#tools/guard/secrets'
 
-const clone = copier({
-  levels: 24,
-  items: 100_000,
-  fields: 100_000,
+/**
+ * What the operations of this library share. Each has arguments of its own. One that is missing is a mistake of whoever
+ * wrote the call and is thrown, before anything is done; all else that goes wrong is answered as a `Refusal`.
+ */
+
+export interface Refusal<Details = unknown> {
+  ok: false
+  code: string
+  /** For the user. */
+  message: string
+  details: Details
+}
+
+/** What `refuse` says comes from adapters too, so it carries no secret on. */
+export function refuse<Details = null>(code: string, message: string, details?: Details): Refusal<Details> {
+  const said = clean(hideSecrets(message), 500) || 'The operation could not be completed.'
+  return { ok: false, code, message: said, details: redact(details ?? null) as Details }
+}
+
+/** For an adapter that throws: in its own words. */
+export const failing = (code: string) => (error: unknown) => refuse(code, messageOf(error))
+
+/** An answer that doesn't say so in as many words is no confirmation. */
+export const isConfirmed = (answer: unknown): boolean => recordOf(answer).ok === true
+
+export function demand(isThere: boolean, what: string): asserts isThere {
+  if (!isThere) throw new Refused(`${what} is required.`)
+}
+
+/** A function that the caller hands in by itself, not as a member of a set. */
+export function callable(value: unknown): Adapter | null {
+  return typeof value === 'function' ? (value as Adapter) : null
+}
+
+export function functionFrom(value: unknown, what: string): Adapter {
+  const given = callable(value)
+  demand(given !== null, what)
+  return given
+}
+
+export function recordFrom(value: unknown, what: string): Record<string, unknown> {
+  demand(isRecord(value), what)
+  return value
+}
+
+export function safeId(value: unknown, what: string): string {
+  const id = idFrom(clean(value, 180), 180)
+  demand(id !== '', `A valid ${what}`)
+  return id
+}
+
+/** Of code, it is refused instead of cut: half a program is another one. */
+export const longestText = 12_000
+
+export function clean(value: unknown, most: number = longestText): string {
+  return cut(textFrom(value).trim(), most)
+}
+
+/** The name of a model is opaque; only white space can't be part of it. */
+export function modelId(value: unknown): string {
+  const id = clean(value, 180)
+  return /\s/.test(id) ? '' : id
+}
+
+/** Between two bounds; what is no number counts as not given, and 0 is one. */
+export function wholeNumber(value: unknown, otherwise: number, least: number, most: number): number {
+  const given = numberFrom(value)
+  return Math.min(most, Math.max(least, Math.floor(Number.isFinite(given) ? given : otherwise)))
+}
+
+/** A moment in milliseconds; 0 stands for none. */
+export const timeFrom = (value: unknown): number | null => numberFrom(value) || null
+
+/** "constructor" is a name like any other. */
+export function memberOf<Member>(members: Readonly<Record<string, Member>>, name: string): Member | undefined {
+  return Object.hasOwn(members, name) ? members[name] : undefined
+}
+
+/** Of a history, a queue or a list of runs: the newest are kept. */
+export const mostEntries = 100
+
+/** Of tools, in one sequence. */
+export const mostCalls = 32
+
+export const mostTurns = 100
+
+export const newest = <Entry>(entries: readonly Entry[], most: number = mostEntries): Entry[] => entries.slice(-most)
+
+/** Everything is taken in whole. Functions, dates and files go on as they are. */
+export const wholeCopy: CopyRules = {
+  levels: 500,
+  items: Number.POSITIVE_INFINITY,
+  fields: Number.POSITIVE_INFINITY,
   text: (text) => text,
-  secret: '',
-  isSecret: () => false,
+  secret: hidden,
   other: (value) => value,
+}
+
+const copied = copier({ ...wholeCopy, isSecret: () => false })
+const redacted = copier({
+  ...wholeCopy,
+  text: hideSecrets,
+  unsafe: [],
+  other: (value) => (value instanceof Error ? told(value) : value),
 })
 
-/** A copy that shares nothing with what was handed in except its functions. */
-export function copyR2(value: unknown): unknown {
-  return clone(value).value
-}
+/** It shares nothing with what was handed in except its functions. */
+export const copy = <Value>(value: Value): Value => copied(value).value as Value
+
+/** A copy in which each secret is masked. */
+export const redact = <Value>(value: Value): Value => redacted(value).value as Value
+
+/** An error has its message in no field of its own, so a copy would lose it. */
+const told = ({ name, message }: Error) => ({ name, message: hideSecrets(message) })

@@ -1,12 +1,61 @@
+import { redact } from '#capability/agent-r2/frame'
 import * as results from '#capability/agent-r2/results'
 import * as threads from '#capability/agent-r2/threads'
+import * as tools from '#capability/agent-r2/tools'
+import * as traces from '#capability/agent-r2/traces'
 
-export const AgentCoreR2 = { version: '7.0.166-r2-draft', ...threads, ...results }
+export const AgentCoreR2 = {
+  version: '7.0.166-r2-draft',
+  redactValueR2: redact,
+  ...threads,
+  ...traces,
+  ...tools,
+  ...results,
+}
 
 export { AgentCoreR2 as operations }
 
-export const parameters = {
+/** What each operation takes, in order, for callers that hold one record of input and one of functions. */
+export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version'>, readonly string[]>> = {
+  redactValueR2: ['value'],
+
   approvalScopeMatchesR2: ['grant', 'request'],
   requireFailClosedApprovalR2: ['request', 'grants', 'decision'],
+
+  createTraceR2: ['runId', 'metadata'],
+  createDefaultSpanR2: ['trace', 'kind', 'parentId', 'attributes'],
+  finishTraceSpanR2: ['span', 'status', 'attributes'],
+  finishTraceR2: ['trace', 'status'],
+  compactTraceR2: ['trace', 'compact'],
+  redactTraceR2: ['trace', 'hidesContent'],
+  processTraceR2: ['trace', 'processors'],
+  prepareRedactedExportR2: ['trace', 'processor'],
+  flushTraceBatchR2: ['queue', 'exporter', 'limit'],
+  exportTraceToBackendR2: ['trace', 'backend', 'options'],
+  summariseSessionMetricsR2: ['sessions'],
+  humaniseAgentEventR2: ['event'],
+  buildOperatorDashboardSnapshotR2: ['traces', 'runs', 'options'],
+  createStructuredLogRecordR2: ['level', 'event', 'fields'],
+  classifyRunFailureR2: ['error'],
+
+  buildWebSearchRequestR2: ['query', 'filters'],
+  buildVectorSearchRequestR2: ['storeId', 'query', 'options'],
+  createCodeInterpreterToolR2: ['executor', 'options'],
+  registerDeferredToolsR2: ['registry', 'definitions'],
+  runProgrammaticToolCallsR2: ['calls', 'executor', 'options'],
+  createHostedShellContractR2: ['capabilities', 'skills'],
+  withToolTimeoutR2: ['operation', 'timeout', 'signal'],
+  formatToolErrorR2: ['error', 'tool'],
+  normaliseToolArtifactsR2: ['artifacts'],
+  schemaFromFunctionR2: ['tool', 'schema', 'docstring'],
+  applyFieldConstraintsR2: ['fields', 'constraints'],
+
   validateStructuredOutputR2: ['value', 'schema'],
+  buildRunResultR2: ['run', 'output'],
+  createRunStreamEventR2: ['type', 'runId', 'payload'],
+  splitLocalAndRunContextR2: ['local', 'run'],
+  formatRunToolErrorR2: ['error', 'tool', 'runId'],
+  retryRunOperationR2: ['operation', 'policy', 'mayRetry'],
+  filterModelCallInputR2: ['value', 'options'],
+  createScriptedModelR2: ['script'],
 }

@@ -39,7 +39,7 @@ export class Refused extends Error {}
 
 const unsafeNames = ['__proto__', 'prototype', 'constructor']
 
-/** Even a small value that holds itself twice would never end. */
+/** A small value whose members are the same list again and again grows into millions. */
 const mostValues = 1_000_000
 
 /** How one library takes in what it is given. The value itself is never changed. */
@@ -48,6 +48,7 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
   return (given) => {
     let isWhole = true
     let left = mostValues
+    const above = new Set<unknown>()
     const refuse = (fault: Fault): void => {
       isWhole = false
       const sentence = rules.refusals?.[fault]
@@ -59,7 +60,8 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
     }
     const copy = (value: unknown, level: number): unknown => {
       left -= 1
-      if (level > rules.levels || left < 0) {
+      // What holds itself has no end.
+      if (level > rules.levels || left < 0 || above.has(value)) {
         refuse('tooDeep')
         return below
       }
@@ -72,10 +74,14 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
         return rules.number ? rules.number(value) : value
       }
       if (value === null || value === undefined || typeof value === 'boolean') return value
-      if (Array.isArray(value)) return items(value, level)
-      if (isPlainRecord(value)) return fields(value, level)
-      refuse('notPlain')
-      return other(value)
+      if (!Array.isArray(value) && !isPlainRecord(value)) {
+        refuse('notPlain')
+        return other(value)
+      }
+      above.add(value)
+      const made = Array.isArray(value) ? items(value, level) : fields(value, level)
+      above.delete(value)
+      return made
     }
     const items = (list: unknown[], level: number): unknown[] => {
       if (list.length > rules.items) refuse('tooManyItems')

@@ -1,5 +1,8 @@
 import { cut, safely, textOf } from '#rules/text'
 
+/** A record from outside of which only these fields are read. Each may be anything. */
+export type Given<Names extends string> = Readonly<Partial<Record<Names, unknown>>> | null | undefined
+
 /** Whatever a caller hands in, as text. Nothing that it holds can make this throw. */
 export function textFrom(value: unknown): string {
   return safely(() => textOf(value), '')

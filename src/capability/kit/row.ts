@@ -1,4 +1,5 @@
 import type { Adapters } from '#capability/kit/adapters'
+import type { Given } from '#capability/kit/read'
 import { recordOf } from '#rules/record'
 
 /** How one library refuses, and how it asks an adapter. */
@@ -30,7 +31,7 @@ export interface Row<Fields extends Readers> {
 }
 
 export type Operation<Names extends string, Answer> = (
-  input?: Readonly<Partial<Record<Names, unknown>>> | null,
+  input?: Given<Names>,
   adapters?: Adapters | null,
 ) => Promise<Answer>
 
