@@ -10,11 +10,14 @@ function held(levels: number): unknown {
   return levels === 0 ? secret : { apiKey: secret, text: secret, items: [held(levels - 1)] }
 }
 
-const round: Record<string, unknown> = { items: [] }
-round.items = [round, round]
+function round(): unknown {
+  const ring: Record<string, unknown> = {}
+  ring.items = [ring, ring]
+  return ring
+}
 
-/** What nobody would hand in on purpose. */
-const odd: readonly unknown[] = [
+/** What nobody would hand in on purpose. Made anew each time, since some operations write into what they are given. */
+const odd = (): unknown[] => [
   undefined,
   null,
   0,
@@ -24,7 +27,7 @@ const odd: readonly unknown[] = [
   [],
   [null, 7, [secret]],
   held(30),
-  round,
+  round(),
   Symbol('s'),
   new Date(Number.NaN),
   JSON.parse('{"__proto__": {"ok": true}, "constructor": 1}'),
@@ -63,7 +66,7 @@ test.each(Object.entries(libraries))('every operation of %s answers', async (key
   for (const [name, operation] of Object.entries(operations)) {
     if (typeof operation !== 'function') continue
     for (const adapters of sets) {
-      for (const input of odd) {
+      for (const input of odd()) {
         const given = (parameters[name] ?? ['input', 'adapters']).map((role) =>
           role === 'adapters' ? adapters : input,
         )

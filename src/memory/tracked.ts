@@ -90,6 +90,11 @@ export function planTracked(
   item.updatedAt = now
 }
 
+/** What sees to it: a build, or a reminder. */
+export function associateJob104(item: TrackedItem, jobId: string, now: number): void {
+  Object.assign(item, { jobId: jobId || null, updatedAt: now })
+}
+
 export function deleteTracked104(store: Store, id: string): void {
   store.list = store.list.filter((item) => item.id !== id)
 }

@@ -18,17 +18,24 @@ export interface Refusal<Details = unknown> {
   details: Details
 }
 
-/** What `refuse` says comes from adapters too, so it carries no secret on. */
-export function refuse<Details = null>(code: string, message: string, details?: Details): Refusal<Details> {
-  const said = clean(hideSecrets(message), 500) || 'The operation could not be completed.'
-  return { ok: false, code, message: said, details: redact(details ?? null) as Details }
+/** What an error says of itself, without the secrets that adapters may put into it. */
+export function reasonOf(error: unknown, most = 500): string {
+  return clean(hideSecrets(messageOf(error)), most)
+}
+
+export function refuse<Details = null>(code: string, reason: unknown, details?: Details): Refusal<Details> {
+  const message = reasonOf(reason) || 'The operation could not be completed.'
+  return { ok: false, code, message, details: redact(details ?? null) as Details }
 }
 
 /** For an adapter that throws: in its own words. */
-export const failing = (code: string) => (error: unknown) => refuse(code, messageOf(error))
+export const failing = (code: string) => (error: unknown) => refuse(code, error)
 
 /** An answer that doesn't say so in as many words is no confirmation. */
 export const isConfirmed = (answer: unknown): boolean => recordOf(answer).ok === true
+
+/** Neither is any other word than `true` a yes. */
+export const isApproved = (decision: unknown): boolean => recordOf(decision).approved === true
 
 export function demand(isThere: boolean, what: string): asserts isThere {
   if (!isThere) throw new Refused(`${what} is required.`)

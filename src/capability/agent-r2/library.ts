@@ -3,10 +3,12 @@ import * as results from '#capability/agent-r2/results'
 import * as threads from '#capability/agent-r2/threads'
 import * as tools from '#capability/agent-r2/tools'
 import * as traces from '#capability/agent-r2/traces'
+import * as triggers from '#capability/agent-r2/triggers'
 
 export const AgentCoreR2 = {
   version: '7.0.166-r2-draft',
   redactValueR2: redact,
+  ...triggers,
   ...threads,
   ...traces,
   ...tools,
@@ -19,6 +21,24 @@ export { AgentCoreR2 as operations }
 export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version'>, readonly string[]>> = {
   redactValueR2: ['value'],
 
+  delegateTrackedItemToBuildR2: ['store', 'items', 'adapters'],
+  createEventTriggerR2: ['taskId', 'config', 'connection', 'adapters'],
+  prepareEventTriggeredAgentInputR2: ['trigger', 'event', 'prompt'],
+  retryAllFailedScheduledR2: ['tasks', 'adapters'],
+
+  setThreadGoalR2: ['thread', 'goal'],
+  normaliseThreadGitMetadataR2: ['metadata'],
+  injectSessionItemsR2: ['session', 'items'],
+  prepareToolDryRunR2: ['calls', 'executeTools'],
+  createToolResultEnvelopeR2: ['result', 'agentSwitch', 'contextUpdates'],
+  createAgentSwitchMarkerR2: ['from', 'to', 'runId'],
+  resolveRunModelOverrideR2: ['wanted', 'usual', 'allowed'],
+  toolNeedsApprovalR2: ['tool'],
+  serialisePausedRunR2: ['run', 'pendingCall', 'reason'],
+  grantStickyApprovalR2: ['grants', 'scope', 'granted'],
+  rejectionMessageR2: ['custom', 'otherwise'],
+  resolveApprovalCallbackR2: ['callback', 'request'],
+  resumePausedStreamR2: ['paused', 'approval', 'resume'],
   approvalScopeMatchesR2: ['grant', 'request'],
   requireFailClosedApprovalR2: ['request', 'grants', 'decision'],
 

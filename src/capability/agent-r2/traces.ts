@@ -9,6 +9,7 @@ import {
   mostEntries,
   newest,
   type Refusal,
+  reasonOf,
   redact,
   refuse,
   timeFrom,
@@ -20,8 +21,6 @@ import { copier } from '#capability/kit/copy'
 import { type Given, textFrom } from '#capability/kit/read'
 import { newId } from '#core/ids'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { messageOf } from '#rules/text'
-import { hideSecrets } from '#tools/guard/secrets'
 
 /** When the steps of a run began and how they ended. What was said in them never leaves with a trace. */
 
@@ -283,7 +282,7 @@ export interface RunFailure {
 export function classifyRunFailureR2(error: unknown): RunFailure {
   const { code: given, name } = recordOf(error)
   const code = clean(given || name || 'unknown', 100).toLowerCase()
-  const message = clean(hideSecrets(messageOf(error)), 500) || 'The run failed.'
+  const message = reasonOf(error) || 'The run failed.'
   const told = `${code} ${message.toLowerCase()}`
   const retryable = /network|offline|timeout|temporar|overload|503|502|429/.test(told)
   const category = /abort|cancel/.test(told) ? 'cancelled' : retryable ? 'transient' : 'permanent'
