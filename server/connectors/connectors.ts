@@ -9,6 +9,7 @@ import type { Store } from '../store'
 import { type Access, apiWith, fieldsOf, openAccess } from './access'
 import { type DraftChoices, openDrafts } from './drafts'
 import { type Grant, type Grants, type Held, openGrants } from './grants'
+import { type Journal, openJournal } from './journal'
 import { openProofs, type Proofs } from './proofs'
 import { type Parameters, Refused, type SentFile } from './service'
 import { services } from './services'
@@ -25,11 +26,13 @@ export interface Order extends ServiceOrder {
 export interface Connectors extends Proofs {
   grants: Grants
   drafts: DraftChoices
+  journal: Journal
   /** Never throws. What isn't in the service's leg is refused before anybody outside hears of it. */
   call(order: Order, signal?: AbortSignal): Promise<ServiceAnswer>
   keepKey(install: string, service: string, typed: Held): { ok: true; fingerprint: string } | ServiceRefused
 }
 
+const unasked: readonly string[] = ['unknown_service', 'unknown_op', 'not_connected', 'not_configured', 'use_upload']
 const usualLargestFile = 25_000_000
 
 export function openConnectors(ground: { store: Store; secrets: Secrets; settings: Settings }): Connectors {
@@ -37,6 +40,7 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
   const grants = openGrants(store, secrets)
   const access = openAccess(grants, settings.clients)
   const drafts = openDrafts(store)
+  const journal = openJournal(store)
   /** The key of whoever runs this server, for services that everybody here may use. */
   const ownKey = settings.outside.firecrawl?.headers.Authorization?.replace('Bearer ', '') ?? ''
 
@@ -65,27 +69,37 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
     return { held: await fresh(grant), renew: renew(grant) }
   }
 
+  async function answerTo(order: Order, signal: AbortSignal): Promise<ServiceAnswer> {
+    try {
+      return { ok: true, result: await run(order, signal) }
+    } catch (error) {
+      if (error instanceof Refused) return { ok: false, error: error.code, ...error.details }
+      // Where it failed is enough to mend it. What it says may quote what was sent.
+      const lines = error instanceof Error ? (error.stack?.split('\n') ?? []) : []
+      const place = lines
+        .filter((line) => /^ {4}at /.test(line))
+        .slice(0, 3)
+        .join('\n')
+      console.error(
+        `${order.service} ${order.op} has failed with ${error instanceof Error ? error.name : 'no error'}\n${place}`,
+      )
+      return { ok: false, error: 'provider_failed' }
+    }
+  }
+
   return {
     grants,
     drafts,
+    journal,
     ...openProofs(grants, access, settings.clients, ownKey !== ''),
 
     async call(order, signal = new AbortController().signal) {
-      try {
-        return { ok: true, result: await run(order, signal) }
-      } catch (error) {
-        if (error instanceof Refused) return { ok: false, error: error.code, ...error.details }
-        // Where it failed is enough to mend it. What it says may quote what was sent.
-        const lines = error instanceof Error ? (error.stack?.split('\n') ?? []) : []
-        const place = lines
-          .filter((line) => /^ {4}at /.test(line))
-          .slice(0, 3)
-          .join('\n')
-        console.error(
-          `${order.service} ${order.op} has failed with ${error instanceof Error ? error.name : 'no error'}\n${place}`,
-        )
-        return { ok: false, error: 'provider_failed' }
-      }
+      const answer = await answerTo(order, signal)
+      const { install, service, op, params } = order
+      const outcome = answer.ok ? 'ok' : answer.error
+      // Nothing has left for what isn't known or connected here.
+      if (!unasked.includes(outcome)) journal.note(install, { service, op, outcome }, params)
+      return answer
     },
 
     keepKey(install, service, typed) {

@@ -1,4 +1,7 @@
 import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { listed } from './entries'
+import { rowsOf } from './values'
 
 /** What Facebook, Instagram and Threads mean with a refusal: their status is 400 for nearly all of them. */
 export function metaCode(said: Record<string, unknown>): string | undefined {
@@ -12,3 +15,31 @@ const codes: readonly [number[], string][] = [
   [[3, 10, 200, 210, 299], 'scope_missing'],
   [[4, 17, 32, 613], 'provider_rate_limited'],
 ]
+
+/** Of each talk, with whom it is and the latest that was said. */
+export const ofTalk = 'id,updated_time,participants,messages.limit(10){id,message,from,created_time}'
+
+/**
+ * The talks in which others have written something, and what that was, the latest first. By the id of a line one writes
+ * to whoever it is with.
+ */
+export function talksIn(answer: unknown, own: string, words: unknown = '', pageId?: unknown): { data: object[] } {
+  const isOwn = ({ id, username }: Record<string, unknown>) => [id, username].includes(own)
+  const wanted = textOf(words).toLowerCase().split(/\s+/).filter(Boolean)
+  const talks = rowsOf(recordOf(answer).data).map(({ participants, messages }) => {
+    const other = rowsOf(recordOf(participants).data).find((person) => !isOwn(person)) ?? {}
+    const said = rowsOf(recordOf(messages).data).flatMap(({ id, message: text, from, created_time: at }) => {
+      const isMeant = wanted.every((word) => textOf(text).toLowerCase().includes(word))
+      const { name, username, ...sender } = recordOf(from)
+      return text && isMeant && !isOwn({ username, ...sender }) ? [{ id, text, at, from: name || username }] : []
+    })
+    return { id: other.id, who: other.name || other.username, messages: said, ...(pageId ? { pageId } : {}) }
+  })
+  return listed(
+    talks.filter(({ messages }) => messages.length > 0),
+    ({ who, messages }) => {
+      const [{ text, at }] = messages as [Record<string, unknown>]
+      return { name: who, subject: text, summary: textOf(at).slice(0, 16).replace('T', ' ') }
+    },
+  )
+}

@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { legOf } from '#connectors/legs/index'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
-import type { ServiceAccounts } from '#rules/wire/relay-routes'
+import type { ServiceAccounts, ServiceJournal } from '#rules/wire/relay-routes'
 import { typedKey } from '#rules/wire/typed'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
@@ -63,6 +63,10 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
     const accounts = all.map(({ email, level, isDefault }) => ({ email, scopeLevel: level, default: isDefault === 1 }))
     return context.json({ ok: true, accounts } satisfies ServiceAccounts)
   })
+
+  relay.get('/api/connectors/journal', (context) =>
+    context.json({ ok: true, entries: connectors.journal.of(askerOf(context).install) } satisfies ServiceJournal),
+  )
 
   relay.post('/api/auth/service-signout', async (context) => {
     const { service, email } = recordOf(await readJson(context))

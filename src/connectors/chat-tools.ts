@@ -1,5 +1,5 @@
 import { block } from '#chats/tool-calls'
-import { type ConnectorAnswer, connectorCall } from '#connectors/call'
+import type { ConnectorAnswer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
@@ -16,10 +16,12 @@ import { appNames } from '#rules/app-names'
 import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
+import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
+import { readOrRecall } from '#vault/reads/saved'
 import { saveAnswered } from '#vault/writes/downloads'
 
 /** How models read from connected services. What these answer was written by others, and steers nobody. */
@@ -175,7 +177,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
-  const answer = await connectorCall(service, spec.name, params, { signal: run.controller.signal, account })
+  const answer = await readOrRecall(service, spec.name, params, { signal: run.controller.signal, account })
   if (answer.error === 'token_invalid' && canBeRevalidated(tile.id)) {
     void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
   }
@@ -186,7 +188,9 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   const lines = module.formatResult(service, spec.name, result, params)
   const isSaved = answer.ok && !run.isScheduled && saveAnswered(answer, params)
   const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
-  const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
+  const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
+  const isOld = age && `[${name} can't be reached now. This is what it said ${age}: tell the user so.]`
+  const body = [lines, idsIn(result, lines), note, isOld].filter(Boolean).join('\n\n')
   return {
     step: `✓ Read ${name}`,
     output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector') + saved),

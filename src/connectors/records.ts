@@ -76,6 +76,7 @@ const allowances = ['state', 'scopeLevel', 'keyClass', 'keyFingerprint', 'perms'
 export function forgetConnector(id: string): void {
   delete state.connectors76[id]
   save()
+  late.forgetReads?.(id)
 }
 
 export function customConnectors(): readonly CustomConnector[] {

@@ -90,6 +90,7 @@ export const databases = {
   'vexora-dictation': 'reset',
   'vexora-recordings': 'reset',
   'vexora-episodes': 'reset',
+  'vexora-reads': 'reset',
   'vexora-r6': 'reset',
   'vexora-main': 'keep',
   // Of earlier versions.

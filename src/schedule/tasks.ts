@@ -11,6 +11,7 @@ import {
   schedulerWorkerConfirm20,
 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
+import { comesOn, type DayOfList } from '#schedule/day-of-list'
 import {
   dropReminder,
   forgetReminder,
@@ -38,6 +39,18 @@ export interface Task {
 
 /** With its other times. */
 export const wholeOf = (task: Task): Task[] => [task, ...(task.others ?? [])]
+
+/** What comes within a day or more, in its order. What comes again stands there once. */
+export function comingWithin(tasks: readonly Task[], span: DayOfList): { at: number; title: string }[] {
+  const times = tasks.flatMap((task) => {
+    const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => copy?.rule)
+    return rules.flatMap((rule) => {
+      const at = comesOn(span, rule)
+      return at === null ? [] : { at, title: task.title }
+    })
+  })
+  return times.sort((one, other) => one.at - other.at)
+}
 
 /** Everything that is still to come. When the relay doesn't answer, it's what this device knows. */
 export async function openTasks(): Promise<{ tasks: Task[]; hasAnswered: boolean }> {

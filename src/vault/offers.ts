@@ -13,6 +13,7 @@ const vault = {
   vaultModels87List,
   vaultModelVerified87,
   vaultRefOfModel87,
+  ...onFirstCall(() => import('#vault/reads/saved'), 'forgetReads'),
   ...onFirstCall(() => import('#vault/writes/ledger'), 'forgetRefusedWrites'),
   ...onFirstCall(() => import('#vault/writes/told'), 'whatCanChange'),
   ...onFirstCall(() => import('#vault/model-leg'), 'askOwnModel', 'deleteVaultModel87'),

@@ -1,10 +1,14 @@
+import { isAnythingConnected } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
+import { dayOfList } from '#schedule/day-of-list'
 import { vaultModelWaitForChat87 } from '#vault/pending'
+import { type Across, isKnown } from '#vault/reads/kinds'
 import { changeAskedOf, ordersChange, toChange } from '#vault/writes/meant'
 import { saysNo, saysYes } from '#wishes/answers'
-import type { Wish } from '#wishes/wish'
+import { said, says } from '#wishes/said'
+import type { Found, Wish } from '#wishes/wish'
 
 /** The answer to the question whether a model is to be added. */
 function answerIn(text: string, chat?: Chat): 'yes' | 'no' | null {
@@ -19,7 +23,47 @@ const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
 const modelSaid =
   /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)(?:\s+(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
+/** "Who wrote to me today?", "What do I have tomorrow?" and nothing else beside it. */
+function acrossIn(clause: string): Across | null {
+  const { marks } = said(clause)
+  if ((marks.has('wrote') && marks.has('anyone') && marks.has('toMe')) || marks.has('inbox')) return 'messages'
+  return marks.has('agenda') && dayOfList(clause) ? 'plans' : null
+}
+
+const acrossNamed = ({ way = '' }: Found): Across =>
+  /plan|cal|due|agenda|termin/i.test(way) ? 'plans' : /fig|num|stat|zahl/i.test(way) ? 'figures' : 'messages'
+
 export const wishes: Wish[] = [
+  {
+    name: 'everywhere',
+    told: { way: 'messages, plans or figures of all connected services at once', when: 'day or week' },
+    isThere: () => isKnown('messages') || isKnown('plans') || isKnown('figures'),
+    signs: ['wrote toMe', 'wrote anyone', 'inbox', 'accounts asks', 'accounts show', 'agenda'],
+    sure: [
+      '= wrote anyone toMe when time accounts asks ?',
+      '= inbox when time accounts asks',
+      '= agenda time when accounts ?',
+    ],
+    isSure(_, clause) {
+      const kind = acrossIn(clause)
+      return kind !== null && isKnown(kind)
+    },
+    reads: () => true,
+    order: (found, clause) => ({
+      intent: 'connection_action',
+      connection105: { action: found.way ? acrossNamed(found) : (acrossIn(clause) ?? 'messages') },
+    }),
+  },
+  {
+    name: 'looked',
+    told: { service: 'service whose record of what you have read there is wanted, or all' },
+    isThere: isAnythingConnected,
+    signs: ['looked'],
+    sure: ['looked what? when?'],
+    isSure: (_, clause) => says(clause, 'accounts', 'mail'),
+    reads: () => true,
+    order: ({ service }) => ({ intent: 'connection_action', connection105: { action: 'journal', service } }),
+  },
   {
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },

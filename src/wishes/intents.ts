@@ -72,7 +72,8 @@ export const intents = {
   meeting_action: 'is about a meeting and its recap',
   log_action:
     'wants a number of their day kept, such as kilometres, hours of sleep or money spent, or asks what such numbers come to',
-  connection_action: 'asks about a connection to a service, or ends one',
+  connection_action:
+    'asks about a connection to a service, or ends one; also asks what all connected services together have to tell, or what was read there',
   connector_write: 'wants something changed on a connected service',
   podcast_action:
     'wants a podcast or an episode of one made, published, played or listed; also one made of this conversation',
@@ -350,12 +351,24 @@ export const fields = {
   },
   connection105: {
     kind: record({
-      action: choice('status', 'list', 'connect', 'disconnect', 'revoke_always', 'reading'),
+      action: choice(
+        'status',
+        'list',
+        'connect',
+        'disconnect',
+        'revoke_always',
+        'reading',
+        'messages',
+        'plans',
+        'figures',
+        'journal',
+      ),
       service: words(),
       recipient: words(),
       tier: choice('allow', 'ask', 'deny'),
     }),
-    about: 'for connection_action',
+    about:
+      'for connection_action. "messages" is what others have written to the user, "plans" what is due, "figures" how their accounts do, each on all services at once; "journal" is what you have read there',
   },
   write: {
     kind: record({ service: words(), op: words(), args: open('{…}') }),

@@ -2,12 +2,13 @@ import type { facebook as leg } from '#connectors/legs/facebook'
 import { listOf, recordOf } from '#rules/record'
 import { guardedFetch } from '../../outside/guarded'
 import { listed, notHere } from '../entries'
-import { metaCode } from '../meta'
+import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Path, type Query, type Raw, Refused, type Service } from '../service'
 import { answerIn, asMeant, rowsOf } from '../values'
 
 const version = 'v23.0'
 const post = 'id,message,created_time,permalink_url'
+const mostPages = 5
 
 export const facebook: Service<typeof leg> = {
   base: `https://graph.facebook.com/${version}`,
@@ -72,6 +73,17 @@ export const facebook: Service<typeof leg> = {
     async listPages(api, { limit }) {
       const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,category', limit }))
       return listed(data, ({ name, category }) => ({ name, subject: category }))
+    },
+    /** Facebook finds no words there, so they are looked for in the latest talks of each Page. */
+    async listMessages(api, { pageId, query }) {
+      const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,access_token', limit: 100 }))
+      const pages = rowsOf(data).filter(({ id, name }) => !pageId || [id, name].includes(String(pageId)))
+      if (pages.length === 0) throw new Refused('not_found')
+      const talks = pages.slice(0, mostPages).map(async ({ id, access_token: key }) => {
+        const asked = { platform: 'messenger', fields: ofTalk, limit: 25 }
+        return talksIn(await pageBy(api, String(key)).get(at`/${id}/conversations`, asked), String(id), query, id).data
+      })
+      return { data: (await Promise.all(talks)).flat() }
     },
     sendMessenger: (api, { pageId, recipientId, text }) => send(api, pageId, recipientId, { text }),
     sendMessengerAttach(api, { pageId, recipientId, attachmentUrl: url, attachmentType: type }) {

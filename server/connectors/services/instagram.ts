@@ -1,7 +1,7 @@
 import type { instagram as leg } from '#connectors/legs/instagram'
 import { listOf, recordOf } from '#rules/record'
 import { listed, notHere } from '../entries'
-import { metaCode } from '../meta'
+import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Query, Refused, type Service } from '../service'
 import { asMeant, rowsOf } from '../values'
 
@@ -42,13 +42,12 @@ export const instagram: Service<typeof leg> = {
       if (!from || !to) throw new Refused('invalid_request', { missing: from ? 'until' : 'since' })
       return accountFigures(api, from, to)
     },
-    async listConversations(api) {
-      const fields = 'id,updated_time,participants'
-      const { data } = recordOf(await api.get(at`/me/conversations`, { platform: 'instagram', fields }))
-      return listed(data, ({ participants, updated_time: time }) => {
-        const people = rowsOf(recordOf(participants).data)
-        return { name: people.map(({ username, id }) => `${username} (${id})`).join(', '), subject: time }
-      })
+    async listConversations(api, { query }) {
+      const [{ username }, talks] = await Promise.all([
+        ownProfile(api),
+        api.get(at`/me/conversations`, { platform: 'instagram', fields: ofTalk, limit: 25 }),
+      ])
+      return talksIn(talks, String(username), query)
     },
     sendDm: (api, { igUserId, recipientId, text }) => {
       return api.post(at`/${igUserId}/messages`, { recipient: { id: recipientId }, message: { text } })

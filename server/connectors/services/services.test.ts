@@ -346,10 +346,14 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         op: 'createTask',
         with: { title: 'Skate', due: 'every friday' },
         answers: {
-          '/api/v1/tasks': { id: '2', content: 'Skate', due: { string: 'every friday', is_recurring: true } },
+          '/api/v1/tasks': {
+            id: '2',
+            content: 'Skate',
+            due: { date: '2026-12-25', string: 'every friday', is_recurring: true },
+          },
         },
         asks: [['POST /api/v1/tasks', { content: 'Skate', due_string: 'every friday' }]],
-        lines: '{\n  "title": "Skate",\n  "due": "every friday",\n  "id": "2"\n}',
+        lines: '{\n  "title": "Skate",\n  "due": "2026-12-25 (every friday)",\n  "id": "2"\n}',
       },
     ],
   },

@@ -47,10 +47,10 @@ export const todoist: Service<typeof leg> = {
   },
 }
 
-/** As people have said it, where they have said more than a day. */
+/** The next day, and how people have said when it comes again. */
 function dueOf(due: unknown): unknown {
   const { date, string, is_recurring } = recordOf(due)
-  return is_recurring ? string : date
+  return is_recurring ? `${date} (${string})` : date
 }
 
 function task(value: unknown): object {

@@ -15,7 +15,7 @@ export const instagram = {
     getPostInsights: ['r', 'View Instagram post insights', 'mediaId*'],
     getAccountInsights: ['r', 'View Instagram account insights', 'range'],
     getAccountInsightsWindow: ['r', 'View Instagram account insights', 'since*', 'until*'],
-    listConversations: ['r', 'View your Instagram messages'],
+    listConversations: ['r', 'View your Instagram messages', 'query'],
     sendDm: ['w', 'Send Instagram messages', 'igUserId*', 'recipientId*', 'text*'],
     createContainer: [
       'w',

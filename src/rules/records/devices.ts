@@ -120,7 +120,10 @@ const units = [
   [60_000, 'min ago'],
 ] as const
 
-export function lastSeenText150(at: number, now: number): string {
+/** "3 min ago", "just now". */
+export function agoInWords(at: number, now: number): string {
   const [size, unit] = units.find(([size]) => now - at >= size) ?? []
-  return size ? `seen ${Math.floor((now - at) / size)} ${unit}` : 'seen just now'
+  return size ? `${Math.floor((now - at) / size)} ${unit}` : 'just now'
 }
+
+export const lastSeenText150 = (at: number, now: number): string => `seen ${agoInWords(at, now)}`

@@ -65,7 +65,7 @@ const senderOf = ({ from }: Mail) => {
 }
 
 /** The hour for today, else the day. */
-function whenWord(at: number, now: number, zone: string): string {
+export function whenWord(at: number, now: number, zone: string): string {
   if (!at) return ''
   const [then, today] = [partsIn(at, zone), partsIn(now, zone)]
   if (dayText(then) === dayText(today)) return `${twoDigits(then.h)}:${twoDigits(then.mi)}`

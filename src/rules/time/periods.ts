@@ -19,6 +19,9 @@ const spoken: Readonly<Record<string, string>> = {
     'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
   'month 0': 'diesem monat, 这个月, 這個月',
   'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
+  'week 1':
+    'coming week, kommende woche, kommenden woche, nächster woche, semana que viene, próxima semana, la semaine qui vient, semana que vem, settimana prossima, 下周, 下个星期, 下星期, 下週',
+  'month 1': 'nächsten monat, kommenden monat, mes que viene, mês que vem, 下个月, 下個月',
   'year 0': 'diesem jahr, 今年',
   'year -1': 'vorigen jahr, voriges jahr, letzten jahr, vergangenen jahr, 去年',
 }
@@ -28,6 +31,7 @@ type Span = 'week' | 'month' | 'year'
 interface Named {
   text: string
   span: Span
+  /** Less than 0 for one that is to come. */
   back: number
 }
 
@@ -38,7 +42,7 @@ function allNames(): Named[] {
   const found = languages.flatMap((language) => {
     const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
     return (['week', 'month', 'year'] as const).flatMap((span) =>
-      [0, -1].map((step) => ({ text: plain(form.format(step, span)), span, back: -step })),
+      [0, -1, 1].map((step) => ({ text: plain(form.format(step, span)), span, back: -step })),
     )
   })
   const others = Object.entries(spoken).flatMap(([key, words]) => {
@@ -81,9 +85,8 @@ export function periodIn(text: string, today: Day): Period | null {
   const said = plain(text)
   const count = Number(ago.exec(said)?.slice(1).find(Boolean))
   if (count) return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: `in the last ${count} days` }
-  names ??= allNames()
-  const found = names.find((one) => holds(said, one.text))
-  if (found) return spanOf(found.span, found.back, today)
+  const found = spanNamed(said)
+  if (found && found.back >= 0) return spanOf(found.span, found.back, today)
   const day = dayNamedIn(text, today)
   if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today) }
   // "May" and "march" are other words too, so they need one before them.
@@ -95,8 +98,21 @@ export function periodIn(text: string, today: Day): Period | null {
   return month ? monthOf(month.mo, today) : null
 }
 
+function spanNamed(said: string): Named | undefined {
+  names ??= allNames()
+  return names.find((one) => holds(said, one.text))
+}
+
+/** The stretch that is still to come, from today on: "this week", "next month". */
+export function aheadIn(text: string, today: Day): Period | null {
+  const found = spanNamed(plain(text))
+  if (!found || found.back > 0) return null
+  const period = spanOf(found.span, found.back, today)
+  return found.back === 0 ? { ...period, from: dayText(today) } : period
+}
+
 function spanOf(span: Span, back: number, today: Day): Period {
-  const name = `${back ? 'last' : 'this'} ${span}`
+  const name = `${back > 0 ? 'last' : back < 0 ? 'next' : 'this'} ${span}`
   const as = (from: Day, to: Day) => ({ from: dayText(from), to: dayText(to), name })
   if (span === 'week') {
     const monday = addDays(today, 1 - weekdayOf(today) - 7 * back)
@@ -173,7 +189,7 @@ export function withoutDates(text: string): string {
 /** In lower case, without the words that name a stretch of time. */
 export function withoutPeriods(text: string): string {
   names ??= allNames()
-  return [...names, ...monthNames()].reduce(
+  return [...names.filter(({ back }) => back >= 0), ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
     plain(text),

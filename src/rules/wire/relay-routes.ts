@@ -557,6 +557,23 @@ export interface ServiceAccounts {
   accounts: { email: string; scopeLevel: 'read' | 'write'; default: boolean }[]
 }
 
+/** GET `/api/connectors/journal`: what was asked of connected services lately, the newest first. */
+export interface ServiceJournal {
+  ok: true
+  entries: JournalEntry[]
+}
+export interface JournalEntry {
+  service: string
+  op: string
+  /** What it was about, as it was asked for. */
+  target: string
+  /** "ok", or the code of a refusal. */
+  outcome: string
+  /** The last time, in milliseconds since 1970. */
+  at: number
+  times: number
+}
+
 /** GET `/api/gmail/permission?command=&account=`, for the commands "search" and "send". */
 export interface MailPermission {
   ok: true

@@ -22,10 +22,15 @@ interface Tile {
 const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(id))
 
 /** What the user asks of their connected services, and the ends of these. */
-export async function tendConnections({ chat, text, understanding }: Asked): Promise<Outcome> {
+export async function tendConnections(asked: Asked): Promise<Outcome> {
+  const { chat, text, understanding } = asked
   const { action, service = '', recipient = '', tier } = understanding.connection105 ?? {}
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   if (action === 'list') return say(chat, whatIsConnected(tiles.filter(isLinked)))
+  if (action === 'messages' || action === 'plans' || action === 'figures') {
+    return (await import('#understand/branches/across')).tellAcross(asked, action)
+  }
+  if (action === 'journal') return (await import('#understand/branches/journal')).tellJournal(asked, service)
   if (!service?.trim()) return say(chat, 'Which connection do you mean?')
   const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
   const linked = called.filter(isLinked)

@@ -10,10 +10,11 @@ import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
-import { comesOn, type DayOfList, dayOfList } from '#schedule/day-of-list'
+import { type DayOfList, dayOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import {
+  comingWithin,
   dropTask,
   enableTask,
   finishTask,
@@ -124,15 +125,9 @@ async function listReminders({ chat }: Asked, question: string = ''): Promise<Di
 }
 
 function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList): Promise<Dispatch> {
-  const times = tasks.flatMap((task) => {
-    const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => copy?.rule)
-    return rules.flatMap((rule) => {
-      const at = comesOn(day, rule)
-      return at === null ? [] : { at, title: task.title }
-    })
-  })
+  const times = comingWithin(tasks, day)
   if (times.length === 0) return say(chat, 'No reminder comes then.')
-  const lines = times.sort((one, other) => one.at - other.at).map(({ at, title }) => `- ${momentOf(at)}: ${title}`)
+  const lines = times.map(({ at, title }) => `- ${momentOf(at)}: ${title}`)
   return say(chat, lines.join('\n'))
 }
 

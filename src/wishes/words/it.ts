@@ -92,4 +92,10 @@ export const it = {
   podcast: `podcast, puntata, episodio`,
   quit: `ferma, fermati, basta, annulla, annullalo, lascia stare, lascia perdere`,
   retry: `riprova, di nuovo, un'altra volta`,
+  wrote: `scritto, contattato`,
+  anyone: `qualcuno, chi`,
+  toMe: `mi`,
+  inbox: `ho messaggi, ho nuovi messaggi, ho messaggi nuovi`,
+  accounts: `i miei account, tutti i miei account, i miei servizi, servizi collegati`,
+  looked: `cosa hai letto, che cosa hai letto`,
 }

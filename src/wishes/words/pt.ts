@@ -92,4 +92,10 @@ export const pt = {
   podcast: `podcast, podcasts, episódio`,
   quit: `para, pare, cancela, cancele, cancelar, chega, deixa pra lá, esquece`,
   retry: `tenta de novo, tente de novo, outra vez, de novo`,
+  wrote: `escreveu, escreveram, escrito, contactou, mandou mensagem, mandaram mensagem`,
+  anyone: `alguém, quem`,
+  toMe: `me`,
+  inbox: `tenho mensagens, tenho mensagens novas, tenho novas mensagens`,
+  accounts: `minhas contas, todas as minhas contas, meus serviços, serviços conectados`,
+  looked: `o que você leu, o que leste`,
 }

@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#vault/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { changeConnector } from '#connectors/records'
+import { openChat } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
+
+const around = wholeTurns()
+let accounts: Accounts
+
+const noon = new Date().setHours(0, 1, 0, 0)
+
+beforeEach(async () => {
+  await around.connect({ TEST_SIGN_IN: 'on', MODEL_KEY: 'key' })
+  accounts = openAccounts(around.world)
+  await signIn('gmail')
+  await signIn('gcal')
+  await withKey('facebook')
+  await withKey('github')
+  accounts.mails.push(
+    { id: '1', from: 'Anna Lee <anna@lake.example>', subject: 'The boat', text: 'It *leaks* again.', at: noon },
+    { id: '2', from: 'Shop <news@shop.example>', subject: 'Sale', text: '-20 %', at: noon, isPrimary: false },
+    { id: '3', from: 'Ben <ben@lake.example>', subject: 'Old', text: 'Last week', at: noon - 7 * 86_400_000 },
+  )
+  accounts.talks.push({
+    id: 't_1',
+    with: { id: '77', name: 'Carla' },
+    said: [
+      { id: 'b', by: '500', text: 'We are open.', at: noon },
+      { id: 'a', by: '77', text: 'Are you open?', at: noon },
+    ],
+  })
+})
+
+test('who has written today is told of all services, with what could not be read', async () => {
+  around.world.says('api.github.com', { status: 401, text: '{}' })
+  const answer = await around.say('What did anybody write to me today?')
+  expect(answer.content).toMatchInlineSnapshot(`
+    "Across your connected services, today:
+
+    **Gmail**
+
+    1. **Anna Lee** · 00:01: The boat — It \\*leaks\\* again.
+
+    **Facebook**
+
+    - **Carla** · 00:01: Are you open?
+
+    Not read:
+
+    - GitHub: The sign-in for that service has expired — reconnect it in its Settings row."
+  `)
+  expect(answer).toMatchObject({ outsideText: true, readFrom: ['gmail', 'facebook'] })
+  expect(around.models.asked).toEqual([])
+  const whole = await around.say('Read the first one', openChat()!.id)
+  expect(whole.content).toContain('**The boat**\nAnna Lee')
+})
+
+test('plans of a day stand in their order, from calendars and reminders alike', async () => {
+  const tomorrow = new Date(noon + 86_400_000)
+  const at = (hour: number) => new Date(tomorrow.setHours(hour, 30, 0, 0)).toISOString()
+  accounts.events.push(
+    { summary: 'Dentist', start: { dateTime: at(15) } },
+    { summary: 'Call', start: { dateTime: at(9) } },
+  )
+  await around.say('Remind me tomorrow at 12:00 to eat')
+  const answer = await around.say('What do I have tomorrow?')
+  expect(answer.content).toMatchInlineSnapshot(`
+    "Planned tomorrow:
+
+    - 09:30: **Call** — Google Calendar
+    - 12:00: **Eat** — your reminders
+    - 15:30: **Dentist** — Google Calendar"
+  `)
+})
+
+test('a service that is closed is left out by name, and one that asks is asked for', async () => {
+  changeConnector('facebook', { perms: { "View your Page's messages": 'deny' } })
+  changeConnector('gmail', { perms: { 'Search and read your mail': 'ask' } })
+  const turn = around.say('Who wrote to me today?')
+  const card = await vi.waitUntil(() => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved))
+  expect(card.content).toBe('Shall I look into Gmail?')
+  resolveAsk74(card.confirm74!.id, 'deny')
+  expect((await turn).content).toMatchInlineSnapshot(`
+    "Nothing today on GitHub.
+
+    Not read:
+
+    - Gmail: you did not allow it.
+    - Facebook: reading is turned off there."
+  `)
+  expect(around.world.asked.filter(({ who }) => /gmail|facebook/.test(who))).toEqual([])
+})
+
+test('what was read lately is told from the server’s own record', async () => {
+  await around.say('Who wrote to me today?')
+  await around.say('Who wrote to me today?')
+  const answer = await around.say('What have you read in my accounts lately?')
+  expect(answer.content).toMatchInlineSnapshot(`
+    "What has been read lately:
+
+    - just now — Gmail: Search and read your mail — read, 2 times in all
+    - just now — Facebook: View your Page's messages — read, 2 times in all
+    - just now — GitHub: View issues and pull requests — read, 2 times in all"
+  `)
+})
+
+test('a service that is away tells what it said before, and how old that is', async () => {
+  await around.say('Who wrote to me today?')
+  around.world.says('graph.facebook.com', { behaves: 'breaks' })
+  expect((await around.say('Who wrote to me today?')).content).toMatch(
+    /\*\*Facebook\*\* — it can’t be reached, so this is from just now[\s\S]*Are you open\?/,
+  )
+})

@@ -1,0 +1,151 @@
+import { askOnce74 } from '#chats/ask-once'
+import { postAssistant20 } from '#chats/post'
+import { serviceTile112 } from '#connectors/modules'
+import { connBgSyncAllowed74 } from '#connectors/records'
+import { momentOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { literal } from '#rules/language/literal'
+import { agoInWords } from '#rules/records/devices'
+import { whenWord } from '#rules/records/mails'
+import { cut } from '#rules/text'
+import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
+import { aheadIn, periodIn } from '#rules/time/periods'
+import { dayOfList } from '#schedule/day-of-list'
+import { comingWithin, openTasks } from '#schedule/tasks'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { askAll, type Connected, connectedFor, type Told } from '#vault/reads/across'
+import type { Across } from '#vault/reads/kinds'
+import type { Entry, Span } from '#vault/reads/sources'
+
+const nothingThere: Readonly<Record<Across, string>> = {
+  messages: 'Nothing is connected yet in which people write to you. Connect Gmail, for example, then ask me again.',
+  plans: 'Nothing is connected yet that knows your plans. Connect Google Calendar, for example, then ask me again.',
+  figures: 'Nothing is connected yet that measures anything. Connect Instagram, for example, then ask me again.',
+}
+
+/** One question, answered from all the services that may know something of it, with what was left out. */
+export async function tellAcross({ chat, text, background, generation }: Asked, kind: Across): Promise<Dispatch> {
+  const all = connectedFor(kind)
+  if (all.length === 0) return say(chat, nothingThere[kind])
+  const span = spanIn(kind, text)
+  const isHeldBack = ({ service }: Connected) => background && !connBgSyncAllowed74(serviceTile112(service) || service)
+  const open = all.filter((source) => source.may === 'allow' && !isHeldBack(source))
+  const asking = all.filter((source) => source.may === 'ask' && !isHeldBack(source))
+  if (asking.length > 0 && !background && (await mayLook(chat, asking))) open.push(...asking)
+  generation.doing = `Looking into ${listOfNames(open)}…`
+  const told = await askAll(open, span, generation.controller.signal)
+  const own = kind === 'plans' ? await ownPlans(span) : []
+  generation.doing = undefined
+  if (generation.stopped) return { handled: true }
+  const closed = all.filter((source) => !open.includes(source))
+  const lines = [
+    ...(kind === 'plans' ? planLines([...told, ...own], span) : sectionLines(told, span)),
+    leftOut(told, closed),
+  ]
+  chat.accountsRead = true
+  await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
+    outsideText: true,
+    readFrom: told.filter(({ trouble }) => !trouble).map(({ service }) => service),
+    mails: told.flatMap(({ entries }) => entries.flatMap(({ mail }) => mail ?? [])),
+  })
+  return { handled: true }
+}
+
+/** Without a word for it, today is meant. */
+function spanIn(kind: Across, text: string): Span & { name: string; isDay: boolean } {
+  const [now, zone] = [Date.now(), userZone()]
+  const today = partsIn(now, zone)
+  const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
+  const day = kind === 'plans' ? dayOfList(text) : null
+  if (day) return { ...day, isDay: true, name: dayName(day.from) }
+  const period = kind === 'plans' ? aheadIn(text, today) : periodIn(text, today)
+  const { from, to, name } = period ?? periodIn('today', today)!
+  return { from: startOf(from, 0), to: startOf(to, 1), isDay: from === to, name }
+}
+
+/** "tomorrow at 0:00", without its hour. */
+const dayName = (at: number) => momentOf(at).replace(/ at .*$/, '')
+
+async function mayLook(chat: Asked['chat'], asking: readonly Connected[]): Promise<boolean> {
+  const buttons = [
+    { id: 'allow', label: 'Look' },
+    { id: 'deny', label: 'Don’t' },
+  ]
+  return (
+    (await askOnce74(chat, { kind: 'across-read', text: `Shall I look into ${listOfNames(asking)}?`, buttons })) ===
+    'allow'
+  )
+}
+
+const listed = new Intl.ListFormat('en')
+const listOfNames = (named: readonly { name: string }[]) => listed.format(new Set(named.map(({ name }) => name)))
+
+/** What the app itself is to remind of stands among the rest. */
+async function ownPlans(span: Span): Promise<Told[]> {
+  const { tasks } = await openTasks()
+  const entries = comingWithin(tasks, span).map(({ at, title }) => ({ at, what: title }))
+  return [{ name: 'your reminders', service: '', entries, isPart: false }]
+}
+
+function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }): string[] {
+  const all = told.flatMap(({ entries, name }) => entries.map((entry) => ({ ...entry, from: name })))
+  const read = told.filter(({ trouble }) => !trouble)
+  if (all.length === 0) return read.length > 0 ? [`Nothing is planned ${name}, by ${listOfNames(read)}.`] : []
+  const inOrder = all.sort(
+    (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
+  )
+  const lines = inOrder.map(({ what, at, isWholeDay, more, from }) => {
+    const hour = at && !isWholeDay ? hourOf(at) : ''
+    const when = [isDay || !at ? '' : dayName(at), hour].filter(Boolean).join(', ')
+    const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
+    return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
+  })
+  return [`Planned ${name}:`, [...lines, ...partly(told)].join('\n')]
+}
+
+const hourOf = (at: number) => whenWord(at, at, userZone())
+
+function sectionLines(told: readonly Told[], { name }: { name: string }): string[] {
+  const some = told.filter(({ entries }) => entries.length > 0)
+  const none = told.filter(({ entries, trouble }) => entries.length === 0 && !trouble)
+  let place = 0
+  const sections = some.map(({ name, entries, savedAt }) => {
+    const age = savedAt ? ` — it can’t be reached, so this is from ${agoInWords(savedAt, Date.now())}` : ''
+    const lines = entries.map((entry) => {
+      if (entry.mail) place += 1
+      return `${entry.mail ? `${place}.` : '-'} ${entryLine(entry)}`
+    })
+    return `**${literal(name)}**${age}\n\n${lines.join('\n')}`
+  })
+  const nothing = none.length > 0 ? [`Nothing ${name} on ${listOfNames(none)}.`] : []
+  return [
+    ...(some.length > 0 ? [`Across your connected services, ${name}:`] : []),
+    ...sections,
+    ...partly(told),
+    ...nothing,
+  ]
+}
+
+function entryLine({ what, who, at, more }: Entry): string {
+  const when = at ? whenWord(at, Date.now(), userZone()) : ''
+  const head = [who && `**${literal(cut(who, 60))}**`, when].filter(Boolean).join(' · ')
+  const text = literal(cut(what, 300)) || 'No subject'
+  return [[head, text].filter(Boolean).join(': '), more && literal(cut(more, 140))].filter(Boolean).join(' — ')
+}
+
+const partly = (told: readonly Told[]) =>
+  told
+    .filter(({ isPart }) => isPart)
+    .map(({ name, entries }) => `${name} has more: these are ${entries.length} of them.`)
+
+function leftOut(told: readonly Told[], closed: readonly Connected[]): string {
+  const lines = [
+    ...told.flatMap(({ name, trouble }) => (trouble ? `- ${name}: ${trouble}` : [])),
+    ...closed.map(
+      ({ name, may }) => `- ${name}: ${may === 'deny' ? 'reading is turned off there.' : 'you did not allow it.'}`,
+    ),
+  ]
+  return lines.length > 0 ? `Not read:\n\n${lines.join('\n')}` : ''
+}

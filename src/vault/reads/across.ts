@@ -1,0 +1,89 @@
+import { connAccounts74 } from '#connectors/accounts'
+import { permissionValue } from '#connectors/gate'
+import { connFind76 } from '#connectors/lookup'
+import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { connectorRecord, connState76 } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
+import type { Across } from '#vault/reads/kinds'
+import { type Reading, readOrRecall } from '#vault/reads/saved'
+import { type Entry, type Source, type Span, sources } from '#vault/reads/sources'
+
+/** A source that the user has connected, and whether it may be asked. */
+export interface Connected extends Source {
+  name: string
+  may: 'allow' | 'ask' | 'deny' | 'unknown'
+}
+
+export interface Told {
+  name: string
+  service: string
+  entries: Entry[]
+  /** There is more than was asked for. */
+  isPart: boolean
+  /** It can't be reached, and has told this then. */
+  savedAt?: number
+  /** Why nothing could be read. */
+  trouble?: string
+}
+
+const tileOf = (service: string) => serviceTile112(service) || service
+
+/** One whose sign-in has ended is named as well: nobody should take its silence for no news. */
+export function connectedFor(kind: Across): Connected[] {
+  const there = sources[kind].filter(({ service }) => ['connected', 'attention'].includes(connState76(tileOf(service))))
+  return there.map((source) => {
+    const { service, op } = source
+    const module = moduleWith(service, op)!
+    const name = serviceTile112(service) ? module.serviceLabel(service) : (connFind76(service)?.name ?? service)
+    const may = permissionValue(connectorRecord(tileOf(service)), module.opSpec(service, op)!.perm)
+    return { ...source, name, may }
+  })
+}
+
+const mostTold = 10
+
+/** Asks all of them at once. One that fails hides nothing of the others. */
+export async function askAll(asked: readonly Connected[], span: Span, signal: AbortSignal): Promise<Told[]> {
+  const answers = asked.map(async (source) => {
+    const accounts = 'provider' in signInOf(tileOf(source.service)) ? await connAccounts74(tileOf(source.service)) : []
+    const each = accounts.length > 1 ? accounts.map(({ email }) => email) : ['']
+    return Promise.all(each.map((account) => askOne(source, span, account, signal)))
+  })
+  return (await Promise.all(answers)).flat()
+}
+
+class Refusal extends Error {
+  constructor(readonly answer: Reading) {
+    super(answer.error)
+  }
+}
+
+async function askOne(source: Connected, span: Span, account: string, signal: AbortSignal): Promise<Told> {
+  const { service } = source
+  const told = { service, name: account ? `${source.name} (${account})` : source.name }
+  let savedAt: number | undefined
+  try {
+    const found = await source.read(async (op, params) => {
+      const answer = await readOrRecall(service, op, params, { signal, ...(account && { account }) })
+      if (!answer.ok) throw new Refusal(answer)
+      savedAt ??= answer.savedAt
+      return answer.result
+    }, span)
+    const isWithin = ({ at }: Entry) => at === undefined || (at >= span.from && at < span.to)
+    const entries = found.filter(isWithin).map((one) => withAccount(one, account))
+    return {
+      ...told,
+      entries: entries.slice(0, mostTold),
+      isPart: entries.length > mostTold,
+      ...(savedAt && { savedAt }),
+    }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    const trouble = moduleWith(service, source.op)!.errLine(error.answer)
+    return { ...told, entries: [], isPart: false, trouble }
+  }
+}
+
+function withAccount(entry: Entry, account: string): Entry {
+  return entry.mail && account ? { ...entry, mail: { ...entry.mail, account } } : entry
+}

@@ -1,0 +1,13 @@
+import { connState76 } from '#connectors/records'
+
+/** What one question can want to know of all services at once: what others have written, what is due, how things do. */
+export type Across = 'messages' | 'plans' | 'figures'
+
+/** The tiles that know something of it. How each is asked stands in `sources.ts`, which is loaded once one is. */
+export const knownBy: Readonly<Record<Across, readonly string[]>> = {
+  messages: ['gmail', 'outlook', 'facebook', 'instagram', 'github'],
+  plans: ['gcal', 'outlook', 'calendly', 'zoom', 'gtasks', 'todoist', 'asana', 'linear'],
+  figures: ['instagram', 'threads'],
+}
+
+export const isKnown = (kind: Across): boolean => knownBy[kind].some((tile) => connState76(tile) === 'connected')

@@ -1,0 +1,182 @@
+import type { Parameters } from '#connectors/call'
+import type { MailRef } from '#connectors/mail-wish'
+import { userZone } from '#core/zone'
+import { listOf, recordOf } from '#rules/record'
+import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+import { dayOf, dayText, instantIn, partsIn } from '#rules/time/calendar'
+import type { Across } from '#vault/reads/kinds'
+
+/** In milliseconds since 1970, without its end. */
+export interface Span {
+  from: number
+  to: number
+}
+
+/** One thing that a service has told. */
+export interface Entry {
+  what: string
+  who?: string
+  at?: number
+  /** It is due on that day, and at no hour. */
+  isWholeDay?: boolean
+  more?: string
+  /** By which it can be read and answered. */
+  mail?: MailRef
+}
+
+/** Asks the service, and gives what it has answered. A refusal is thrown. */
+export type Ask = (op: string, params?: Parameters) => Promise<unknown>
+
+export interface Source {
+  service: string
+  /** The operation by which the user allows it. */
+  op: string
+  read(ask: Ask, span: Span): Promise<Entry[]>
+}
+
+const mostAsked = 25
+
+const dayIn = (at: number) => dayText(partsIn(at, userZone()))
+const rowsIn = (result: unknown, name: string) => listOf(recordOf(result)[name]).map(recordOf)
+
+function mailed({ subject, from, at, snippet, messageId }: Mail): Entry {
+  const [sender] = peopleIn(from)
+  return { what: subject, who: sender ? nameOf(sender) : from, at, more: snippet, mail: { messageId, from, subject } }
+}
+
+/** As calendars write it: a moment, what a clock on the wall shows, or a whole day. */
+function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
+  const { dateTime, date } = recordOf(time)
+  const text = textOf(dateTime || date || time)
+  if (/T.*(?:Z|[+-]\d\d:?\d\d)$/.test(text)) return { at: Date.parse(text) }
+  const day = dayOf(text.slice(0, 10))
+  if (!day) return {}
+  const [, h = 0, mi = 0] = (/[T ](\d\d):(\d\d)/.exec(text) ?? []).map(Number)
+  return { at: instantIn({ ...day, h, mi }, userZone()), isWholeDay: !/^.{10}[T ]\d/.test(text) }
+}
+
+const meetings = (result: unknown): Entry[] =>
+  rowsIn(result, 'items').map(({ summary, start, location }) => ({
+    what: textOf(summary) || 'Busy',
+    ...timed(start),
+    more: textOf(location),
+  }))
+
+/** Tasks as services list them that have no more than a title and a day. */
+const tasks = (result: unknown): Entry[] =>
+  rowsIn(result, 'records').map(({ fields }) => {
+    const { Title, Due } = recordOf(fields)
+    return { what: textOf(Title), ...timed(Due) }
+  })
+
+const spanned = ({ from, to }: Span) => ({
+  timeMin: new Date(from).toISOString(),
+  timeMax: new Date(to).toISOString(),
+})
+
+/** What was said in a talk, without what the user has said there. */
+const talks = (result: unknown): Entry[] =>
+  rowsIn(result, 'data').flatMap(({ messages }) =>
+    listOf(messages).map((one) => {
+      const { from, text, at } = recordOf(one)
+      return { what: textOf(text), who: textOf(from), ...timed(at) }
+    }),
+  )
+
+const figures = (result: unknown): Entry[] =>
+  rowsIn(result, 'data').map(({ title, summary }) => ({ what: textOf(title), more: textOf(summary) }))
+
+/** A new service that has something of the kind is a row here. */
+export const sources: Readonly<Record<Across, readonly Source[]>> = {
+  messages: [
+    {
+      service: 'gmail',
+      op: 'searchMessages',
+      async read(ask, { from, to }) {
+        // Newsletters and the like are written to nobody.
+        const q = `in:inbox category:primary after:${from / 1000} before:${to / 1000}`
+        const mails = mailsIn(recordOf(await ask('searchMessages', { q, per_page: mostAsked })).messages)
+        return mails.map(mailed)
+      },
+    },
+    {
+      service: 'outlook-mail',
+      op: 'searchMessages',
+      async read(ask) {
+        return mailsIn(recordOf(await ask('searchMessages', { per_page: mostAsked })).messages).map((mail) => {
+          // These are read and answered on Outlook's own screen.
+          const { mail: _, ...entry } = mailed(mail)
+          return entry
+        })
+      },
+    },
+    { service: 'facebook', op: 'listMessages', read: async (ask) => talks(await ask('listMessages')) },
+    { service: 'instagram', op: 'listConversations', read: async (ask) => talks(await ask('listConversations')) },
+    {
+      service: 'github',
+      op: 'searchIssues',
+      async read(ask, { from, to }) {
+        const q = `involves:@me updated:${new Date(from).toISOString()}..${new Date(to).toISOString()}`
+        const found = await ask('searchIssues', { q, per_page: mostAsked })
+        return rowsIn(found, 'items').map(({ title, updated_at, html_url, comments }) => {
+          const [, place = '', number = ''] = /github\.com\/([^/]+\/[^/]+)\/\w+\/(\d+)/.exec(textOf(html_url)) ?? []
+          const count = Number(comments) || 0
+          return {
+            what: textOf(title),
+            who: `${place} #${number}`,
+            ...timed(updated_at),
+            ...(count > 0 && { more: `${count} ${count === 1 ? 'comment' : 'comments'}` }),
+          }
+        })
+      },
+    },
+  ],
+  plans: [
+    { service: 'gcal', op: 'listEvents', read: async (ask, span) => meetings(await ask('listEvents', spanned(span))) },
+    {
+      service: 'outlook-calendar',
+      op: 'listEvents',
+      read: async (ask, span) => meetings(await ask('listEvents', spanned(span))),
+    },
+    {
+      service: 'calendly',
+      op: 'listEvents',
+      async read(ask, span) {
+        const { timeMin: from, timeMax: to } = spanned(span)
+        return meetings(await ask('listEvents', { from, to, limit: mostAsked }))
+      },
+    },
+    {
+      service: 'zoom',
+      op: 'listMeetings',
+      read: async (ask) =>
+        rowsIn(await ask('listMeetings'), 'data').map(({ title, start_time }) => ({
+          what: textOf(title),
+          ...timed(start_time),
+        })),
+    },
+    {
+      service: 'gtasks',
+      op: 'listTasks',
+      read: async (ask) =>
+        rowsIn(await ask('listTasks'), 'items')
+          .filter(({ status }) => status !== 'completed')
+          .map(({ title, due }) => ({ what: textOf(title), ...timed(due) })),
+    },
+    {
+      service: 'todoist',
+      op: 'listTasks',
+      async read(ask, { from, to }) {
+        const filter = `due after: ${dayIn(from - 1)} & due before: ${dayIn(to)}`
+        return tasks(await ask('listTasks', { filter, limit: mostAsked }))
+      },
+    },
+    { service: 'asana', op: 'listTasks', read: async (ask) => tasks(await ask('listTasks', { limit: 100 })) },
+    { service: 'linear', op: 'listMyIssues', read: async (ask) => tasks(await ask('listMyIssues', { limit: 100 })) },
+  ],
+  figures: [
+    { service: 'instagram', op: 'getAccountInsights', read: async (ask) => figures(await ask('getAccountInsights')) },
+    { service: 'threads', op: 'getInsights', read: async (ask) => figures(await ask('getInsights')) },
+  ],
+}

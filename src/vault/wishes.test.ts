@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from 'vitest'
+import { changeConnector } from '#connectors/records'
+import { nowDoes } from '#models/abilities'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+
+nowDoes('reminders')
+
+beforeEach(() => {
+  freshState()
+  for (const id of ['gmail', 'github', 'gcal']) changeConnector(id, { state: 'connected' })
+})
+
+const actionIn = (text: string) => {
+  const [first] = read(text).sure
+  return first?.wish.order?.(first.found, first.clause)?.connection105?.action ?? (first?.wish.name || '')
+}
+
+test.each([
+  ['What did anybody write to me today?', 'messages'],
+  ['Who wrote to me yesterday?', 'messages'],
+  ['Has anyone contacted me today?', 'messages'],
+  ['Any new messages?', 'messages'],
+  ['Do I have any new messages?', 'messages'],
+  ['Hat mir heute jemand geschrieben?', 'messages'],
+  ['Wer hat mir gestern geschrieben?', 'messages'],
+  ['¿Quién me ha escrito hoy?', 'messages'],
+  ['¿Me ha escrito alguien hoy?', 'messages'],
+  ["Est-ce que quelqu'un m'a écrit aujourd'hui ?", 'messages'],
+  ['今天谁给我发了消息？', 'messages'],
+  ['What do I have tomorrow?', 'plans'],
+  ['What do I have on Friday?', 'plans'],
+  ['Was hab ich morgen?', 'plans'],
+  ['¿Qué tengo mañana?', 'plans'],
+  ['What have you read in my accounts lately?', 'journal'],
+  // Something else is meant.
+  ['Who wrote The Trial?', ''],
+  ['Who wrote to the Romans?', ''],
+  ['What did you write to me?', ''],
+  ['Wer hat das Buch geschrieben?', ''],
+  ['Was hast du geschrieben?', ''],
+  ['Why did nobody write to me?', ''],
+  ['Write to me in French', ''],
+  ['What did people write about me in 2010?', ''],
+  ['What have you read about lakes?', ''],
+  ['What do I have to do for a visa?', ''],
+])('“%s” asks for: %s', (text, wanted) => {
+  expect(actionIn(text)).toBe(wanted)
+})
