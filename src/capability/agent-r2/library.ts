@@ -1,5 +1,9 @@
 import { redact } from '#capability/agent-r2/frame'
+import * as handoffs from '#capability/agent-r2/handoffs'
+import * as jobs from '#capability/agent-r2/jobs'
 import * as results from '#capability/agent-r2/results'
+import * as runLimits from '#capability/agent-r2/run-limits'
+import * as sessions from '#capability/agent-r2/sessions'
 import * as threads from '#capability/agent-r2/threads'
 import * as tools from '#capability/agent-r2/tools'
 import * as traces from '#capability/agent-r2/traces'
@@ -9,10 +13,14 @@ export const AgentCoreR2 = {
   version: '7.0.166-r2-draft',
   redactValueR2: redact,
   ...triggers,
+  ...handoffs,
   ...threads,
+  ...sessions,
   ...traces,
   ...tools,
+  ...runLimits,
   ...results,
+  ...jobs,
 }
 
 export { AgentCoreR2 as operations }
@@ -25,6 +33,16 @@ export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version
   createEventTriggerR2: ['taskId', 'config', 'connection', 'adapters'],
   prepareEventTriggeredAgentInputR2: ['trigger', 'event', 'prompt'],
   retryAllFailedScheduledR2: ['tasks', 'adapters'],
+
+  registerHandoffToolR2: ['registry', 'definition'],
+  invokeHandoffToolR2: ['registry', 'name', 'details', 'context'],
+  invokeHandoffCallbackR2: ['callback', 'details', 'context'],
+  validateStructuredHandoffInputR2: ['details', 'schema'],
+  filterHandoffInputR2: ['details', 'filter', 'context'],
+  setHandoffEnabledR2: ['registry', 'name', 'enabled'],
+  appendNestedHandoffHistoryR2: ['history', 'record'],
+  buildHandoffPromptPrefixR2: ['prefix', 'name'],
+  applyHandoffFiltersR2: ['details', 'options'],
 
   setThreadGoalR2: ['thread', 'goal'],
   normaliseThreadGitMetadataR2: ['metadata'],
@@ -41,6 +59,17 @@ export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version
   resumePausedStreamR2: ['paused', 'approval', 'resume'],
   approvalScopeMatchesR2: ['grant', 'request'],
   requireFailClosedApprovalR2: ['request', 'grants', 'decision'],
+
+  createSessionStoreAdapterR2: ['store'],
+  mergeSessionInputR2: ['previous', 'incoming', 'merge'],
+  limitSessionHistoryR2: ['items', 'limit'],
+  popSessionItemR2: ['items', 'isWanted'],
+  clearSessionR2: ['store', 'sessionId'],
+  createServerSessionContractR2: ['input'],
+  encryptSessionR2: ['session', 'webCrypto', 'key'],
+  decryptSessionR2: ['envelope', 'webCrypto', 'key'],
+  branchSessionR2: ['session', 'newId'],
+  validateDomainThreadStateR2: ['state', 'schema'],
 
   createTraceR2: ['runId', 'metadata'],
   createDefaultSpanR2: ['trace', 'kind', 'parentId', 'attributes'],
@@ -70,6 +99,17 @@ export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version
   schemaFromFunctionR2: ['tool', 'schema', 'docstring'],
   applyFieldConstraintsR2: ['fields', 'constraints'],
 
+  callAgentAsToolR2: ['runner', 'details', 'options'],
+  validateToolAgentInputR2: ['details', 'schema'],
+  extractAgentOutputR2: ['result', 'extractor'],
+  streamNestedAgentEventsR2: ['events', 'parentRunId', 'childAgentId'],
+  isToolEnabledR2: ['tool', 'context'],
+  enforceToolAgentTurnLimitR2: ['turn', 'limit'],
+  invokeBuilderToolR2: ['builder', 'request', 'approval'],
+  assertWorkerAgentRuntimeContractR2: ['runtime'],
+  rememberSandboxAgentStateR2: ['store', 'sandboxId', 'agentId', 'state'],
+  enforceMaxTurnsR2: ['turn', 'limit'],
+
   validateStructuredOutputR2: ['value', 'schema'],
   buildRunResultR2: ['run', 'output'],
   createRunStreamEventR2: ['type', 'runId', 'payload'],
@@ -78,4 +118,14 @@ export const parameters: Readonly<Record<keyof Omit<typeof AgentCoreR2, 'version
   retryRunOperationR2: ['operation', 'policy', 'mayRetry'],
   filterModelCallInputR2: ['value', 'options'],
   createScriptedModelR2: ['script'],
+
+  rescueDelegationSettingsR2: ['settings', 'allowed'],
+  chooseResumeOrFreshR2: ['choice', 'job'],
+  jobStatusCommandR2: ['jobId', 'adapter'],
+  jobResultCommandR2: ['jobId', 'adapter'],
+  jobCancelCommandR2: ['jobId', 'adapter', 'approval'],
+  setupReadinessCheckR2: ['checks'],
+  createDocsMcpToolSourceR2: ['registry', 'sourceName'],
+  classifyApiFailureR2: ['error'],
+  instructionHierarchyR2: [],
 }

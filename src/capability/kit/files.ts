@@ -1,0 +1,20 @@
+import { textFrom } from '#capability/kit/read'
+import { isRecord, recordOf } from '#rules/record'
+
+/** The fields in which files travel: a text by its path, or the text of one file. */
+const names = ['files', 'changedFiles', 'existingFiles', 'content', 'text']
+
+const mostText = 5_000_000
+
+/**
+ * A copy that was shortened or masked, with its files whole again: a path like "src/password.ts" names no secret, and
+ * a file that has lost its end would be stored like that. Null when they are too large to be handed on.
+ */
+export function withWholeFiles<Copy extends object>(copy: Copy, original: unknown): Copy | null {
+  const given = recordOf(original)
+  const files = names.filter((name) => Object.hasOwn(given, name)).map((name): [string, unknown] => [name, given[name]])
+  const texts = files.flatMap(([, held]) => (isRecord(held) ? Object.values(held) : [held]))
+  const size = texts.reduce((sum: number, text) => sum + textFrom(text).length, 0)
+  const whole = files.map(([name, held]) => [name, isRecord(held) ? { ...held } : held])
+  return size > mostText ? null : { ...copy, ...Object.fromEntries(whole) }
+}
