@@ -67,6 +67,7 @@ test.each<[filter: unknown, result: object]>([
   [null, { ok: true, value: { a: 1, password: 'x' } }],
   [() => ({ password: 'y' }), { ok: true, value: { password: '[redacted]' } }],
   [(value: { a?: number }) => delete value.a, { ok: true, value: { password: '[redacted]' } }],
+  [async () => false, { code: 'handoff_filtered' }],
   [() => null, { code: 'handoff_filtered', message: 'The handoff details were not accepted.' }],
 ])('the filter %s', (filter, result) => {
   expect(filterHandoffInputR2({ a: 1, password: 'x' }, filter)).toMatchObject(result)

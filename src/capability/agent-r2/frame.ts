@@ -34,7 +34,7 @@ export const failing = (code: string) => (error: unknown) => refuse(code, error)
 /** An answer that doesn't say so in as many words is no confirmation. */
 export const isConfirmed = (answer: unknown): boolean => recordOf(answer).ok === true
 
-/** Neither is any other word than `true` a yes. */
+/** Only `true` is a yes. */
 export const isApproved = (decision: unknown): boolean => recordOf(decision).approved === true
 
 export function demand(isThere: boolean, what: string): asserts isThere {

@@ -52,8 +52,6 @@ function handoffFrom(registry: unknown, name: unknown): Record<string, unknown> 
   return isRecord(handoff) ? handoff : null
 }
 
-type Outcome<Value> = { ok: true; value: Value } | Refusal
-
 /** Checks and filters the input, tells the caller, and only then lets the other agent begin. */
 export async function invokeHandoffToolR2(
   registry: unknown,
@@ -95,14 +93,17 @@ export function filterHandoffInputR2(
   input: unknown,
   filter?: unknown,
   context?: unknown,
-): Outcome<Record<string, unknown>> {
+): { ok: true; value: Record<string, unknown> } | Refusal {
   const value = copy(recordOf(input))
   const run = callable(filter)
   if (!run) return { ok: true, value }
   try {
     const answer = run(value, context ?? {}) ?? false
-    if (answer === false) return refuse('handoff_filtered', 'The handoff details were not accepted.')
-    return { ok: true, value: redact(isRecord(answer) ? answer : value) }
+    // An answer that comes later may still be a no.
+    if (answer === false || answer instanceof Promise) {
+      return refuse('handoff_filtered', 'The handoff details were not accepted.')
+    }
+    return { ok: true, value: redact({ ...(isRecord(answer) ? answer : value) }) }
   } catch (error) {
     return refuse('handoff_filtered', error)
   }

@@ -219,12 +219,26 @@ export function humaniseAgentEventR2(event: unknown): StatusLine {
     at: timeFrom(at) ?? Date.now(),
     kind,
     summary: memberOf(summaries, kind) ?? 'Work updated',
-    detail: clean(detail, 300),
+    detail: clean(redact(detail), 300),
     status: clean(status, 60),
   }
 }
 
-export function buildOperatorDashboardSnapshotR2(traces: unknown, runs: unknown, options?: Given<'compact'>) {
+export interface DashboardSnapshot {
+  version: 1
+  generatedAt: number
+  traces: unknown[]
+  runs: { id: string; status: string; startedAt: number | null; endedAt: number | null; events: StatusLine[] }[]
+  metrics: SessionMetrics
+  /** For whoever shows it: the traces themselves are whole. */
+  compact: boolean
+}
+
+export function buildOperatorDashboardSnapshotR2(
+  traces: unknown,
+  runs: unknown,
+  options?: Given<'compact'>,
+): DashboardSnapshot {
   const rows = listOf(runs).map((run) => {
     const { id, status, startedAt, endedAt, events } = recordOf(run)
     return {
