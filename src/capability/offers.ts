@@ -3,6 +3,7 @@ import { addModule } from '#tools/modules'
 /** Each library under the key by which it is called; its files are loaded with the first call. */
 export const libraries = {
   r2: () => import('#capability/agent-r2/library'),
+  r3: () => import('#capability/agent-r3/library'),
   r14: () => import('#capability/backend/library'),
 }
 
