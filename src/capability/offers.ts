@@ -4,6 +4,8 @@ import { addModule } from '#tools/modules'
 export const libraries = {
   r2: () => import('#capability/agent-r2/library'),
   r3: () => import('#capability/agent-r3/library'),
+  r7: () => import('#capability/build/r7-library'),
+  r8: () => import('#capability/build/r8-library'),
   r14: () => import('#capability/backend/library'),
 }
 

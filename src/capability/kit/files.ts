@@ -18,3 +18,8 @@ export function withWholeFiles<Copy extends object>(copy: Copy, original: unknow
   const whole = files.map(([name, held]) => [name, isRecord(held) ? { ...held } : held])
   return size > mostText ? null : { ...copy, ...Object.fromEntries(whole) }
 }
+
+/** What is left to be cleaned, so that no limit of a copy counts the files of a project. */
+export function withoutFiles(value: unknown): unknown {
+  return isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name))) : value
+}
