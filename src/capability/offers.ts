@@ -6,6 +6,7 @@ export const libraries = {
   r3: () => import('#capability/agent-r3/library'),
   r7: () => import('#capability/build/r7-library'),
   r8: () => import('#capability/build/r8-library'),
+  r5: () => import('#capability/mcp-r5/library'),
   r14: () => import('#capability/backend/library'),
 }
 

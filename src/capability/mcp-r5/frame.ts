@@ -1,0 +1,171 @@
+import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { copier, Refused } from '#capability/kit/copy'
+import { cleanText, idFrom, textFrom } from '#capability/kit/read'
+import { ApiSdk164 } from '#relay/client'
+import { isSafePath } from '#rules/builds/project-paths'
+import { isPlainRecord, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+import { AgentCoreR4 } from '#tools/guard/library'
+import { hidden, hideSecrets } from '#tools/guard/secrets'
+
+export interface Result<Data = unknown> {
+  ok: boolean
+  status: string
+  data: Data | null
+  reason: string
+}
+
+export const longestText = 24_000
+export const mostItems = 300
+export const mostFiles = 100
+
+export const text = (value: unknown, most = 500): string => cleanText(value, most)
+
+/** Of a server, a session, a tool, a prompt, a receipt or a reference. */
+export const idOf = (value: unknown): string => idFrom(value, 128)
+
+export function result<Data>(ok: boolean, status: string, data?: Data | null, reason: unknown = ''): Result<Data> {
+  return { ok, status: text(status, 64), data: data ?? null, reason: text(reason, 500) }
+}
+
+export const pass = <Data>(status: string, data?: Data): Result<Data> => result(true, status, data)
+export const refuse = (status: string, reason: string, data?: unknown): Result<never> =>
+  result(false, status, data as never, reason)
+
+/** What isn't there denies. */
+export function missing(name: string, reason?: string): Result<never> {
+  const sentence = 'is not available. The operation is denied until its verified adapter or store is supplied.'
+  return refuse('MISSING', reason ?? `${text(name, 120)} ${sentence}`)
+}
+
+const copy = copier({
+  levels: 16,
+  items: mostItems,
+  fields: mostItems,
+  text: (text) => hideSecrets(cut(text, longestText)),
+  secret: hidden,
+  refusals: {
+    tooDeep: 'Object is too deeply nested.',
+    notFinite: 'Non-finite numbers are not allowed.',
+    tooManyItems: 'The list is too large.',
+    notPlain: 'Only plain data objects are accepted.',
+    tooManyFields: 'The object has too many fields.',
+    unsafeName: 'Unsafe object key.',
+  },
+})
+
+/** Throws `Refused` with the reason when a value can't come along. */
+export const clone = (value: unknown): unknown => copy(value).value
+
+/** What a refusal says; anything else that goes wrong has no words of its own. */
+export const sentenceOf = (error: unknown, otherwise: string): string =>
+  error instanceof Refused ? error.message : otherwise
+
+interface Options {
+  /** What the operation itself says to the adapter: no name of a secret and no limit touches it. */
+  fixed?: Readonly<Record<string, unknown>>
+  /** The adapter belongs to a server that is still to be connected. */
+  onServer?: boolean
+}
+
+export async function call(
+  adapters: unknown,
+  name: string,
+  payload: unknown,
+  { fixed, onServer }: Options = {},
+): Promise<Result> {
+  const adapter = adapterOf(adapters, name)
+  if (!adapter) {
+    const reason =
+      'The required client or Worker operation is not available. Rebase its contract before wiring; the action remains denied.'
+    return missing(name, onServer ? reason : undefined)
+  }
+  let request: unknown
+  try {
+    request = clone(payload ?? {})
+  } catch (error) {
+    return refuse('invalid-input', cut(sentenceOf(error, 'The input is invalid.'), 240))
+  }
+  const given = fixed ? { ...recordOf(request), ...fixed } : request
+  const failed = () => refuse('adapter-failed', 'The operation could not be completed.')
+  return ask(adapter, [given], readAnswer, failed)
+}
+
+function readAnswer(answer: unknown): Result {
+  const told = recordOf(answer)
+  if (told.ok === false) {
+    const reason = textFrom(told.reason) || textFrom(told.error) || 'The operation did not pass.'
+    return result(false, textFrom(told.status) || 'blocked', told.data, reason)
+  }
+  if (told.ok !== true) {
+    return refuse('invalid-adapter-result', 'The adapter returned no explicit passing decision.')
+  }
+  try {
+    const data = clone('data' in told ? told.data : told)
+    return result(true, textFrom(told.status) || 'checked', data, told.reason)
+  } catch {
+    return refuse('invalid-adapter-result', 'The adapter returned data that could not be safely copied.')
+  }
+}
+
+/** Letters in lower case, digits and hyphens. */
+export function skillName(value: unknown): string {
+  const name = text(value, 128).toLowerCase()
+  return /^[a-z\d][a-z\d-]{0,63}$/.test(name) ? name : ''
+}
+
+/** A path that stays within its folder, or nothing. */
+export function relativePath(value: unknown): string {
+  const path = text(value, 1024).replaceAll('\\', '/')
+  return !path.startsWith('./') && isSafePath(path) ? path : ''
+}
+
+/** One way to write a value down, so that two calls can be compared to the letter. */
+export function canonical(value: unknown): string {
+  const sorted = (node: unknown, level: number): unknown => {
+    if (level > 16) throw new Refused('Object is too deeply nested.')
+    if (Array.isArray(node)) return node.map((item) => sorted(item, level + 1))
+    if (!isPlainRecord(node)) return node
+    const names = Object.keys(node).sort()
+    if (names.some((name) => ['__proto__', 'prototype', 'constructor'].includes(name))) {
+      throw new Refused('Unsafe object key.')
+    }
+    return Object.fromEntries(names.map((name) => [name, sorted(node[name], level + 1)]))
+  }
+  return JSON.stringify(sorted(value, 0)) ?? ''
+}
+
+/** Whatever a server has written is data, and may try to be an order. */
+export async function checkRemoteContent(content: unknown, adapters: unknown): Promise<Result> {
+  return AgentCoreR4.detectToolOutputInjectionR4(content, adapters)
+}
+
+/** The caller's own schema check, else ours. */
+export function schemaCheckOf(adapters: unknown) {
+  return adapterOf(adapters, 'r1ValidateSchema') ?? (ApiSdk164.validateSchema as (...given: unknown[]) => unknown)
+}
+
+type Must = (verdict: Result | Promise<Result>) => Promise<unknown>
+
+class Halted extends Error {
+  constructor(readonly verdict: Result) {
+    super()
+  }
+}
+
+/** A chain of checks. The first that doesn't pass is the answer, and nothing after it is done. */
+export async function chain(work: (must: Must) => Promise<Result>, failed?: Result): Promise<Result> {
+  try {
+    return await work(async (asked) => {
+      const verdict = await asked
+      if (verdict.ok !== true) throw new Halted(verdict)
+      return verdict.data
+    })
+  } catch (error) {
+    if (error instanceof Halted) return error.verdict
+    if (failed) return failed
+    throw error
+  }
+}
+
+export type { Adapters }
