@@ -7,6 +7,7 @@ export const libraries = {
   r7: () => import('#capability/build/r7-library'),
   r8: () => import('#capability/build/r8-library'),
   r5: () => import('#capability/mcp-r5/library'),
+  r6: () => import('#capability/mcp-r6/library'),
   r14: () => import('#capability/backend/library'),
 }
 
