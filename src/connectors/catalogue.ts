@@ -135,7 +135,7 @@ const groups: readonly (readonly [category: string, rows: readonly Row[], provid
   [
     'Travel and getting around',
     [
-      ['duffel', 'Duffel', 'Rental cars, and bags for flights', 'app.duffel.com'],
+      ['duffel', 'Duffel', 'Flights, their prices and their bags', 'app.duffel.com'],
       ['flightaware', 'FlightAware', 'Where a flight is, and when it lands', 'www.flightaware.com/account/session'],
       ['ticketmaster', 'Ticketmaster', 'Concerts, sports and shows', 'www.ticketmaster.com'],
       ['uber', 'Uber Courier', 'Parcels across town', 'direct.uber.com'],

@@ -1,6 +1,8 @@
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { knowTheWorld, servicesMeant } from '#rules/asks/service-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
@@ -86,6 +88,10 @@ function isForecast({ place }: Found, clause: string): boolean {
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time') || said(clause).pieces.length === 1
 }
 
+/** Connected services that a model may rather ask than the web. */
+const experts = () =>
+  knowTheWorld.flatMap((id) => (state.connectors76[id]?.state === 'connected' ? [{ id, name: id }] : []))
+
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const { marks, pieces } = said(clause)
@@ -98,7 +104,8 @@ function isFresh(clause: string): boolean {
     isOther ||
     pieces[0]?.marks.has('open') ||
     marks.has('words') ||
-    extractUrls(clause).length > 0
+    extractUrls(clause).length > 0 ||
+    servicesMeant(clause, experts()).length > 0
   )
     return false
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))

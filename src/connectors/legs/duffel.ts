@@ -1,6 +1,6 @@
 import type { Leg } from './leg'
 
-/** Rental cars, and bags for flights. */
+/** Flights as airlines offer them, with their bags. A place is a city or the code of its airport. */
 export const duffel = {
   label: 'Duffel',
   auth: 'apikey',
@@ -9,6 +9,17 @@ export const duffel = {
   destructive: ['cancelBooking'],
   ops: {
     searchPlaces: ['r', 'Search airports and cities', 'query*'],
+    searchFlights: [
+      'r',
+      'Search flights and their prices',
+      'origin*',
+      'destination*',
+      'date*',
+      'returnDate',
+      'travellers',
+      'cabin',
+      'direct',
+    ],
     searchCars: [
       'r',
       'Search rental cars',

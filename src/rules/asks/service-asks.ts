@@ -80,7 +80,10 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   [listed('tailscale'), anyOf('devices, network, server, geräte, dispositivos, 设备', 'i')],
   [
     listed('facebook, instagram, threads, postiz'),
-    anyOf('followers, comments, insights, my post, my posts, my page, my pages, stories, kommentare, comentarios', 'i'),
+    anyOf(
+      'messenger, dm, dms, direct message, direct messages, followers, comments, insights, my post, my posts, my page, my pages, stories, kommentare, comentarios',
+      'i',
+    ),
   ],
   [
     listed('shopify, printify, gumroad'),
@@ -98,6 +101,9 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
 function withCompounds(...words: RegExp[]): Pick<RegExp, 'test'> {
   return { test: (text) => words.some((pattern) => pattern.test(text)) }
 }
+
+/** Services that know of the world what the web would be asked for otherwise, and better. */
+export const knowTheWorld: readonly string[] = ['flightaware', 'duffel', 'ticketmaster']
 
 /** Something new is wanted, for which nothing has to be read. */
 const ordersWriting =
