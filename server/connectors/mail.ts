@@ -16,6 +16,8 @@ export interface Draft {
   /** The `Message-ID` of the mail that is answered, and those of the talk before it. */
   inReplyTo?: unknown
   references?: unknown
+  /** Nobody has written it just now, which other machines have to know. */
+  isAutomatic?: unknown
 }
 
 export interface Address {
@@ -56,6 +58,7 @@ export function asMessage(draft: Draft): string {
     Subject: inHeader(oneLine(textOf(draft.subject))),
     'In-Reply-To': ids(draft.inReplyTo),
     References: ids(draft.references || draft.inReplyTo),
+    'Auto-Submitted': draft.isAutomatic === true ? 'auto-replied' : '',
     'MIME-Version': '1.0',
     'Content-Type': 'text/plain; charset=UTF-8',
     'Content-Transfer-Encoding': 'base64',

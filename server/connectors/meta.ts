@@ -33,7 +33,12 @@ export function talksIn(answer: unknown, own: string, words: unknown = '', pageI
       const { name, username, ...sender } = recordOf(from)
       return text && isMeant && !isOwn({ username, ...sender }) ? [{ id, text, at, from: name || username }] : []
     })
-    return { id: other.id, who: other.name || other.username, messages: said, ...(pageId ? { pageId } : {}) }
+    const [latest] = rowsOf(recordOf(messages).data)
+    return {
+      ...{ id: other.id, who: other.name || other.username, messages: said },
+      ...(latest && { isAnswered: isOwn(recordOf(latest.from)) }),
+      ...(pageId ? { pageId } : {}),
+    }
   })
   return listed(
     talks.filter(({ messages }) => messages.length > 0),

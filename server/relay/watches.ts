@@ -14,6 +14,7 @@ import type { WatchLook } from '#rules/wire/relay-routes'
 import { openLooks } from '../outside/look'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
+import { openAutoReplies } from './auto-replies'
 import { readJson } from './body'
 import type { Capability } from './routes'
 import type { FiredTask, Run } from './schedule'
@@ -34,6 +35,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
   )
   const forget = store.prepare<[number]>('delete from watched where at < ?')
   const looks = openLooks(settings)
+  const answerFor = openAutoReplies(store, connectors)
 
   async function read(url: string): Promise<PageSeen> {
     const { ok, text = '', title = '', offer = null, status } = await looks.text({ url, whole: true })
@@ -71,9 +73,17 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     return result ? { tells: true, result } : { tells: false }
   }
 
-  schedule.runs('watch', async ({ id, install, extra, untold }: FiredTask): Promise<Run> => {
+  schedule.runs('watch', async (task: FiredTask): Promise<Run> => {
+    const { id, install, extra, untold } = task
     forget.run(Date.now() - rememberedMs)
     const service = serviceWatchIn(extra.watch)
+    if (service?.reply) {
+      const isOver = service.reply.until !== undefined && Date.now() >= service.reply.until
+      if (isOver) schedule.remove(task, id)
+      const run = isOver ? { tells: false } : await answerFor({ id, install, service: service.service }, service.reply)
+      const result = [untold, run.result].filter(Boolean).join('\n')
+      return result ? { tells: true, result } : run
+    }
     if (service) return lookInto(service, id, install, untold)
     const url = watchUrlFromText106(textOf(extra.pageUrl))
     if (!url) throw new Error('It names no page.')

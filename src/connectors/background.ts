@@ -1,10 +1,12 @@
+import { permissionValue } from '#connectors/gate'
 import { connFind76 } from '#connectors/lookup'
-import { serviceTile112 } from '#connectors/modules'
+import { legsOfTile, serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { recordOf } from '#rules/record'
 import { schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 
 /** Two changes of mind must not overtake one another. */
 const oneAfterAnother = inLine()
@@ -37,6 +39,21 @@ async function stopJobs(id: string): Promise<void> {
   if (ok && outcomes.every((outcome) => outcome?.isStopped !== false)) return
   notify20('fail', `Some scheduled jobs of ${connFind76(id)?.name ?? id} could not be stopped — try again.`)
 }
+
+/** Whoever turns off that something is sent there also means what goes out by itself. */
+export async function stopRefusedReplies(id: string): Promise<void> {
+  const writes = legsOfTile(id).flatMap(({ module, service }) => Object.values(module.LEGS[service]!.ops))
+  const isRefused = writes.some(
+    ([, permission]) => sends.test(permission) && permissionValue(connectorRecord(id), permission) === 'deny',
+  )
+  const replies = isRefused ? schedulerMirrorRead20() : []
+  for (const { extra, workerId, localId } of replies) {
+    const watch = recordOf(extra?.watch)
+    if (watch.reply && watch.service === id) await schedulerPatch20(workerId || localId, { enabled: false })
+  }
+}
+
+const sends = /^Send .*(?:mail|messages)$/
 
 async function resumeJobs(id: string): Promise<void> {
   const paused = connectorRecord(id)?.bgPaused ?? []

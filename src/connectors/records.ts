@@ -68,6 +68,7 @@ export function changeConnector(id: string, fields: { [Name in keyof Connector]?
   state.connectors76[id] = Object.fromEntries(changed)
   save()
   if (allowances.some((name) => name in fields)) late.forgetRefusedWrites?.(id)
+  if (Object.values(fields.perms ?? {}).includes('deny')) late.stopRefusedReplies?.(id)
 }
 
 /** What may make possible what was refused before. */

@@ -1,9 +1,15 @@
 import { completed, type MailWish } from '#connectors/mail-wish'
+import { connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
@@ -36,6 +42,15 @@ function wayIn(way: string, service?: string): NonNullable<Order['connection105'
   return { action, ...(action === 'reading' && { tier }) }
 }
 
+/** Those who are answered by themselves, or the one that is named. */
+function answeredOnes(name: string = ''): { id: string; title: string }[] {
+  const all = schedulerMirrorRead20().flatMap(({ localId, extra }) => {
+    const { reply } = recordOf(extra?.watch)
+    return reply ? [{ id: localId, title: textOf(recordOf(reply).who) }] : []
+  })
+  return nameIn(name) ? findRecords(all, nameIn(name)) : all
+}
+
 export const wishes: Wish[] = [
   {
     name: 'mail',
@@ -46,6 +61,38 @@ export const wishes: Wish[] = [
     // Nothing goes out before the user has seen it.
     reads: () => true,
     order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
+  },
+  {
+    name: 'autoreply',
+    told: {
+      who: 'the one person to be answered each time they write',
+      words: 'what their message has to say, or nothing',
+      text: 'the whole answer, as it is to go out',
+    },
+    isThere: () => ['gmail', 'facebook', 'instagram'].some((id) => connState76(id) === 'connected'),
+    signs: ['auto', 'auto write'],
+    // "When Ben writes, answer …" begins like a question.
+    isOrdered: (message) => !/[?？]\s*$/.test(message),
+    order: ({ who = '', words: query = '', text: body = '' }) => ({
+      intent: 'gmail',
+      mail: { action: 'auto_reply', to: who, body, query },
+    }),
+  },
+  {
+    name: 'noreply',
+    told: { what: 'whose messages are no longer to be answered by themselves' },
+    isThere: () => answeredOnes().length > 0,
+    signs: ['auto stop', 'auto take', 'auto finish'],
+    sure: ['stop auto what?', 'take auto what?', 'finish auto what?', 'auto what? finish'],
+    isSure: ({ what }) => answeredOnes(what).length === 1,
+    isOrdered: () => true,
+    order({ what = '' }) {
+      const [one, ...others] = answeredOnes(what)
+      return {
+        intent: 'schedule_action',
+        reminderOrder: { wants: 'remove', task: others.length > 0 ? what : (one?.id ?? what) },
+      }
+    },
   },
   {
     name: 'connection',

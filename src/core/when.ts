@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { tongueOf } from '#rules/language/languages'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
-import { type Listener, momentInWords, whenInWords } from '#rules/time/when-words'
+import { dayInWords, type Listener, momentInWords, whenInWords } from '#rules/time/when-words'
 
 /** Whoever has said this hears times in the same language, and all else of the app is English. */
 export function listener(said = ''): Listener {
@@ -21,3 +21,5 @@ export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRu
 export function momentOf(at: number, said?: string): string {
   return momentInWords(at, listener(said))
 }
+
+export const dayWordsOf = (at: number): string => dayInWords(at, listener())

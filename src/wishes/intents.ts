@@ -377,7 +377,7 @@ export const fields = {
   },
   mail: {
     kind: record({
-      action: choice('search', 'send', 'reply'),
+      action: choice('search', 'send', 'reply', 'auto_reply'),
       query: words(),
       to: addresses,
       cc: addresses,
@@ -389,7 +389,7 @@ export const fields = {
       later: flag,
     }),
     about:
-      'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now',
+      'for gmail. "to", "cc" and "bcc" name people as the user does; "body" is the whole text as it is to go out, written as the user in the language of the message; "query" is what to search for; "message" holds words that find the mail to be answered; "later" is true when it is not to go out now. "auto_reply" answers one person by itself from now on, on any service: "to" is who, "body" the answer, "query" what their message has to say, if that matters',
   },
   further: {
     kind: listOf(words(300)),

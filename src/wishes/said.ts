@@ -158,6 +158,7 @@ function valuesIn(text: string): Piece[] {
   const add = (start: number, end: number, ...marks: readonly Mark[]) => {
     if (!found.some((one) => start < one.end && one.start < end)) found.push(pieceOf(text, start, end, marks))
   }
+  for (const { 0: mailbox, index } of text.matchAll(/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g)) add(index, index + mailbox.length)
   for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、]+/g)) {
     const address = addressIn(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')

@@ -28,6 +28,8 @@ export interface Mail {
   /** By which mails name each other. */
   messageId: string
   references: string
+  /** A machine has sent it by itself: an answer to it would go round for ever. */
+  isAutomatic: boolean
 }
 
 const longestBody = 20_000
@@ -154,6 +156,10 @@ function mailOf(message: unknown): Mail {
     attachments: attachedTo(payload),
     messageId: said('Message-ID'),
     references: said('References'),
+    isAutomatic:
+      /^auto-/i.test(said('Auto-Submitted')) ||
+      /bulk|junk|list/i.test(said('Precedence')) ||
+      ['List-Id', 'List-Unsubscribe', 'X-Autoreply', 'X-Auto-Response-Suppress'].some((name) => said(name) !== ''),
   }
 }
 

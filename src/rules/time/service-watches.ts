@@ -1,5 +1,6 @@
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
+import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
 
 /** One look into a connected service, done again and again by the server. */
 export interface ServiceWatch {
@@ -10,13 +11,19 @@ export interface ServiceWatch {
   change: 'flight' | 'status' | 'any'
   /** What is watched, as the user knows it. */
   label: string
+  /** What is written there is answered as well. */
+  reply?: AutoReply
 }
 
 export function serviceWatchIn(value: unknown): ServiceWatch | null {
-  const { service, op, params, change, label } = recordOf(value)
+  const { service, op, params, change, label, reply } = recordOf(value)
   if (typeof service !== 'string' || typeof op !== 'string' || !service || !op) return null
   const known = change === 'flight' || change === 'status' ? change : 'any'
-  return { service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` }
+  const answer = autoReplyIn(reply)
+  return {
+    ...{ service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` },
+    ...(answer && { reply: answer }),
+  }
 }
 
 /** "KQ 100" and "kq100", and "flight kq 100", but not "flights to 300 places". */

@@ -107,7 +107,8 @@ export function momentInWords(at: number, listener: Listener): string {
   return `${dayInWords(at, listener)}${of(listener.locale).at}${hourOf(at, listener)}`
 }
 
-function dayInWords(at: number, { now, zone, locale }: Listener): string {
+/** "tomorrow", "on Friday", "on 3 May 2027" */
+export function dayInWords(at: number, { now, zone, locale }: Listener): string {
   const [day, today] = [partsIn(at, zone), partsIn(now, zone)]
   const apart = [-1, 0, 1].find((days) => dayText(addDays(today, days)) === dayText(day))
   const name = namesOf(locale)

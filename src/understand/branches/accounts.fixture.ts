@@ -32,6 +32,8 @@ interface Mail {
 export interface Accounts {
   mails: Mail[]
   sent: string[]
+  /** What is sent arrives, and its answer is lost. */
+  breaks?: boolean
   /** Of the one Page, Lake Bakery. */
   talks: {
     id: string
@@ -77,6 +79,7 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
     return { id: one.id, threadId: `t${one.id}`, internalDate: String(one.at), snippet: one.text, payload }
   }
   if (path !== `${own}/messages`) return { status: 404 }
+  if (query.q?.includes('in:sent')) return { messages: [] }
   const [after, before] = ['after', 'before'].map((name) =>
     Number(new RegExp(`${name}:(\\d+)`).exec(query.q ?? '')?.[1]),
   )
@@ -93,7 +96,7 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
   return { messages: found.sort((one, other) => other.at - one.at).map(({ id }) => ({ id })) }
 }
 
-function facebook({ method, path, query, body, headers }: AskedOutside, { talks, sent }: Accounts) {
+function facebook({ method, path, query, body, headers }: AskedOutside, { talks, sent, breaks }: Accounts) {
   const [, , ...steps] = path.split('/')
   const isPage = headers.authorization === `Bearer ${page.access_token}`
   if (steps.join('/') === 'me/accounts') return { data: [page] }
@@ -105,6 +108,7 @@ function facebook({ method, path, query, body, headers }: AskedOutside, { talks,
     const talk = talks.find((one) => one.with.id === recipient.id)
     if (!talk || body.messaging_type !== 'RESPONSE') return { status: 400 }
     sent.push(message.text)
+    if (breaks) return { behaves: 'breaks' as const }
     talk.said.unshift({ id: `m${sent.length}`, by: page.id, text: message.text, at: Date.now() })
     return { recipient_id: recipient.id, message_id: `m${sent.length}` }
   }

@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74 } from '#connectors/records'
-import { momentOf } from '#core/when'
+import { dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { literal } from '#rules/language/literal'
 import { agoInWords } from '#rules/records/devices'
@@ -59,14 +59,11 @@ function spanIn(kind: Across, text: string): Span & { name: string; isDay: boole
   const today = partsIn(now, zone)
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
   const day = kind === 'plans' ? dayOfList(text) : null
-  if (day) return { ...day, isDay: true, name: dayName(day.from) }
+  if (day) return { ...day, isDay: true, name: dayWordsOf(day.from) }
   const period = kind === 'plans' ? aheadIn(text, today) : periodIn(text, today)
   const { from, to, name } = period ?? periodIn('today', today)!
   return { from: startOf(from, 0), to: startOf(to, 1), isDay: from === to, name }
 }
-
-/** "tomorrow at 0:00", without its hour. */
-const dayName = (at: number) => momentOf(at).replace(/ at .*$/, '')
 
 async function mayLook(chat: Asked['chat'], asking: readonly Connected[]): Promise<boolean> {
   const buttons = [
@@ -98,7 +95,7 @@ function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; nam
   )
   const lines = inOrder.map(({ what, at, isWholeDay, more, from }) => {
     const hour = at && !isWholeDay ? hourOf(at) : ''
-    const when = [isDay || !at ? '' : dayName(at), hour].filter(Boolean).join(', ')
+    const when = [isDay || !at ? '' : dayWordsOf(at), hour].filter(Boolean).join(', ')
     const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
   })

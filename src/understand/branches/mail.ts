@@ -29,6 +29,7 @@ import {
 export async function tendMail(asked: Asked): Promise<Outcome> {
   const { chat, understanding } = asked
   const wish: MailWish = understanding.mail ?? {}
+  if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
   if (connState76('gmail') !== 'connected') return withoutGmail(asked, isToSend)
   if (isToSend && wish.later) return say(chat, schedSendRefused126())

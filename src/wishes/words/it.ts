@@ -98,4 +98,5 @@ export const it = {
   inbox: `ho messaggi, ho nuovi messaggi, ho messaggi nuovi`,
   accounts: `i miei account, tutti i miei account, i miei servizi, servizi collegati`,
   looked: `cosa hai letto, che cosa hai letto`,
+  auto: `automaticamente, risposta automatica, ogni volta`,
 }

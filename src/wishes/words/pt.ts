@@ -98,4 +98,5 @@ export const pt = {
   inbox: `tenho mensagens, tenho mensagens novas, tenho novas mensagens`,
   accounts: `minhas contas, todas as minhas contas, meus serviços, serviços conectados`,
   looked: `o que você leu, o que leste`,
+  auto: `automaticamente, resposta automática, cada vez, toda vez`,
 }

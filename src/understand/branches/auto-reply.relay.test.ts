@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#vault/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { changeConnector } from '#connectors/records'
+import { openChat } from '#core/state'
+import { dueTasks, runOnRelay } from '#schedule/client'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
+
+const around = wholeTurns()
+let accounts: Accounts
+
+beforeEach(async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  accounts = openAccounts(around.world)
+})
+
+/** Orders it and presses the button, or doesn't. */
+async function order(text: string, written: string, choice = 'answer') {
+  around.models.reply(`\`\`\`autoreply\n${written}\n\`\`\``)
+  const turn = around.say(text)
+  const card = await vi.waitUntil(
+    () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved),
+    {
+      timeout: 8000,
+    },
+  )
+  resolveAsk74(card.confirm74!.id, choice)
+  return { asked: card.content, said: (await turn).content }
+}
+
+/** What the server has to tell after it has looked again. */
+async function look(): Promise<string[]> {
+  const [task] = schedulerMirrorRead20()
+  await runOnRelay(task!.workerId!)
+  return ((await dueTasks())?.tasks ?? []).map(({ result = '' }) => result)
+}
+
+const mail = (id: string, more: object = {}) => ({
+  ...{ id, from: 'Anna Lee <anna@lake.example>', subject: 'The boat', text: 'It leaks.', at: Date.now() + 5000 },
+  ...more,
+})
+
+test('mails of one person are answered once, in their thread, and nobody else’s', async () => {
+  await signIn('gmail')
+  accounts.mails.push(mail('old', { at: Date.now() - 60_000 }))
+  const { asked, said } = await order(
+    'Answer anna@lake.example automatically: I am away until 3 May 2099.',
+    'anna@lake.example | | I am away until 3 May 2099.',
+  )
+  expect(asked).toMatch(/\*\*To:\*\* anna@lake.example\n\*\*Ends:\*\* on May 3, 2099\n/)
+  expect(said).toMatch(/^Done — from now on I answer anna@lake.example/)
+  expect([await look(), accounts.sent]).toEqual([[], []])
+
+  accounts.mails.push(mail('1'), mail('2', { from: 'Ben <ben@lake.example>' }))
+  expect(await look()).toEqual(['Answered anna@lake.example\n> I am away until 3 May 2099.'])
+  const [sent] = accounts.sent
+  expect(sent).toMatch(/^To: anna@lake.example\r\nSubject: Re: The boat\r\nIn-Reply-To: <1@lake.example>/)
+  expect(sent).toContain('Auto-Submitted: auto-replied')
+  accounts.mails.push(mail('3'))
+  await look()
+  expect(accounts.sent).toHaveLength(1)
+})
+
+test.each([
+  ['a machine has written it', { headers: { 'Auto-Submitted': 'auto-replied' } }],
+  ['it is from somebody who only calls himself so', { from: '"anna@lake.example" <x@else.example>' }],
+])('nothing is answered when %s', async (_, more) => {
+  await signIn('gmail')
+  await order('Answer anna@lake.example automatically: Away.', 'anna@lake.example | | Away.')
+  accounts.mails.push(mail('1', more))
+  expect([await look(), accounts.sent]).toEqual([[], []])
+})
+
+test('an answer that was lost on its way is told, and never sent again', async () => {
+  await withKey('facebook')
+  const said = [{ id: 'a', by: '77', text: 'What is the price?', at: Date.now() + 5000 }]
+  accounts.talks.push({ id: 't_1', with: { id: '77', name: 'Carla Diaz' }, said: [] })
+  accounts.talks[0]!.said.push({ id: 'first', by: '77', text: 'Hello', at: Date.now() - 60_000 })
+  const { asked } = await order(
+    'When Carla writes on Messenger “price”, answer: Ten euros.',
+    'Carla | price | Ten euros.',
+  )
+  expect(asked).toContain('**Only when it says:** price')
+  accounts.talks[0]!.said.unshift(...said)
+  accounts.breaks = true
+  expect(await look()).toEqual([
+    expect.stringMatching(/^Carla Diaz has no answer yet\nWhether the answer went out can’t/),
+  ])
+  accounts.breaks = false
+  await look()
+  expect(accounts.sent).toHaveLength(1)
+})
+
+test('without a yes nobody is answered, and a no to sending later on ends it', async () => {
+  await signIn('gmail')
+  const text = 'Answer anna@lake.example automatically: Away.'
+  expect((await order(text, 'anna@lake.example | | Away.', 'cancel')).said).toMatch(/^Not set/)
+  expect(schedulerMirrorRead20()).toEqual([])
+  around.models.reply('```autoreply\neverybody | | Away.\n```')
+  expect((await around.say('Answer everybody automatically: Away.')).content).toMatch(/only for people whom you name/)
+  await order(text, 'anna@lake.example | | Away.')
+  changeConnector('gmail', { perms: { 'Send mail': 'deny' } })
+  await vi.waitFor(() => expect(schedulerMirrorRead20()[0]!.serverStatus147?.enabled).toBe(false))
+})
+
+test('it ends when the user says so', async () => {
+  await signIn('gmail')
+  await order('Answer anna@lake.example automatically: Away.', 'anna@lake.example | | Away.')
+  await around.say('Stop the auto-reply to anna@lake.example', openChat()!.id)
+  expect(schedulerMirrorRead20()).toEqual([])
+})

@@ -1,0 +1,185 @@
+import { askOnce74, type Edited } from '#chats/ask-once'
+import { gmailPermissionProbe119 } from '#connectors/accounts'
+import { connectorCall } from '#connectors/call'
+import { permissionValue } from '#connectors/gate'
+import { connFind76 } from '#connectors/lookup'
+import type { MailWish } from '#connectors/mail-wish'
+import { moduleWith } from '#connectors/modules'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import { dayWordsOf, momentOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { servicesMeant } from '#rules/asks/service-asks'
+import { literal } from '#rules/language/literal'
+import { listOf, recordOf } from '#rules/record'
+import { nameOf } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+import type { AutoReply } from '#rules/time/auto-replies'
+import { dayOf, instantIn } from '#rules/time/calendar'
+import type { ServiceWatch } from '#rules/time/service-watches'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { keepReminder } from '#schedule/reminders'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { addresseeOf } from '#understand/branches/mail-people'
+import { connectGmail, turnedOff } from '#understand/branches/mail-search'
+import { refuseInTemporary } from '#understand/branches/records'
+
+/** Where people write to the user, how that is read, and by what it is answered. */
+const ways = {
+  gmail: { name: 'Gmail', read: 'searchMessages', send: 'send', rest: 'once a day' },
+  facebook: { name: 'Facebook', read: 'listMessages', send: 'sendMessenger', rest: 'once an hour' },
+  instagram: { name: 'Instagram', read: 'listConversations', send: 'sendDm', rest: 'once an hour' },
+} as const
+type Place = keyof typeof ways
+
+const everyMinutes = 10
+
+type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
+
+/**
+ * From now on answers one person by itself, always with the same words. The user sees both before, and nobody whom they
+ * haven't named is ever answered.
+ */
+export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispatch> {
+  const { chat, text, generation } = asked
+  const place = placeIn(text)
+  if (!place)
+    return say(chat, `Nothing is connected yet where I could answer for you. ${connectGmail}, then ask me again.`)
+  const refused = refusalFor(place) || (await refuseInTemporary(asked, 'create', []))
+  if (refused) return typeof refused === 'string' ? say(chat, refused) : refused
+  const named = [wish.to ?? []].flat().join(', ').trim()
+  if (!named || everybody.test(named))
+    return say(chat, 'Whom shall I answer? I do that only for people whom you name, one at a time.', {
+      unsent: { mail: { ...wish, to: undefined }, needs: 'address' },
+    })
+  generation.doing = `Looking for ${named}…`
+  const person = place === 'gmail' ? await byMail(asked, wish, named) : await inTalks(asked, place, named)
+  generation.doing = undefined
+  if ('handled' in person) return person
+  const who = literal(person.who)
+  const body = wish.body?.trim()
+  if (!body) return say(chat, `What shall the answer to ${who} say?`, { unsent: { mail: wish, needs: 'body' } })
+  const until = endIn(text)
+  const words = wish.query?.trim() ?? ''
+  const { name, rest } = ways[place]
+  const answer = await askOnce74(chat, {
+    kind: 'auto-reply',
+    outsideText: true,
+    text: [
+      `Answer ${who} by myself on ${name}, with this text?`,
+      [
+        `**To:** ${who}${place === 'gmail' && person.id !== person.who ? ` (${literal(person.id)})` : ''}`,
+        words && `**Only when it says:** ${literal(words)}`,
+        `**Ends:** ${until ? (until.isDay ? dayWordsOf : momentOf)(until.at) : 'when you say stop'}`,
+      ]
+        .filter(Boolean)
+        .join('\n'),
+      `It goes out as it stands, at most ${rest}, and not when you have answered yourself. I tell you each time. Let it promise nothing that you would want to look at first.`,
+    ].join('\n\n'),
+    editable: [{ id: 'body', label: 'Text', value: body, multiline: true }],
+    buttons: [
+      { id: 'answer', label: 'Answer by yourself' },
+      { id: 'cancel', label: 'Don’t' },
+    ],
+  })
+  const { choice, fields }: Edited =
+    typeof answer === 'object' && answer ? answer : { choice: answer ?? '', fields: {} }
+  if (choice !== 'answer')
+    return answer === null ? { handled: true } : say(chat, `Not set — ${who} gets no answer from me.`)
+  const reply: AutoReply = {
+    ...person,
+    // Some services tell whole seconds.
+    ...{ words, text: fields.body?.trim() || body, since: Math.floor(Date.now() / 1000) * 1000 },
+    ...(wish.account && place === 'gmail' ? { account: wish.account } : {}),
+    ...(until && { until: until.at }),
+  }
+  return keep(asked, place, reply)
+}
+
+async function keep({ chat }: Asked, place: Place, reply: AutoReply): Promise<Dispatch> {
+  const title = `Auto-reply to ${reply.who}`
+  const watch: ServiceWatch = {
+    ...{ service: place, op: ways[place].read, params: {}, change: 'any', label: title },
+    reply,
+  }
+  const rule = { kind: 'interval', every_minutes: everyMinutes } as const
+  const task = { kind: 'watch', rule, text: title, chatId: chat.id, extra: { chatId: chat.id, watch } }
+  const { localId, isKept, isOnServer } = await keepReminder(task, 'watch')
+  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
+  const later = isOnServer ? '' : ' The server did not save it yet; I try that again by myself.'
+  const line = `Done — from now on I answer ${literal(reply.who)}, also while Vexora is closed.${later} Say “stop the auto-reply to ${literal(reply.who)}” to end it.`
+  return say(chat, line, { reminderId: localId })
+}
+
+/** By its name, or by what people call it. Without a word for it, mail is meant. */
+function placeIn(text: string): Place | undefined {
+  const there = (Object.keys(ways) as Place[]).filter((id) => connState76(id) === 'connected')
+  const meant = servicesMeant(
+    text,
+    there.map((id) => ({ id, name: ways[id].name })),
+  )
+  return there.find((id) => meant.includes(id)) ?? there[0]
+}
+
+function refusalFor(place: Place): string {
+  const { send } = ways[place]
+  const { perm } = moduleWith(place, send)!.opSpec(place, send)!
+  const name = connFind76(place)?.name ?? place
+  if (permissionValue(connectorRecord(place), perm) === 'deny') return turnedOff(perm).replaceAll('Gmail', name)
+  return connBgSyncAllowed74(place) ? '' : `I can’t answer by myself: background sync is turned off for ${name}.`
+}
+
+const everybody =
+  /^(?:(?:to )?(?:every(?:body|one)|any(?:body|one)|all|all of them)|alle[nrm]?|jede[nmr]?|todos|todo el mundo|tous|tout le monde|tutti|所有人|大家)$/i
+
+async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch> {
+  const may = await gmailPermissionProbe119('send', wish.account)
+  if (may?.scope_status === 'not_granted')
+    return say(
+      chat,
+      `Gmail is linked for reading only, so I cannot answer there. ${connectGmail} with the right to send, then ask me again.`,
+    )
+  const person = await addresseeOf(chat, named)
+  if (!person) return { handled: true }
+  if ('unknown' in person)
+    return say(chat, `I have no address for ${literal(named)} — what is it?`, {
+      unsent: { mail: wish, needs: 'address', of: named },
+    })
+  return { who: nameOf(person), id: person.address }
+}
+
+/** Only whoever has written there before can be answered. */
+async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Person | Dispatch> {
+  const { name, read } = ways[place]
+  const { ok, result } = await connectorCall(place, read)
+  if (!ok) return say(chat, `${name} did not answer just now, so nothing is set. Try again in a moment.`)
+  const wanted = named.toLowerCase()
+  const found = listOf(recordOf(result).data)
+    .map(recordOf)
+    .filter((talk) => textOf(talk.name).toLowerCase().includes(wanted))
+  const [first, ...others] = found
+  if (!first)
+    return say(
+      chat,
+      `I found no talk with ${literal(named)} on ${name}. I answer only people who have written to you there.`,
+    )
+  const buttons = found.slice(0, 5).map((talk, at) => ({ id: String(at), label: textOf(talk.name) }))
+  const question = { kind: 'auto-reply-person', text: `Whom do you mean?`, buttons }
+  const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first
+  if (!chosen) return { handled: true }
+  const { id, name: who, pageId } = chosen
+  return { who: textOf(who), id: textOf(id), ...(pageId ? { pageId: textOf(pageId) } : {}) }
+}
+
+const ends = /(?:until|till?|bis(?: zum| zur)?|hasta(?: el| la)?|jusqu['’](?:à|au)|fino (?:a|al)|até(?: a| o)?|到)\s*$/i
+
+/** "Until Monday" stands in the answer itself, as often as not. */
+function endIn(text: string): { at: number; isDay: boolean } | undefined {
+  const time = timesIn(text).find(({ start, said }) => ends.test(text.slice(0, start)) && !said.every)
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
+  const day = at ? dayOf(at.slice(0, 10)) : null
+  const [h = 0, mi = 0] = time?.said.clock && at ? at.slice(11, 16).split(':').map(Number) : []
+  return day ? { at: instantIn({ ...day, h, mi }, userZone()), isDay: !time?.said.clock } : undefined
+}
