@@ -1,7 +1,6 @@
 import { readChatPending164 } from '#chats/activity'
 import { chatRow } from '#chats/chat-row'
-import { splitArchived103 } from '#chats/drafts'
-import { railPanelChats175, railPanelGroup177, sortChatRows164 } from '#chats/listed-chats'
+import { listedChats } from '#chats/listed-chats'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { namedProjects } from '#chats/projects'
 import { ageGroup } from '#chats/relative-date'
@@ -11,8 +10,8 @@ import { shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { isInView } from '#kit/in-view'
-import { paintRows } from '#kit/keyed-rows'
-import { type LazyRow, paintLongList } from '#kit/long-list'
+import { type KeyedRow, paintRows } from '#kit/keyed-rows'
+import { type LongRows, paintLongList } from '#kit/long-list'
 import { html } from '#kit/markup'
 import { findId, setText } from '#kit/page'
 
@@ -38,23 +37,21 @@ export function renderChatList(): void {
   const places = [panel, drawer].filter(({ side }) => isInView(findId(side)?.closest('aside')))
   if (places.length === 0) return
   readChatPending164()
-  const chats = railPanelChats175().filter(titleHolds)
   // Until pictures can be made, what was made elsewhere stands among the others.
   const hasImagine = !findId(panel.imagine)?.closest('[hidden]')
-  const isImagine = (chat: Chat) => hasImagine && railPanelGroup177(chat) === 'imagine'
-  const imagine = chats.filter(isImagine).map(toRow)
-  const side = [
-    ...underDays(chats.filter((chat) => railPanelGroup177(chat) !== 'projects' && !isImagine(chat))),
-    ...archivedRows(),
-  ]
-  const projects = projectRows()
-  const isAlone = imagine.length === 0 && !chats.some(({ projectId }) => projectId)
+  const { imagine, projects, normal, archived } = listedChats(titleHolds, { hasImagine })
+  const isEmpty = normal.length + archived.length === 0
+  const isAlone = imagine.length + projects.length === 0
   const isFound = chatHits().messageCount > 0
-  const none = isFound ? [] : [note(chatSearch() ? 'No chats match that search.' : 'No chats yet.')]
   for (const place of places) {
-    show(place.imagine, imagine)
-    show(place.projects, projects)
-    show(place.side, side.length === 0 && (isAlone || place === drawer) ? none : side)
+    show(place.imagine, () => imagine.map(toRow))
+    show(place.projects, () => projectRows(projects))
+    show(place.side, function* () {
+      yield* underDays(normal)
+      yield* archivedRows(archived)
+      if (isEmpty && !isFound && (isAlone || place === drawer))
+        yield note(chatSearch() ? 'No chats match that search.' : 'No chats yet.')
+    })
     markMainChat(place.main)
   }
 }
@@ -70,15 +67,14 @@ function nameOpenChat(): void {
 }
 
 /** Pinned chats first, then each under the day on which it was last touched. What a search leaves needs no order. */
-function underDays(chats: Chat[]): LazyRow[] {
+function* underDays(chats: Chat[]): Generator<KeyedRow> {
   let last = ''
-  return chats.flatMap((chat) => {
+  for (const chat of chats) {
     const age = chat.pinned || chatSearch() ? '' : ageGroup(chat.updated)
-    const isNew = age !== last
+    if (age && age !== last) yield [`age ${age}`, html`<p class="list-age">${age}</p>`]
     last = age
-    const head: LazyRow = () => [`age ${age}`, html`<p class="list-age">${age}</p>`]
-    return isNew && age ? [head, toRow(chat)] : [toRow(chat)]
-  })
+    yield toRow(chat)
+  }
 }
 
 let isArchiveOpen = false
@@ -89,27 +85,24 @@ export function toggleArchiveList(): void {
 }
 
 /** Behind one row at the end, until they are wanted. A search shows those that it has found. */
-function archivedRows(): LazyRow[] {
-  const chats = splitArchived103(state.chats).archived.filter(
-    (chat) => !chat.projectId && !chat.ephemeral && !chat.mainChat78 && titleHolds(chat),
-  )
-  if (chats.length === 0) return []
+function* archivedRows(chats: Chat[]): Generator<KeyedRow> {
+  if (chats.length === 0) return
   const isOpen = isArchiveOpen || chatSearch() !== ''
-  const head = html`<button type="button" class="list-age" data-archive-list aria-expanded="${String(isOpen)}">Archived (${chats.length}) ${icon('collapse')}</button>`
-  return [() => ['archive', head], ...(isOpen ? chats.map(toRow) : [])]
+  yield [
+    'archive',
+    html`<button type="button" class="list-age" data-archive-list aria-expanded="${String(isOpen)}">Archived (${chats.length}) ${icon('collapse')}</button>`,
+  ]
+  if (isOpen) for (const chat of chats) yield toRow(chat)
 }
 
 /** While something is searched for, only the projects that hold some of it are shown. */
-function projectRows(): LazyRow[] {
-  const chats = Object.values(state.chats)
-    .filter((chat) => chat.projectId && !chat.ephemeral && titleHolds(chat))
-    .sort(sortChatRows164)
+function projectRows(chats: Chat[]): KeyedRow[] {
   const projects = namedProjects()
-  const rows = projects.flatMap(({ id, name }) => {
+  const rows = projects.flatMap(({ id, name }): KeyedRow[] => {
     const own = chats.filter(({ projectId }) => projectId === id).map(toRow)
     if (own.length === 0 && chatSearch()) return []
     const head = html`<div class="project-head"><span class="cp-title175" title="${name}" dir="auto">${icon('folder')} ${name}</span><button type="button" class="icon-button" data-project-new="${id}" title="New chat in project" aria-label="New chat in ${name}">${icon('add')}</button><button type="button" class="icon-button" data-project-more="${id}" title="More" aria-label="More options for ${name}" aria-haspopup="menu">${icon('more')}</button></div>`
-    return [() => [`project ${id}`, head] as const, ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
+    return [[`project ${id}`, head], ...(own.length > 0 ? own : [note('Empty — move a chat here', id)])]
   })
   // Their project is on another device.
   const others = chats.filter(({ projectId }) => !projects.some(({ id }) => id === projectId)).map(toRow)
@@ -117,27 +110,23 @@ function projectRows(): LazyRow[] {
   return [note('No projects yet')]
 }
 
-function toRow(chat: Chat): LazyRow {
-  return () => [chat.id, chatRow(chat)]
+function toRow(chat: Chat): KeyedRow {
+  return [chat.id, chatRow(chat)]
 }
 
-function note(text: string, of = ''): LazyRow {
-  return () => [`note ${of}`, html`<p class="cp-empty175">${text}</p>`]
+function note(text: string, of = ''): KeyedRow {
+  return [`note ${of}`, html`<p class="cp-empty175">${text}</p>`]
 }
 
-function show(id: string, rows: LazyRow[]): void {
+function show(id: string, rows: LongRows): void {
   const list = findId(id)
   if (!list) return
   // What comes with the next frames would push down whatever stands below.
   const isLast = id === panel.side || id === drawer.side
   if (isLast) paintLongList(list, rows, chatSearch())
-  else
-    paintRows(
-      list,
-      Array.from(rows, (row) => row()),
-    )
+  else paintRows(list, [...rows()])
   // A heading over nothing would only be in the way of what was found.
-  list.closest('.chat-group')?.classList.toggle('hidden', rows.length === 0 && chatSearch() !== '')
+  list.closest('.chat-group')?.classList.toggle('hidden', !list.firstElementChild && chatSearch() !== '')
 }
 
 function markMainChat(id: string): void {

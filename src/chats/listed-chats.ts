@@ -16,6 +16,25 @@ export function railPanelChats175(): Chat[] {
 
 export type Group = 'imagine' | 'projects' | 'normal'
 
+/**
+ * What each list shows, in order. Since this follows every change, and there may be thousands of chats, it looks at each
+ * of them once.
+ */
+export function listedChats(
+  isWanted: (chat: Chat) => boolean,
+  { hasImagine = true } = {},
+): Record<Group | 'archived', Chat[]> {
+  const lists: Record<Group | 'archived', Chat[]> = { imagine: [], projects: [], normal: [], archived: [] }
+  for (const chat of Object.values(state.chats)) {
+    if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) continue
+    if (chat.projectId) lists.projects.push(chat)
+    else if (chat.archived) lists.archived.push(chat)
+    else lists[hasImagine ? railPanelGroup177(chat) : 'normal'].push(chat)
+  }
+  for (const chats of Object.values(lists)) chats.sort(sortChatRows164)
+  return lists
+}
+
 export function railPanelGroup177(chat: Chat | null | undefined): Group {
   if (!chat) return 'normal'
   if (chat.projectId) return 'projects'

@@ -3,7 +3,8 @@ import { railPanelChats175 } from '#chats/listed-chats'
 import { openMessageById103 } from '#chats/open-message'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
 import { allChats, areAllWhole } from '#core/whole-chats'
-import { type LazyRow, paintLongList } from '#kit/long-list'
+import type { KeyedRow } from '#kit/keyed-rows'
+import { paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { excerpt103, searchPattern, searchWords } from '#rules/language/words'
@@ -59,30 +60,25 @@ function searchChats(text: string, show: () => void): void {
 
 function showBeside(): void {
   const { messages, messageCount } = chatHits()
-  paintLongList(byId('chatsPanelHits'), results(messages, messageCount), chatSearch())
+  paintLongList(byId('chatsPanelHits'), () => results(messages, messageCount), chatSearch())
 }
 
 /** In the drawer the results take the place of the lists, so the titles stand among them. */
 function renderChatSearch74(): void {
   const { titles, messages, messageCount } = chatHits()
-  const all = results([...titles, ...messages], titles.length + messageCount)
+  const count = titles.length + messageCount
   // When no title holds it either, the lists say so.
-  const isMissed = chatSearch() && all.length === 0 && railPanelChats175().some(titleHolds)
+  const isMissed = chatSearch() && count === 0 && railPanelChats175().some(titleHolds)
   const missed = html`<p class="cp-empty175">No messages match "${chatSearch()}".</p>`
-  paintLongList(byId('chatSearchResults'), isMissed ? [() => ['none', missed]] : all, chatSearch())
+  const rows = () => (isMissed ? [['none', missed] as const] : results([...titles, ...messages], count))
+  paintLongList(byId('chatSearchResults'), rows, chatSearch())
 }
 
-function results(hits: Hit[], count: number): LazyRow[] {
-  if (count === 0) return []
+function* results(hits: Hit[], count: number): Generator<KeyedRow> {
+  if (count === 0) return
   const more = count > mostShown ? ` — showing ${mostShown}` : ''
-  const head = html`<p class="section-head">${count} ${count === 1 ? 'result' : 'results'}${more}</p>`
-  return [
-    () => ['head', head],
-    ...hits.slice(0, mostShown).map(
-      (hit, place): LazyRow =>
-        () => [`hit ${place}`, hitRow(hit)],
-    ),
-  ]
+  yield ['head', html`<p class="section-head">${count} ${count === 1 ? 'result' : 'results'}${more}</p>`]
+  for (const [place, hit] of hits.slice(0, mostShown).entries()) yield [`hit ${place}`, hitRow(hit)]
 }
 
 function hitRow({ chat, messageId, text }: Hit): Markup {

@@ -145,11 +145,13 @@ function changedFields(): Change[] {
 }
 
 function removedChats(): Change[] {
-  return [...chats].flatMap(([id, kept]) => {
-    if (Object.hasOwn(state.chats, id) && !state.chats[id]!.ephemeral) return []
+  const found: Change[] = []
+  for (const [id, kept] of chats) {
+    if (Object.hasOwn(state.chats, id) && !state.chats[id]!.ephemeral) continue
     chats.delete(id)
-    return { key: ['chat', id], forget: () => void chats.set(id, kept) }
-  })
+    found.push({ key: ['chat', id], forget: () => void chats.set(id, kept) })
+  }
+  return found
 }
 
 function changedChat(chat: Chat, isClose: boolean): Change[] {

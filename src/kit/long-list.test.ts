@@ -17,10 +17,13 @@ test('rows far down are made when somebody comes near them', () => {
   )
   const list = document.createElement('div')
   const made = vi.fn((place: number): KeyedRow => [`${place}`, html`<p>${place}</p>`])
-  const rows = (count: number) => Array.from({ length: count }, (_, place) => () => made(place))
+  const rows = (count: number) =>
+    function* () {
+      for (let place = 0; place < count; place += 1) yield made(place)
+    }
   const shown = () => list.querySelectorAll('p').length
   paintLongList(list, rows(500))
-  expect([shown(), made.mock.calls.length]).toEqual([12, 12])
+  expect([shown(), made.mock.calls.length]).toEqual([12, 13])
   look([{ isIntersecting: true, target: list.lastElementChild }])
   expect(shown()).toBe(36)
   paintLongList(list, rows(3))

@@ -5,24 +5,27 @@ import { html } from '#kit/markup'
 const atOnce = 12
 const more = 24
 
-/** Made only when it is built. */
-export type LazyRow = () => KeyedRow
+/** Gone through no further than they are built. */
+export type LongRows = () => Iterable<KeyedRow>
 
-const lists = new WeakMap<Element, { rows: readonly LazyRow[]; count: number; of: string }>()
+const lists = new WeakMap<Element, { rows: LongRows; count: number; of: string }>()
 const end: KeyedRow = ['end of what is built', html`<div class="more-follows"></div>`]
 
 /**
  * Like `paintRows`, for a list that may be hundreds of rows long: the others follow when the reader comes near them.
  * With something else to show, as for another search, it begins anew.
  */
-export function paintLongList(list: Element, rows: readonly LazyRow[], of = ''): void {
+export function paintLongList(list: Element, rows: LongRows, of = ''): void {
   const before = lists.get(list)
-  // So does a list that was short for a while.
-  const count = Math.max(atOnce, before?.of === of ? Math.min(before.count, rows.length) : 0)
-  lists.set(list, { rows, count, of })
-  const isCut = rows.length > count && typeof IntersectionObserver !== 'undefined'
-  const built = (isCut ? rows.slice(0, count) : rows).map((row) => row())
-  paintRows(list, isCut ? [...built, end] : built)
+  const isCutting = typeof IntersectionObserver !== 'undefined'
+  const most = isCutting ? Math.max(atOnce, before?.of === of ? before.count : 0) : Number.POSITIVE_INFINITY
+  const built: KeyedRow[] = []
+  for (const row of rows()) if (built.push(row) > most) break
+  const isCut = built.length > most
+  if (isCut) built[most] = end
+  // So a list that was short for a while begins anew too.
+  lists.set(list, { rows, count: isCut ? most : built.length, of })
+  paintRows(list, built)
   if (!isCut) return
   watch ??= new IntersectionObserver(showMore)
   watch.observe(list.lastElementChild!)

@@ -18,14 +18,16 @@ type Piece = Markup | string | number | boolean | null | undefined | readonly Pi
 /** Every value is escaped, unless it is markup itself; null, undefined and booleans leave nothing. */
 export function html(strings: TemplateStringsArray, ...values: Piece[]): Markup {
   let text = strings[0] ?? ''
-  for (const [index, value] of values.entries()) text += toText(value) + (strings[index + 1] ?? '')
+  // A plain loop: each row of every list comes through here at each change.
+  for (let place = 0; place < values.length; place += 1) text += toText(values[place]) + strings[place + 1]!
   return Markup.trusted(text)
 }
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
 export function escapeText(text: string): string {
-  return text.replace(/[&<>"']/g, (sign) => entities[sign] ?? sign)
+  // Most texts are labels without any.
+  return /[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => entities[sign] ?? sign) : text
 }
 
 /** The one place where markup enters the page. */

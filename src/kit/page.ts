@@ -10,12 +10,10 @@ export function findId<T extends HTMLElement = HTMLElement>(id: string): T | nul
   return document.getElementById(id) as T | null
 }
 
-/** Writes a text that may stand in several places: in the element, and in its copies, which name it in `data-parity-id`. */
+/** Writes a text into an element that may be missing. The same text would be laid out anew as well. */
 export function setText(id: string, text: string): void {
-  for (const place of document.querySelectorAll(`[id="${id}"], [data-parity-id="${id}"]`)) {
-    // The same text would be laid out anew as well.
-    if (place.textContent !== text) place.textContent = text
-  }
+  const place = findId(id)
+  if (place && place.textContent !== text) place.textContent = text
 }
 
 /** Settles when the browser has shown what the page looks like now. */

@@ -61,7 +61,7 @@ interface Row {
   place?: number
   /** What is set now, at the end of the row. */
   value?(): string
-  /** For those who write there themselves, with `setText(valueId, …)`. */
+  /** The id of the element in which it stands, for those who look it up. */
   valueId?: string
   /** Further words by which the search finds it, as in "dark light colour". */
   words?: string

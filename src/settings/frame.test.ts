@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { paintNow, repaint } from '#core/shows'
 import { html } from '#kit/markup'
-import { byId, findId, setText } from '#kit/page'
+import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { addSettings, type ScreenView } from '#kit/settings-table'
 import {
@@ -111,10 +111,4 @@ test('the window of a desk holds the same screen, and an unknown panel is "Gener
   repaint()
   paintNow()
   expect(texts()).toHaveLength(3)
-})
-
-test('a text is written in all places where it stands', () => {
-  document.body.insertAdjacentHTML('beforeend', '<i id="x"></i><i data-parity-id="x"></i>')
-  setText('x', 'On')
-  expect([findId('x')!.textContent, findId('x')!.nextElementSibling!.textContent]).toEqual(['On', 'On'])
 })
