@@ -9,6 +9,7 @@ export const libraries = {
   r5: () => import('#capability/mcp-r5/library'),
   r6: () => import('#capability/mcp-r6/library'),
   r14: () => import('#capability/backend/library'),
+  r19: () => import('#capability/integ-r19/library'),
 }
 
 for (const [key, load] of Object.entries(libraries)) addModule(key, load)
