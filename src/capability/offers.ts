@@ -10,6 +10,7 @@ export const libraries = {
   r6: () => import('#capability/mcp-r6/library'),
   r14: () => import('#capability/backend/library'),
   r19: () => import('#capability/integ-r19/library'),
+  r20: () => import('#capability/integ-r20/library'),
 }
 
 for (const [key, load] of Object.entries(libraries)) addModule(key, load)

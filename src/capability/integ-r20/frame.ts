@@ -1,0 +1,153 @@
+import { IntegCoreR19 } from '#capability/integ-r19/library'
+import { type Adapters, adapterOf, ask, siblingOf } from '#capability/kit/adapters'
+import { copier, leftOut } from '#capability/kit/copy'
+import { numberFrom, textFrom } from '#capability/kit/read'
+import { listOf, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+
+export interface Result<Data = unknown> {
+  ok: boolean
+  status: string
+  data: Data | null
+  message: string
+}
+
+export type Input = Record<string, unknown>
+export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+
+export const text = (value: unknown, most = 2000): string => cut(textFrom(value).trim(), most)
+
+/** Cut first: a longer id is known by its beginning. */
+export function id(value: unknown, most = 180): string {
+  const given = text(value, most)
+  return /^[A-Za-z\d][\w.:-]*$/.test(given) ? given : ''
+}
+
+export const texts = (value: unknown, items: number, most: number): string[] =>
+  listOf(value)
+    .slice(0, items)
+    .map((item) => text(item, most))
+
+export const within = (value: unknown, least: number, most: number, otherwise: number): number =>
+  Math.min(most, Math.max(least, numberFrom(value) || otherwise))
+
+/** Found at its "@" and read outwards, so that a long text is read once. */
+function hideAddresses(given: string): string {
+  if (!given.includes('@')) return given
+  return given.replace(/(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]{1,63}(?:\.[a-z\d-]{1,63}){1,8}/gi, (found) =>
+    /\.[a-z]{2,}$/i.test(found) ? '[email hidden]' : found,
+  )
+}
+
+const masked = (given: string): string => hideAddresses(given.replace(/\bbearer\s+[\w.~+/-]+=*/gi, 'Bearer [hidden]'))
+
+/** Words for people: no key, no address and no telephone number stays in them. */
+export const plainText = (value: unknown, most = 2000): string =>
+  masked(text(value, most)).replace(/\+?\d[\d .()-]{7,}\d/g, '[number hidden]')
+
+/** Whole names only: "tokenExpiry" is a date. */
+export const isSecretName = (name: string): boolean =>
+  /^(?:(?:access_?|refresh_?)?token|(?:app_?)?secret|password|authorization|cookies?|(?:raw_?|user_?)?(?:email|phone)|credential|private_?key)$/i.test(
+    name,
+  )
+
+const copy = copier({
+  levels: 8,
+  items: 500,
+  fields: 500,
+  text: (given) => masked(text(given, 20_000)),
+  number: (value) => (Number.isFinite(value) ? value : leftOut),
+  isSecret: isSecretName,
+  below: leftOut,
+  other: () => leftOut,
+  unsafe: ['__proto__'],
+})
+
+export const clean = (value: unknown): unknown => copy(value ?? null).value
+export const cleanRecord = (value: unknown): unknown => clean(value ?? {})
+
+export const result = (ok: boolean, status: string, data: unknown = null, message: unknown = ''): Result => ({
+  ok,
+  status: plainText(status, 80) || (ok ? 'ready' : 'MISSING'),
+  data: clean(data),
+  message: plainText(message, 600),
+})
+export const ready = (status: string, data: unknown): Result => result(true, status, data)
+export const refuse = (status: string, message: string, data?: unknown): Result => result(false, status, data, message)
+export const invalid = (message: string): Result => refuse('invalid-input', message)
+export const missing = (message: string): Result => refuse('MISSING', message)
+export const denied = (message: string): Result => refuse('not-allowed', message)
+export const unconfirmed = (message: string): Result => refuse('approval-required', message)
+
+export function readAnswer(given: unknown, otherwise?: string): Result {
+  const answer = recordOf(given)
+  const data = 'data' in answer ? answer.data : answer.result
+  if (answer.ok === true) return result(true, textFrom(answer.status) || 'completed', data, answer.message)
+  const said = textFrom(answer.message) || textFrom(answer.reason) || otherwise
+  return refuse(textFrom(answer.status) || 'MISSING', said || 'The connection did not complete the request.', data)
+}
+
+/** What has to arrive whole (`fixed`) is set on the cleaned payload. */
+export async function call(
+  adapters: unknown,
+  name: string,
+  payload: object,
+  absent?: string,
+  fixed?: object,
+): Promise<Result> {
+  const adapter = adapterOf(adapters, name)
+  if (!adapter) return missing(absent ?? `The ${name} connection is not available.`)
+  const request = { ...recordOf(clean(payload)), ...fixed }
+  const failed = () => refuse('connection-error', 'The connection could not complete the request.')
+  return ask(adapter, [request], (answer) => readAnswer(answer, absent), failed)
+}
+
+export const has = (adapters: unknown, ...names: string[]): boolean =>
+  names.every((name) => adapterOf(adapters, name) !== null)
+
+/** The user's own press, for just this call. */
+export const isConfirmed = (input: unknown): boolean =>
+  recordOf(input).confirmed === true && recordOf(input).userGesture === true
+
+export const isVersion = (value: string): boolean => /^v\d+\.\d+$/.test(value)
+
+export interface Session {
+  connectionRef: string
+  apiVersion: string
+  credentialsRemainInWorker: true
+}
+
+export function sessionFrom(input: unknown): Session | null {
+  const { apiSession } = recordOf(input)
+  const connectionRef = id(recordOf(apiSession).connectionRef)
+  const apiVersion = text(recordOf(apiSession).apiVersion, 40)
+  return connectionRef && isVersion(apiVersion) ? { connectionRef, apiVersion, credentialsRemainInWorker: true } : null
+}
+
+/** A path below the service's own address, which can't lead to another host. */
+export const isPath = (path: string): boolean =>
+  /^\/(?!\/)/.test(path) && !path.includes('..') && !/[\\\p{Cc}]|%2e/iu.test(path)
+
+export const methodOf = (request: unknown): string => text(recordOf(request).method || 'GET', 12).toUpperCase()
+
+export const isReading = (method: string): boolean => method === 'GET' || method === 'HEAD'
+
+/** An operation of the first integrations library, with the adapters that are meant for it. */
+export async function callR19(adapters: unknown, name: string, input: unknown): Promise<Result> {
+  const library = siblingOf(adapters, 'integCoreR19', IntegCoreR19)
+  const run = adapterOf(library, name)
+  if (!run) return missing(`The operation ${name} is not available.`)
+  const given = recordOf(recordOf(adapters).r19Adapters ?? adapters)
+  const otherwise = 'The earlier integration could not complete the request.'
+  const failed = () => refuse('connection-error', otherwise)
+  return ask(run, [input ?? {}, given], (answer) => readAnswer(answer, otherwise), failed)
+}
+
+export const services = ['whatsapp', 'meta_catalog', 'meta_capi', 'meta_pixel', 'meta_ads']
+
+/** Only the build gate may ask; whoever claims to be it is looked up. */
+export const claimsGate = (input: unknown, adapters: unknown): boolean =>
+  recordOf(input).gateInvocation === true && has(adapters, 'verifyBuilderGateInvocation')
+
+export const verifyGate = (adapters: unknown): Promise<Result> =>
+  call(adapters, 'verifyBuilderGateInvocation', { gateInvocation: true, expectedConsumer: 'BuilderGate20' })
