@@ -26,6 +26,32 @@ export function walkByArrows(root: HTMLElement): void {
   })
 }
 
+/** The next place in a ring of so many; from nowhere, to its first or its last one. */
+export function stepInRing(place: number, count: number, isForward: boolean): number {
+  if (isForward) return place >= count - 1 ? 0 : place + 1
+  return place <= 0 ? count - 1 : place - 1
+}
+
+/**
+ * The arrow keys lead from one item to the next, in the order in which they are read, and from the last to the first. Tab
+ * leads to one of them only. The answer gives the keys back.
+ */
+export function walkInRing(root: HTMLElement, itemsNow: () => readonly HTMLElement[]): () => void {
+  const onKey = (event: KeyboardEvent) => {
+    const way = ways[event.key]
+    const items = way ? itemsNow() : []
+    if (!way || items.length === 0) return
+    event.preventDefault()
+    const isMirrored = way[0] !== 0 && getComputedStyle(root).direction === 'rtl'
+    const place = items.indexOf(document.activeElement as HTMLElement)
+    const next = items[stepInRing(place, items.length, way[0] + way[1] > 0 !== isMirrored)]!
+    for (const item of items) item.tabIndex = item === next ? 0 : -1
+    next.focus()
+  }
+  root.addEventListener('keydown', onKey)
+  return () => root.removeEventListener('keydown', onKey)
+}
+
 function middleOf(element: Element): [x: number, y: number] {
   const { left, top, width, height } = element.getBoundingClientRect()
   return [left + width / 2, top + height / 2]

@@ -1,3 +1,4 @@
+import { stepInRing } from '#kit/arrows'
 import { raise } from '#kit/layers'
 
 type Point = { x: number; y: number }
@@ -74,7 +75,7 @@ function place(menu: HTMLElement, at: HTMLElement | Point, edge: 'left' | 'right
 }
 
 /** Below where there is room, else above; the menu itself scrolls where it's taller than both. */
-function placeBeside(menu: HTMLElement, anchor: DOMRect, edge: 'left' | 'right'): void {
+export function placeBeside(menu: HTMLElement, anchor: DOMRect, edge: 'left' | 'right' = 'left'): void {
   const { innerWidth: width, innerHeight: height } = window
   const below = height - anchor.bottom - 2 * gap
   const above = anchor.top - 2 * gap
@@ -96,11 +97,11 @@ function placeAtPointer(menu: HTMLElement, { x, y }: Point): void {
   menu.style.top = `${Math.max(edge, Math.min(y, height - menu.offsetHeight - edge))}px`
 }
 
-const steps: Record<string, (place: number, last: number) => number> = {
-  ArrowDown: (place, last) => (place >= last ? 0 : place + 1),
-  ArrowUp: (place, last) => (place <= 0 ? last : place - 1),
+const steps: Record<string, (place: number, count: number) => number> = {
+  ArrowDown: (place, count) => stepInRing(place, count, true),
+  ArrowUp: (place, count) => stepInRing(place, count, false),
   Home: () => 0,
-  End: (_, last) => last,
+  End: (_, count) => count - 1,
 }
 
 function walk(menu: HTMLElement, event: KeyboardEvent): void {
@@ -108,5 +109,5 @@ function walk(menu: HTMLElement, event: KeyboardEvent): void {
   if (!step) return
   const rows = Array.from(menu.querySelectorAll<HTMLElement>('[role^="menuitem"]'))
   event.preventDefault()
-  rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length - 1)]?.focus()
+  rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length)]?.focus()
 }
