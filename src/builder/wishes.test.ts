@@ -83,6 +83,14 @@ test.each([
   expect(wished(text)).toEqual([])
 })
 
+test('all that a message wants changed in an app is one change', () => {
+  const text = 'Make it red, put the title on top and add a reset button'
+  const orders = read(text, built(text)).sure
+  expect(orders.map(({ wish, clause }) => [wish.name, clause])).toEqual([
+    ['change', 'Make it red, put the title on top, add a reset button'],
+  ])
+})
+
 test('what a build waits for is answered in a word', () => {
   const chat = savedChat('c', ['Build a quiz', 'Shall I?'], {
     conv20: { stage: 'AWAITING_PLAN_APPROVAL' } as Chat['conv20'],

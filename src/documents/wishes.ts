@@ -1,7 +1,6 @@
-import { wasJustChanged } from '#files/edit-target'
 import type { OfficeKind } from '#files/office-writer/of-answer'
 import { anyOf } from '#rules/phrases'
-import { isQuestion, mayOrder, statesMore } from '#wishes/answers'
+import { isQuestion, mayOrder } from '#wishes/answers'
 import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -13,13 +12,6 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => said(message).marks.has('office'),
     isOrdered: (message) => !isQuestion(message),
     order: ({ kind = '' }) => ({ intent: 'office_file', office: kindOf(kind) }),
-  },
-  {
-    name: 'rework',
-    told: { change: 'what to change in the file that was made or changed last' },
-    isNear: wasJustChanged,
-    isOrdered: statesMore,
-    order: () => ({ intent: 'file_edit' }),
   },
 ]
 

@@ -28,3 +28,90 @@ test('“it” is the picture that comes along, and no other file', () => {
   expect(changesPhoto('Make it smaller', sent(picture))).toBe(true)
   expect(changesPhoto('Make it smaller', sent({ name: 'a.txt', type: 'text/plain' }))).toBe(false)
 })
+
+const sheet = { name: 'costs.xlsx' }
+const asked = [says('user', 'What is the total?', { files: [sheet] }), says('assistant', '5')]
+const made = { fileName: 'Monday.pptx', bareText: '# Monday' }
+const slides = [says('user', 'Make slides'), says('assistant', 'Here it is', made)]
+
+/** Whether the words alone say that a file is to be changed: with this one sent along, or behind these messages. */
+function changesFile(text: string, messages: Chat['messages'], sent?: SentFile): boolean {
+  const chat = newChat('Chat', { messages: [...messages, says('user', text, sent && { files: [sent] })] })
+  const [first, ...others] = read(text, chat).sure
+  return first?.wish.name === 'rework' && others.length === 0
+}
+
+test.each([
+  'Change the second column',
+  'Can you please rename the heading to "Costs 2027"?',
+  'Replace Bob with Alice in contract.docx',
+  'Ändere die zweite Spalte: alles 5 % mehr',
+  'Raise all prices in the third column by 5 %',
+  'Bitte lösche die letzte Zeile',
+  'Cambia la segunda columna a euros',
+  '把第二列改成欧元',
+  'Исправь заголовок',
+  'Add a row to costs.xlsx',
+])('“%s” changes a file that the chat holds', (text) => {
+  expect([changesFile(text, asked), changesFile(text, [])]).toEqual([true, false])
+})
+
+test.each([
+  'What does the second column mean?',
+  'Add up the second column',
+  'Fix your last answer',
+  'Change the tone of your reply',
+  'Correct me if I am wrong',
+  'Change of plans: we meet at six',
+  'Remove the stain from my shirt, how?',
+  'Edit Piaf was a singer',
+  'Summarise the document',
+  'Warum ist die zweite Spalte leer?',
+  'Replace the battery in my car',
+  'Lower back pain since Monday, what helps?',
+  'Increase in rent: what is allowed?',
+  'Add two new rows',
+])('“%s” changes none', (text) => {
+  expect(changesFile(text, asked)).toBe(false)
+})
+
+test.each([
+  ['Replace Bob with Alice', true],
+  ['füge eine Zeile hinzu: Eimer, 9,50', true],
+  ['Add two new rows', true],
+  ['Añade una fila', true],
+  ['Ajoute une ligne', true],
+  ['Put the second slide first', true],
+  ['Change the title to Costs and delete the last row', true],
+  ['Add up the rows', false],
+  ['Add the second column', false],
+  ['Add the numbers in this row', false],
+  ['Translate the document', false],
+])('“%s” with a file changes it: %s', (text, expected) => {
+  expect([changesFile(text, [], sheet), changesFile(text, [], picture)]).toEqual([expected, false])
+})
+
+test.each([
+  ...['Change the pay to 3,200 €', 'Ersetze Jo durch Joanna', '把工资改成三千二百', 'Add two more positions'],
+  ...['Make the title shorter', 'Add a column for tax', 'Put the second slide first', 'Move slide 3 to the end'],
+  ...['Mach den Titel kürzer', 'Füge eine Spalte für die Steuer hinzu', 'Verschieb die zweite Folie an den Anfang'],
+  ...['Haz el título más corto', 'Pon la segunda diapositiva primero', 'Ajoute une colonne pour la TVA'],
+  ...['把标题改短一点', 'Add a slide about costs', 'Füge eine Folie über Kosten hinzu', 'Add a pie chart'],
+  ...['Delete the last slide', 'Translate the document into French', 'Make the second heading bold'],
+])('“%s” changes what was just made', (text) => {
+  expect(changesFile(text, slides)).toBe(true)
+})
+
+test.each([
+  ...['Make a table of the planets', 'Make me a sandwich', 'Put milk on the shopping list', 'What does slide 2 say?'],
+  ...['Put the file into my Drive', 'Move this document to the archive', 'Pon el archivo en mi Drive'],
+  ...['Mach eine Liste der Planeten', 'Thanks, that looks good', 'Translate "title" into French?', 'Thanks!'],
+  'Change of plans: we meet at six',
+])('“%s” is said of something else, also behind a file', (text) => {
+  expect(changesFile(text, slides)).toBe(false)
+})
+
+test('a change that was stopped may be ordered again without the file', () => {
+  const text = 'Change the price to 15'
+  expect(changesFile(text, [says('user', text, { files: [sheet] })])).toBe(true)
+})

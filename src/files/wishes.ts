@@ -1,8 +1,11 @@
+import type { SentFile } from '#chats/message-fields'
 import type { Chat } from '#core/records'
+import { madeIn, wasJustChanged } from '#files/edit-target'
 import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
-import { statesMore } from '#wishes/answers'
-import type { Wish } from '#wishes/wish'
+import { isQuestion, mayOrder, statesMore } from '#wishes/answers'
+import { said, says } from '#wishes/said'
+import type { Found, Wish } from '#wishes/wish'
 
 /** In a chat that builds, "the picture" may stand in the app. */
 function isOfPhoto(text: string, chat?: Chat): boolean {
@@ -16,6 +19,39 @@ function isOfPhoto(text: string, chat?: Chat): boolean {
   return !isOther && (isAtHand || (ask.namesPicture && files.length === 0))
 }
 
+/** Those that have come since the last answer, also where that to the message before was stopped. */
+function sentNow({ messages }: Chat): SentFile[] {
+  const answered = messages.findLastIndex(({ role }) => role === 'assistant')
+  return messages.slice(answered + 1).flatMap(({ files = [] }) => files)
+}
+const isSeen = ({ dataUrl, videoFrames }: SentFile) => Boolean(dataUrl || videoFrames)
+
+const holdsFiles = (chat?: Chat) =>
+  chat?.messages.some((message) => (message.role === 'user' && message.files?.length) || madeIn(message)) === true
+
+/** "Replace Bob with Alice" is said of the file at hand, and "Change the second column" of any that the chat holds. */
+function isOfFile({ what = '', repair, take, rename, convert, make, move }: Found, clause: string, chat: Chat) {
+  const sent = sentNow(chat)
+  if (chat.build || isQuestion(clause) || sent.some(isSeen)) return false
+  const isAtHand = sent.length > 0 || wasJustChanged(chat)
+  const { marks, pieces } = said(what)
+  const isNamed = /\w\.[a-z]\w{1,4}(?!\w)/i.test(what) && marks.has('stored')
+  if (repair ?? rename ?? take) {
+    const isWhole = sent.length > 0 && take === undefined
+    return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
+  }
+  const [first] = pieces
+  const isNew = first?.marks.has('some') === true
+  // A translation of what comes along is mostly to be read in the chat, and "make a table" wants another one.
+  if (convert ?? make) return !isNew && wasJustChanged(chat) && (marks.has('part') || marks.has('stored'))
+  if (move) return !isNew && isAtHand && marks.has('part')
+  // "Add the second column" wants its sum.
+  const isAdded = isNew || (!first?.marks.has('little') && !first?.marks.has('part'))
+  return isAdded && marks.has('part') && (isAtHand || isNamed)
+}
+
+const verbs = ['repair', 'take', 'rename', 'convert', 'make', 'move', 'put'] as const
+
 export const wishes: Wish[] = [
   {
     name: 'photo',
@@ -26,5 +62,19 @@ export const wishes: Wish[] = [
     isSure: (_, clause, chat) => isOfPhoto(clause, chat),
     isOrdered: statesMore,
     order: ({ change }, clause) => ({ intent: 'photo_edit', what_user_wants: change || clause }),
+  },
+  {
+    name: 'rework',
+    told: { change: 'what to change in the file that was sent, made or changed last' },
+    takesFiles: true,
+    isOne: true,
+    isNear: (chat, message) =>
+      wasJustChanged(chat) ||
+      (sentNow(chat).some((file) => !isSeen(file)) && says(message, ...verbs) && mayOrder(message)),
+    sure: [`${verbs.join('/')} what`, 'what repair/take/put what?'],
+    isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
+    isMeant: (_, __, chat) => holdsFiles(chat),
+    isOrdered: statesMore,
+    order: () => ({ intent: 'file_edit' }),
   },
 ]

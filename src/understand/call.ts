@@ -23,7 +23,6 @@ import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { commandTurn, untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
-import { ordersFileChange } from '#understand/file-orders'
 import { VAULT_FOCUS } from '#understand/instructions'
 import { ownAnswer } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
@@ -139,7 +138,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (office) return as('office_file', { office })
   const picture = describedPicture(now.text, now.chat, now.files)
   if (picture) return as('image_gen', { picture })
-  if (guard('Looking for a file to be changed', () => ordersFileChange(now), false)) return as('file_edit')
   setStatus('')
   if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
   return null

@@ -12,7 +12,8 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** What the dispatcher takes, and the order as a model would have written it. */
 export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
-  const columns = Object.keys(wish.told).map((column) => found[column] ?? '')
+  const names = Object.keys(wish.told)
+  const columns = names.map((name) => found[name] ?? (names.length === 1 ? clause : ''))
   return {
     text: clause,
     // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.

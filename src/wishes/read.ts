@@ -26,8 +26,16 @@ const mostLikely = 3
 export function read(message: string, chat?: Chat): Read {
   const words = said(message)
   const hush = words.marks.has('hush')
-  const sure = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
+  const orders = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
+  const sure = orders.reduce(inOne, [])
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
+}
+
+/** "Make it red and add a button" changes an app once. */
+function inOne(before: readonly Ordered[], next: Ordered): Ordered[] {
+  const last = before.at(-1)
+  if (!last || !next.wish.isOne || last.wish !== next.wish) return [...before, next]
+  return [...before.slice(0, -1), { ...last, clause: `${last.clause.replace(/[\s,，]+$/, '')}, ${next.clause}` }]
 }
 
 /** Whoever asks right after the page has opened may want something of which the page doesn't know yet that it is there. */

@@ -33,7 +33,7 @@ export const it = {
   past: `ieri, l'altro ieri, ieri sera, la settimana scorsa, il mese scorso, fa`,
   watch: `controlla, sorveglia, tieni d'occhio, monitora`,
   done: `fatto, finito, è fatto, l'ho fatto`,
-  move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no`,
+  move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no, metti`,
   again: `ancora, di nuovo, un'altra volta`,
   later: `più tardi, prima`,
   stop: `basta, smetti, smettila, fermati, pausa`,
@@ -60,6 +60,8 @@ export const it = {
   tell: `dimmi, dammi, mostrami`,
   join: `unisci, unire, combina, fondi, metti insieme, in uno solo`,
   office: `documento word, file word, docx, in word, powerpoint, pptx, presentazione, diapositive, slide, excel, foglio di calcolo, foglio excel, xlsx`,
+  part: `colonna, colonne, riga, righe, cella, celle, foglio, tabella, paragrafo, paragrafi, titolo, titoli, capitolo, sezione, grafico, diapositiva, diapositive, commento, commenti, frase, voce, pagina`,
+  becomes: `a, in, con, per`,
   make: `genera, crea, creami, fai, fammi, costruisci, programma, sviluppa, scrivi`,
   page: `questa pagina, la pagina, questo sito, il sito, questo articolo, l'articolo, nel browser, sullo schermo`,
   beyond: `perché, era, ieri, scorso, se, differenza, spiega, natale`,
@@ -99,4 +101,5 @@ export const it = {
   accounts: `i miei account, tutti i miei account, i miei servizi, servizi collegati`,
   looked: `cosa hai letto, che cosa hai letto`,
   auto: `automaticamente, risposta automatica, ogni volta`,
+  repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora`,
 }

@@ -5,4 +5,7 @@ export const others = {
   no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır`,
   quit: `やめて, 止めて, 중지, 그만, стоп`,
   retry: `もう一度, 다시`,
+  repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
+  take: `verwijder, usuń, sil, удали`,
+  part: `kolom, rij, cel, blad, tabel, alinea, titel, kolumnę, wiersz, komórkę, tabelę, akapit, tytuł, sütunu, satırı, hücreyi, tabloyu, başlığı, столбец, колонку, строку, ячейку, таблицу, абзац, заголовок`,
 }

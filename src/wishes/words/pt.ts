@@ -33,7 +33,7 @@ export const pt = {
   past: `ontem, anteontem, ontem à noite, semana passada, a semana passada, mês passado, o mês passado`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
   done: `feito, pronto, terminado, já fiz, está feito`,
-  move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não`,
+  move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não, põe`,
   again: `outra vez, de novo, novamente`,
   later: `mais tarde, mais cedo`,
   stop: `para, pare, pausa, chega, deixa de, já chega`,
@@ -60,6 +60,8 @@ export const pt = {
   tell: `me diz, diz-me, me dá, mostra-me`,
   join: `junta, juntar, une, unir, combina, combinar, em um só, num só`,
   office: `documento word, documento do word, arquivo word, ficheiro word, docx, em word, powerpoint, pptx, apresentação, slides, excel, planilha, folha de cálculo, xlsx`,
+  part: `coluna, colunas, linha, linhas, célula, células, planilha, tabela, parágrafo, parágrafos, título, títulos, capítulo, seção, gráfico, slide, comentário, comentários, frase, entrada, página`,
+  becomes: `para, por, em, com`,
   make: `gera, gere, cria, crie, cria-me, faz, faça, faz-me, me faz, constrói, programa, desenvolve, escreve`,
   page: `esta página, essa página, a página, este site, esse site, o site, este artigo, o artigo, no navegador, na tela, no ecrã`,
   beyond: `por que, porquê, era, foi, ontem, passado, se, diferença, explica, natal`,
@@ -99,4 +101,5 @@ export const pt = {
   accounts: `minhas contas, todas as minhas contas, meus serviços, serviços conectados`,
   looked: `o que você leu, o que leste`,
   auto: `automaticamente, resposta automática, cada vez, toda vez`,
+  repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora`,
 }
