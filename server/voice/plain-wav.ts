@@ -27,9 +27,22 @@ export function samplesOf(bytes: Buffer, channels: number = 1): Float32Array {
 }
 
 export function wavOf(samples: Float32Array, rate: number): Buffer {
-  const sound = atRate(samples, rate, sampleRate)
+  const sound = atRate(startingAtOnce(samples, rate), rate, sampleRate)
   const rounded = Int16Array.from(sound, (sample) => Math.round(Math.max(-32_768, Math.min(32_767, sample))))
   return Buffer.from(wavFile(rounded, sampleRate).buffer)
+}
+
+const breathSeconds = 0.03
+
+/** Voices begin with a quarter of a second of silence, for which somebody waits. Behind the last word it keeps the pace. */
+function startingAtOnce(samples: Float32Array, rate: number): Float32Array {
+  const loudest = samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+  const first = samples.findIndex((sample) => Math.abs(sample) > loudest / 100)
+  const silence = Math.max(0, first - Math.round(breathSeconds * rate))
+  const turned = new Float32Array(samples.length)
+  turned.set(samples.subarray(silence))
+  turned.set(samples.subarray(0, silence), samples.length - silence)
+  return turned
 }
 
 /** How many waves of its curve each sample spreads to either side, and how finely that curve is kept. */

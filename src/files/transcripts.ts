@@ -50,19 +50,19 @@ export async function transcribeMediaAudio65(
 }
 
 /** The same for what was recorded here just now. Nobody brings it a second time, so nothing of it is kept. */
-export function transcribeRecording(sound: Blob, signal?: AbortSignal): Promise<Transcript> {
+export function transcribeRecording(sound: Blob | DecodedSound, signal?: AbortSignal): Promise<Transcript> {
   return transcribe(sound, { file: null }, signal)
 }
 
 async function transcribe(
-  sound: Blob,
+  sound: Blob | DecodedSound,
   { file, tell }: { file: File | null; tell?: ((stage: string) => void) | undefined },
   signal?: AbortSignal,
 ): Promise<Transcript> {
   const speech = late.Transcribe117
   const relay = new OverRelay(late.__vexoraTranscribeRoute117() || 'auto', signal, file ? sameAgain : keptMeanwhile)
   try {
-    const { samples, duration } = await audioFileToMono16k65(sound)
+    const { samples, duration } = sound instanceof Blob ? await audioFileToMono16k65(sound) : sound
     const error = await refusal(duration)
     if (error) return { ...none, error }
     signal?.throwIfAborted()

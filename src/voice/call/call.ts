@@ -53,7 +53,7 @@ export async function openCall43(): Promise<boolean> {
     setState43('connected', 'Connected')
     void startListening43()
   }
-  const own = setInterval(look, 50)
+  const own = setInterval(look, 20)
   clock = own
   const stream = await openMicStream43()
   // It has ended, and another one may have begun.
@@ -78,6 +78,12 @@ function getReady(): void {
     undefined,
   )
   void import('#voice/transcribe/relay').catch(() => undefined)
+  // The first message that is read takes ten times as long as any other.
+  void guard(
+    'Getting ready to understand',
+    async () => void (await import('#wishes/read')).read('How long?'),
+    undefined,
+  )
   // The voice that comes along takes a moment to begin. A speech server is there, and may count its calls.
   const hasServer = Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
   if (!hasServer) void ttsServer20('Yes.', serverVoiceFor76(call.voiceId43), navigator.language)

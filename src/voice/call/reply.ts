@@ -41,6 +41,7 @@ export class SpokenReply {
   private pieces: Piece[] = []
   private engines = [...engines]
   private speaking: Speaking | null = null
+  private saying: Piece | null = null
   private waiting: ReturnType<typeof setTimeout> | undefined
   private isWhole = false
   private isHeld = false
@@ -58,6 +59,7 @@ export class SpokenReply {
     for (const sentence of fresh) this.add(sentence, text)
     const isNews = isWhole && !this.isWhole
     this.isWhole = isWhole
+    if (fresh.length > 0) void this.prepareNext()
     if (fresh.length > 0 || isNews) this.next()
   }
 
@@ -124,6 +126,16 @@ export class SpokenReply {
     else if (this.isWhole) this.told.over(false)
   }
 
+  /** The next clip is made as soon as this one is there, and not beside it: many a speech service has one pair of hands. */
+  private async prepareNext(): Promise<void> {
+    if (!this.speaking || !this.saying || !this.canBeInterrupted()) return
+    const { text, language } = this.saying
+    const voice = serverVoiceFor76(call.voiceId43)
+    const clip = await ttsServer20(text, voice, language)
+    const [next] = this.pieces
+    if (clip && next && !this.isOver) void ttsServer20(next.text, voice, next.language)
+  }
+
   private say(piece: Piece, isSecondTry = false): unknown {
     this.waiting = undefined
     const [engine] = this.engines
@@ -133,6 +145,7 @@ export class SpokenReply {
     }
     const { text, language } = piece
     const { voiceId43: preset, speed43: speed } = call
+    this.saying = piece
     this.speaking = speakPiece(
       engine,
       { text, language, preset, speed, player: callSound().player, idBegins: 'call62-' },
@@ -141,10 +154,6 @@ export class SpokenReply {
           this.spoken += ` ${text}`
           this.soundedAt = Math.min(this.soundedAt, Date.now())
           this.told.sounds()
-          const [following] = this.pieces
-          if (engine === 'clip' && following) {
-            void ttsServer20(following.text, serverVoiceFor76(preset), following.language)
-          }
         },
         ended: (failure) => {
           this.speaking = null
@@ -159,6 +168,7 @@ export class SpokenReply {
         },
       },
     )
+    void this.prepareNext()
   }
 }
 

@@ -26,15 +26,14 @@ import {
   dropListening,
   handleTurn43,
   interrupt43,
+  letGo,
+  press,
   silenceReply,
   startListening43,
-  stopListening43,
 } from '#voice/call/talk'
 import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/call'
 
 let isSharing = false
-/** The button of the microphone is held down. */
-let pttHeld43 = false
 
 /** Opens a call and its screen. To be called within a press. */
 export function startCall(): Promise<boolean> {
@@ -218,18 +217,16 @@ function wire(screen: HTMLElement): void {
     void handleTurn43(text)
   })
   screen.addEventListener('pointerdown', ({ target }) => {
-    if (call.activation43 !== 'push' || !(target as Element).closest('#voiceMicBtn43')) return
-    pttHeld43 = true
-    if (call.state43 === 'speaking') interrupt43(true)
-    else void startListening43(true)
+    if (isToHold(target)) press()
   })
-  for (const end of ['pointerup', 'pointercancel', 'pointerleave']) screen.addEventListener(end, letGo)
+  screen.addEventListener('keydown', ({ target, key, repeat }) => {
+    if (key === ' ' && !repeat && isToHold(target)) press()
+  })
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave', 'keyup']) screen.addEventListener(end, letGo)
 }
 
-function letGo(): void {
-  if (pttHeld43) stopListening43()
-  pttHeld43 = false
-}
+const isToHold = (target: EventTarget | null) =>
+  call.activation43 === 'push' && (target as Element).closest('#voiceMicBtn43') !== null
 
 function pressMicrophone(): unknown {
   if (call.activation43 === 'push') return

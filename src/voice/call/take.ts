@@ -1,5 +1,5 @@
 import type { SpeechMeter } from '#voice/call/meter'
-import { type CallHeard, fileOf, hasOwnEars, hearCallWords } from '#voice/transcribe/call'
+import { type CallHeard, hasOwnEars, hearCallWords } from '#voice/transcribe/call'
 
 /** What was said, and its sound where we have recorded it ourselves. */
 export interface Said {
@@ -32,7 +32,7 @@ const longestPieces = 3000
  * In milliseconds of silence: when the words are looked for, and when what was said is over. Each breath costs a question
  * then, so a service that is slow, or counts them, is asked only when it most likely is over.
  */
-const pauses = { quick: { ask: 200, full: 300 }, usual: { ask: 600, full: 700 }, open: 1200 }
+const pauses = { quick: { ask: 200, full: 200 }, usual: { ask: 600, full: 700 }, open: 1200 }
 const quickMs = 500
 /** How long the last answer took. */
 let took = 0
@@ -54,6 +54,7 @@ export const lastSecond = (): Float32Array[] => [...latest]
 export class Take implements Listening {
   private asked: { stop: AbortController; heard: CallHeard | null } | null = null
   private hasSpeech: boolean
+  private silenceMs = 0
   private isOver = false
   private isDropped = false
 
@@ -84,12 +85,21 @@ export class Take implements Listening {
       return
     }
     if (isSpeech && speechMs >= leastSpeechMs) this.goOn()
-    const { ask, full } = hasOwnEars() && took < quickMs ? pauses.quick : pauses.usual
-    if (silenceMs >= ask) this.ask()
+    this.silenceMs = silenceMs
+    if (silenceMs >= this.pause().ask) this.ask()
+    this.endWithPause()
+  }
+
+  private pause(): { ask: number; full: number } {
+    return hasOwnEars() && took < quickMs ? pauses.quick : pauses.usual
+  }
+
+  /** Each moment counts for whoever waits for an answer, so it looks again as soon as there are words. */
+  private endWithPause(): void {
     const longer = 200 * (this.options.pauses ?? 0)
-    if (silenceMs >= (isFull(this.asked?.heard?.text ?? '') ? Math.min(full + longer, pauses.open) : pauses.open)) {
-      this.finish()
-    }
+    const isSentence = isFull(this.asked?.heard?.text ?? '')
+    const enough = isSentence ? Math.min(this.pause().full + longer, pauses.open) : pauses.open
+    if (this.silenceMs >= enough) this.finish()
   }
 
   finish(): unknown {
@@ -123,10 +133,11 @@ export class Take implements Listening {
     const asked = { stop: new AbortController(), heard: null as CallHeard | null }
     this.asked = asked
     const start = Date.now()
-    void hearCallWords(fileOf(this.pieces), this.pieces.length / 10, asked.stop.signal).then(
+    void hearCallWords(this.pieces, asked.stop.signal).then(
       (heard) => {
         asked.heard = heard
         took = Date.now() - start
+        if (this.asked === asked && !this.options.isHeld) this.endWithPause()
         this.tell()
       },
       () => undefined,

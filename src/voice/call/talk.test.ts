@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { appendChatMessage20 } from '#chats/message'
 import type { Generation } from '#core/generation'
@@ -13,7 +13,17 @@ import { retryDue117 } from '#schedule/speech-retries'
 import { SpeechMeter } from '#voice/call/meter'
 import { microphone } from '#voice/call/microphone'
 import { call, setState43 } from '#voice/call/state'
-import { handleTurn43, hear, leaveFloor, look, startListening43, tellInCall } from '#voice/call/talk'
+import {
+  dropListening,
+  handleTurn43,
+  hear,
+  leaveFloor,
+  letGo,
+  look,
+  press,
+  startListening43,
+  tellInCall,
+} from '#voice/call/talk'
 import { CallTurn } from '#voice/call/turn'
 import type { Engine, Piece, Told } from '#voice/speech/speak'
 
@@ -109,6 +119,39 @@ test('one talks, is answered from the first sentence on, and is listened to agai
   said[1]!.told.ended(null)
   await sounds('.')
   expect([said.map(({ text }) => text), call.state43]).toEqual([['Ten minutes.', 'Then stir it.'], 'listening'])
+})
+
+test('a whole sentence is taken up as soon as its words are there', async () => {
+  heard = ['How long does it take?']
+  await sounds('##########..')
+  expect(user()).toEqual(['How long does it take?'])
+})
+
+test('a button that is let go while the microphone still opens leaves nobody listening, and the next press is heard', async () => {
+  const { stream } = microphone
+  dropListening()
+  setState43('connected')
+  Object.assign(microphone, { stream: null })
+  let open = (_: unknown) => {}
+  const asked = new Promise((resolve) => {
+    open = resolve
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => asked } })
+  press()
+  letGo()
+  Object.assign(microphone, { stream })
+  open({ getTracks: () => [] })
+  await sounds('.')
+  expect(call.state43).toBe('connected')
+
+  heard = ['With rice.']
+  press()
+  await sounds(`#####${silence(3)}`)
+  expect(user()).toEqual([])
+  letGo()
+  await sounds('.')
+  expect(user()).toEqual(['With rice.'])
 })
 
 test('a pause within a sentence makes no second message', async () => {

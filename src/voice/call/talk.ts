@@ -14,7 +14,9 @@ import { addToText } from '#voice/transcribe/chunks'
 /** Whose turn it is to speak. All that a call does between its beginning and its end is decided here. */
 const floor = {
   listening: null as Listening | null,
-  /** As long as the button is held. */
+  /** The button of the microphone is held down. */
+  isPressed: false,
+  /** What is said ends when the button is let go. */
   isHeld: false,
   /** What was said last, until its answer has been read out. */
   turn: null as CallTurn | null,
@@ -82,9 +84,20 @@ export async function startListening43(isHeld: boolean = false): Promise<void> {
   if (!(await openMicStream43())) {
     if (!isActive()) return
     setState43('connected', micFailText72())
-  } else if (!isActive() || isBusy()) return
+  } else if (!isActive() || isBusy() || (isHeld && !floor.isPressed)) return
   else if (canHear()) listen({ isHeld })
   else setState43('connected', lineFor('groq-no-key'))
+}
+
+/** Push to talk: what is said until the button is let go. */
+export function press(): unknown {
+  floor.isPressed = true
+  return call.state43 === 'speaking' ? interrupt43(true) : startListening43(true)
+}
+
+export function letGo(): void {
+  if (floor.isPressed) stopListening43()
+  floor.isPressed = false
 }
 
 const canHear = () => canRecognise() || canWriteDown()

@@ -2,8 +2,7 @@ import { DEVICE_HEARING } from '#core/config'
 import { transcribeRecording } from '#files/transcripts'
 import { state as fleet } from '#relay/nodes'
 import { cleanTranscript } from '#rules/media/voice-text'
-import { wavFile } from '#rules/media/wav'
-import { speechRate } from '#voice/transcribe/chunks'
+import { speechRate, speechWav } from '#voice/transcribe/chunks'
 
 export interface CallHeard {
   text: string
@@ -15,12 +14,17 @@ export interface CallHeard {
 const patience = { least: 20_000, perSecond: 2000 }
 
 /** Writes down what was said in a call. It fails only when it is stopped. */
-export async function hearCallWords(sound: Blob, seconds: number, stop: AbortSignal): Promise<CallHeard> {
+export async function hearCallWords(pieces: readonly Float32Array[], stop: AbortSignal): Promise<CallHeard> {
+  const samples = joined(pieces)
+  const duration = samples.length / speechRate
   const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), patience.least + seconds * patience.perSecond)
+  const timer = setTimeout(() => limit.abort(), patience.least + duration * patience.perSecond)
   const late = new Promise<null>((end) => limit.signal.addEventListener('abort', () => end(null)))
   try {
-    const heard = await Promise.race([transcribeRecording(sound, AbortSignal.any([stop, limit.signal])), late])
+    const heard = await Promise.race([
+      transcribeRecording({ samples, duration }, AbortSignal.any([stop, limit.signal])),
+      late,
+    ])
     stop.throwIfAborted()
     if (heard && !heard.failed) return { text: cleanTranscript(heard.text), line: '' }
     return { text: '', line: lineFor(heard?.why) }
@@ -34,16 +38,17 @@ export async function hearCallWords(sound: Blob, seconds: number, stop: AbortSig
 
 /** A file that every service and player takes. */
 export function fileOf(pieces: readonly Float32Array[]): Blob {
-  const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
-  const samples = new Int16Array(length)
+  return new Blob([speechWav(joined(pieces))], { type: 'audio/wav' })
+}
+
+function joined(pieces: readonly Float32Array[]): Float32Array<ArrayBuffer> {
+  const samples = new Float32Array(pieces.reduce((sum, piece) => sum + piece.length, 0))
   let at = 0
   for (const piece of pieces) {
-    for (const sample of piece) {
-      samples[at] = Math.round(Math.max(-1, Math.min(1, sample)) * 32_767)
-      at += 1
-    }
+    samples.set(piece, at)
+    at += piece.length
   }
-  return new Blob([wavFile(samples, speechRate)], { type: 'audio/wav' })
+  return samples
 }
 
 const has = (service: string) => Object.values(fleet.health).some(({ providers }) => providers?.[service] === true)

@@ -1,5 +1,13 @@
+import { wavFile } from '#rules/media/wav'
+
 /** Samples a second, of one channel: what speech recognition takes. */
 export const speechRate = 16_000
+
+/** A whole file of 16 bits a sample. */
+export function speechWav(samples: Float32Array): Uint8Array<ArrayBuffer> {
+  const rounded = Int16Array.from(samples, (sample) => Math.round(Math.max(-1, Math.min(1, sample)) * 32_767))
+  return wavFile(rounded, speechRate)
+}
 
 export const CHUNK_LENGTHS117 = [15, 30, 60] as const
 export const DEFAULT_CHUNK_SECONDS117 = 30

@@ -1,8 +1,14 @@
 import { newId } from '#core/ids'
 import { base64Of } from '#rules/media/base64'
-import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
-import { type Boundary, type Chunk, chunkLength, chunkSamples117, speechRate } from '#voice/transcribe/chunks'
+import {
+  type Boundary,
+  type Chunk,
+  chunkLength,
+  chunkSamples117,
+  speechRate,
+  speechWav,
+} from '#voice/transcribe/chunks'
 import {
   forgetJob,
   type JobParams,
@@ -177,7 +183,7 @@ async function hear(
     remote:
       route !== 'local' &&
       legs.remote &&
-      (() => legs.remote!(encodeChunkWav117(samples), 'audio/wav', index, language)),
+      (() => legs.remote!(base64Of(speechWav(samples)), 'audio/wav', index, language)),
   }
   let isSilent = false
   for (const via of ['local', 'remote'] as const) {
@@ -194,10 +200,4 @@ async function hear(
     }
   }
   return isSilent ? { text: '', via: 'remote' } : null
-}
-
-/** A whole WAV file of 16 bits a sample, in Base64. */
-export function encodeChunkWav117(samples: Float32Array): string {
-  const rounded = Int16Array.from(samples, (sample) => Math.round(Math.max(-1, Math.min(1, sample)) * 32_767))
-  return base64Of(wavFile(rounded, speechRate))
 }
