@@ -55,7 +55,7 @@ export function r6SettleSubJob20(id: string, end: JobEnd): SubagentJob | null {
 }
 
 /** Whether another window runs the build of this chat. When it does, `then` runs once it has stopped. */
-export async function isBuiltElsewhere({ id }: Chat, then: () => void): Promise<boolean> {
+export async function isBuiltElsewhere({ id }: Chat, then: () => unknown): Promise<boolean> {
   const record = jobs().findLast(
     ({ type, state, metadata }) => type === 'build' && state === 'running' && metadata?.chatId === id,
   )
@@ -106,7 +106,7 @@ export async function checkSurvivingSubagentJobs132(): Promise<Survivors> {
 
 async function settleFormer(job: SubagentJob, found: Survivors): Promise<void> {
   if (!job?.id || job.state !== 'running' || running.has(job.id)) return
-  if (await runsElsewhere(job.id, () => void checkSurvivingSubagentJobs132())) return
+  if (await runsElsewhere(job.id, checkSurvivingSubagentJobs132)) return
   const chatId = textOf(job.metadata?.chatId)
   const build = job.type === 'build' ? state.chats[chatId]?.buildJob : null
   // It was taken up again by itself, or has been finished since: nobody has to do anything about it.

@@ -45,7 +45,7 @@ const isCutOff = (chat: Chat) =>
 
 async function resumeOne(chat: Chat): Promise<void> {
   if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)
-  if (!isCutOff(chat) || (await isBuiltElsewhere(chat, () => void resumeBuilds()))) return
+  if (!isCutOff(chat) || (await isBuiltElsewhere(chat, resumeBuilds))) return
   // The other window may have finished it meanwhile.
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
   const job = chat.buildJob!

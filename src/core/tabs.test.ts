@@ -41,3 +41,16 @@ test('a tab that crashed holds nothing for ever, and of two that take up its tur
   await vi.advanceTimersByTimeAsync(1000)
   expect((await asked).sort()).toEqual([false, true])
 })
+
+test('all that waits for another tab goes on once that has stopped', async () => {
+  const [first, second] = [await openTab(), await openTab()]
+  const held = turn()
+  first.holdTurn(held)
+  const [turns, build] = [vi.fn(), vi.fn()]
+  const looks = Promise.all([turns, build, build].map((then) => second.runsElsewhere('m', then)))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await looks).toEqual([true, true, true])
+  held.generation.release!()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([turns, build].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+})

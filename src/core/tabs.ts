@@ -95,36 +95,52 @@ export function answersElsewhere(): { messageId: string; at: number }[] {
   })
 }
 
-const awaited = new Set<string>()
+/** What is to run once another tab has stopped working for a message: a turn and a build may both wait for it. */
+const awaited = new Map<string, Set<() => unknown>>()
+
+/** True for the first one, which has to see to it that `goOn` is called. */
+function isFirstToWait(messageId: string, then: () => unknown): boolean {
+  const others = awaited.get(messageId)
+  if (!others) awaited.set(messageId, new Set([then]))
+  else others.add(then)
+  return !others
+}
+
+function goOn(messageId: string): void {
+  const waiting = awaited.get(messageId) ?? []
+  awaited.delete(messageId)
+  for (const then of waiting) then()
+}
 
 /** Runs once no other tab gives a sign of life for the message any more. */
-export function onceFree(messageId: string, then: () => void): void {
-  if (awaited.has(messageId)) return
-  awaited.add(messageId)
+export function onceFree(messageId: string, then: () => unknown): void {
+  if (!isFirstToWait(messageId, then)) return
   const look = setInterval(() => {
     if (isAnsweredElsewhere(messageId)) return
     clearInterval(look)
-    awaited.delete(messageId)
-    then()
+    goOn(messageId)
   }, 1000)
 }
 
 /** Whether another tab works for this message. When it does, `then` runs once it has stopped. */
-export async function runsElsewhere(messageId: string, then: () => void): Promise<boolean> {
+export async function runsElsewhere(messageId: string, then: () => unknown): Promise<boolean> {
   if (!navigator.locks) return !(await claim(messageId, then))
   const name = lockOf(messageId)
-  const isFree = await navigator.locks.request(name, { ifAvailable: true }, (lock) => lock !== null)
-  if (isFree || awaited.has(name)) return !isFree
-  awaited.add(name)
-  void navigator.locks
-    .request(name, () => awaited.delete(name))
-    .then(then)
-    .catch(() => awaited.delete(name))
+  // To try the lock would hold it for a moment, and whoever looks just then would take this tab for another one.
+  const { held = [] } = await navigator.locks.query()
+  if (!held.some((lock) => lock.name === name)) return false
+  if (isFirstToWait(messageId, then)) {
+    const wait = navigator.locks.request(name, () => undefined)
+    void wait.then(
+      () => goOn(messageId),
+      () => awaited.delete(messageId),
+    )
+  }
   return true
 }
 
 /** Of several tabs that want the same turn at once, the one whose sign stands last gets it. */
-async function claim(messageId: string, then: () => void): Promise<boolean> {
+async function claim(messageId: string, then: () => unknown): Promise<boolean> {
   if (!isAnsweredElsewhere(messageId)) {
     writeDevice(signOf(messageId), { tab, at: Date.now() })
     await new Promise((settled) => setTimeout(settled, settledMs))

@@ -143,7 +143,7 @@ function settle(chat: Chat, silent: readonly Message[] = chat.messages): boolean
   const unsent = chat.messages.filter((message) => message.sendState20 === 'sending' && !willBeSent(chat, message))
   const lost = unsent.filter((message) => silent.includes(message) && !isAnsweredElsewhere(message.id20))
   // Should the other tab close before it has the answer, nobody else would tell.
-  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, () => void settleAgain())
+  for (const message of unsent) if (!lost.includes(message)) onceFree(message.id20!, settleAgain)
   for (const message of lost) message.sendState20 = 'failed'
   return lost.length > 0
 }

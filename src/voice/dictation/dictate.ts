@@ -118,7 +118,7 @@ function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceR
 export async function takeUpKept(): Promise<void> {
   const pieces = (await keptPieces()).filter(({ id }) => !dictation.waiting.some((one) => one.id === id))
   for (const of of new Set(pieces.map((piece) => piece.of))) {
-    if (await runsElsewhere(of, () => void takeUpKept())) continue
+    if (await runsElsewhere(of, takeUpKept)) continue
     hold(of)
     for (const piece of pieces) if (piece.of === of) handOver(piece)
   }
