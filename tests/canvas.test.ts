@@ -3,8 +3,9 @@ import { test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 
 const files = {
+  'about.html': '<!doctype html><html><body><h1>About</h1><a href="index.html">Back</a></body></html>',
   'index.html': `<!doctype html><html><head><title>To do</title><link rel="stylesheet" href="style.css"></head>
-<body><h1>To do</h1><form><input name="what" aria-label="What"><button>Add</button></form><ul></ul>
+<body><h1>To do</h1><form><input name="what" aria-label="What"><button>Add</button></form><ul></ul><a href="about.html">About</a>
 <script type="module" src="js/app.js"></script></body></html>`,
   'style.css': 'h1 { color: rgb(1, 2, 3) }',
   'js/app.js': `import { keep, kept } from './store.js'
@@ -33,6 +34,9 @@ test('the files of a build are edited beside its chat, and its page is tried the
   const shown = page.frameLocator('#canvasPage')
   await shown.getByLabel('What').fill('Water the beans')
   await shown.getByRole('button', { name: 'Add' }).click()
+  await shown.getByText('Water the beans').waitFor()
+  await shown.getByRole('link', { name: 'About' }).click()
+  await shown.getByRole('link', { name: 'Back' }).click()
   await shown.getByText('Water the beans').waitFor()
 
   await canvas.getByRole('button', { name: 'Files' }).click()

@@ -6,9 +6,12 @@ import address from './frame.html?url'
 interface FrameOptions {
   /** Called when the frame itself can't be loaded, as without a connection. */
   otherwise?: () => void
-  /** Another page of the same site, to which "?page=…" leads. Without it, such links lead nowhere. */
+  /** Another page of the same site, to which `linkInFrame` leads. Without it, such links lead nowhere. */
   pageAt?: (name: string) => string
 }
+
+/** The frame may load nothing by itself, not even its own address. So it says what it wants, and gets it from here. */
+export const linkInFrame = (name: string): string => `#page=${encodeURIComponent(name)}`
 
 interface Shown extends FrameOptions {
   page: string
@@ -65,15 +68,21 @@ function listen(): void {
     if (!shown) return
     // Where the user can't reach the frame, nobody has pressed a link in it.
     if (wish === 'link') return frame.inert ? undefined : void openLink(address)
-    if (wish === 'kept') {
-      shown.kept = kept
+    if (wish === 'page') {
+      if (!shown.pageAt) return
+      Object.assign(shown, { page: shown.pageAt(textOf(name)), kept })
+      beginAnew(frame)
       return
     }
-    // It begins anew whenever it's moved within the page, and with each link that is followed.
-    const page = shown.isThere && shown.pageAt ? shown.pageAt(textOf(name)) : shown.page
+    // It also begins anew whenever it's moved within the page.
     shown.isThere = true
-    frame.contentWindow?.postMessage({ page, kept: shown.kept }, '*')
+    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept }, '*')
   })
+}
+
+/** Without a further step for Back. */
+function beginAnew({ contentWindow }: HTMLIFrameElement): void {
+  contentWindow?.location.replace(new URL(address, location.href))
 }
 
 let isAsking = false

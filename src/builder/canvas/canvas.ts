@@ -17,7 +17,7 @@ import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
-import { showInFrame } from '#render/frame'
+import { linkInFrame, showInFrame } from '#render/frame'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
@@ -32,6 +32,8 @@ interface Draft {
 interface Target {
   chatId: string
   path: string
+  /** The user wants to see this file, and not just the first one. */
+  isChosen: boolean
   drafts: Map<string, Draft>
   /** The page is shown in place of the text. */
   isTried: boolean
@@ -86,6 +88,7 @@ export function openCanvas20(chat: Chat | null, path?: string, view: 'text' | 'p
   target = {
     chatId: chat.id,
     path: asked || Object.keys(job.files ?? {})[0] || '',
+    isChosen: Boolean(asked),
     drafts,
     isTried: view === 'page',
     beganWithPage: view === 'page',
@@ -114,7 +117,7 @@ export function wireCanvas20(root: HTMLElement): void {
   onPress(root, {
     'data-canvas-file': (path) => {
       if (!target) return
-      Object.assign(target, { path, isTried: false })
+      Object.assign(target, { path, isChosen: true, isTried: false } satisfies Partial<Target>)
       draw()
     },
     'data-build-window': () => {
@@ -152,6 +155,7 @@ function noteTyped(text: string): void {
   const wasNoted = drafts.has(path)
   if (text === before) drafts.delete(path)
   else drafts.set(path, { text, before })
+  target.isChosen = true
   if (wasNoted !== drafts.has(path)) drawFiles(target, job)
 }
 
@@ -237,14 +241,14 @@ function drawPage(shown: Target, job: BuildJob): void {
   }
   const typed = Object.fromEntries(Array.from(shown.drafts, ([path, { text }]) => [path, text]))
   const files = { ...job.files, ...typed }
-  const { html, pages } = hostedPages({ ...job, files })
+  const { html, pages } = hostedPages({ ...job, files }, linkInFrame)
   tellMissing(note, [html, ...Object.values(pages)].join('\n'), job)
   // Where a page is being edited, that one comes first.
-  const text = pages[shown.path] ?? html ?? ''
+  const text = (shown.isChosen && pages[shown.path]) || html || ''
   const all = JSON.stringify([text, pages])
   if (all === shownPage) return
   shownPage = all
-  const pageAt = (name: string) => (name === '' ? (html ?? '') : (pages[name] ?? html ?? ''))
+  const pageAt = (name: string) => pages[name] ?? html ?? ''
   showInFrame(page, text, {
     pageAt,
     otherwise() {

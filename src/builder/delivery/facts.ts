@@ -66,7 +66,7 @@ function leadNowhere(ends: readonly DeadEnd[]): string[] {
 
 const quoted = /"([^"]{2,60})"|“([^”]{2,60})”/g
 const target =
-  /\b(?:title|name|heading|label|text)\b[^.!?\n]{0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})/u
+  /\b(?:title|name|heading|label|text)\b(?:[^.!?\n]|[.!?](?=\S)){0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})/u
 
 /** Texts that the user wants to read in the project. */
 function phrasesIn(request: string): string[] {

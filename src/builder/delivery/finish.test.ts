@@ -99,7 +99,7 @@ test('its user is told how a program is started, also in a folder with a blank i
 
 test('an update tells what has changed, and what it was asked for and has not brought', async () => {
   const update = { preIterate99: { 'a.md': 'old', 'b.md': 'same', 'c.md': 'gone' }, projectName: 'Notes' }
-  const iterateRequest = 'Set the title to "New Notes" and call the button “Go”'
+  const iterateRequest = 'Set the title in a.md to New Notes and call the button “Go”'
   await postBuildCompletion(chat, give({ 'a.md': 'Go', 'b.md': 'same', 'd.md': '' }, { ...update, iterateRequest }))
   const { content, details } = last()
   expect(content).toBe(

@@ -54,10 +54,18 @@ function withGoing({ job, folder, linkTo }: Page, text: string): string {
 /** Where another page of the project is found. */
 type LinkTo = (path: string) => string
 
-/** The project's pages for a place that keeps several: the first one, and the others by their paths. */
-export function hostedPages(job: BuildJob): { html: string | null; pages: Record<string, string> } {
+const online = (name: string) => (name ? `?page=${encodeURIComponent(name)}` : '?')
+
+/**
+ * The project's pages for a place that keeps several: the first one, and the others by their paths. `leadTo` makes the
+ * links between them, where the first page has no name.
+ */
+export function hostedPages(
+  job: BuildJob,
+  leadTo: (name: string) => string = online,
+): { html: string | null; pages: Record<string, string> } {
   const entry = hostedEntry75(job)
-  const linkTo = (path: string) => (path === entry ? '?' : `?page=${encodeURIComponent(path)}`)
+  const linkTo = (path: string) => leadTo(path === entry ? '' : path)
   const others = Object.keys(job.files ?? {}).filter((path) => isPage(path) && path !== entry)
   const pages = others.flatMap((path) => {
     const html = hostedHtml75(job, path, linkTo)
