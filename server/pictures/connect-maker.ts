@@ -8,7 +8,7 @@ import { isAtHome } from '../entry'
 import { readJson } from '../relay/body'
 import { plainAddress } from '../relay/legs'
 import type { Capability } from '../relay/routes'
-import { ask, isListening, type Maker, makerAt, modelsOf, nameOf, patience, things, withoutRoute } from './maker'
+import { isListening, type Maker, makerAt, modelsOf, nameOf, orderNothing, things, withoutRoute } from './maker'
 
 /** Whoever has started Vexora without a picture server connects one here, and it makes the next picture. */
 export const connectMaker: Capability = (relay, { pictures: { makers }, settings }) => {
@@ -35,7 +35,7 @@ export const connectMaker: Capability = (relay, { pictures: { makers }, settings
 
   relay.get('/makers/:kind/offered', async (context) => {
     const maker = makers.of(kindIn(context))
-    const models = (maker && (await modelsOf(maker))) ?? []
+    const models = maker ? await modelsOf(maker).catch((): string[] => []) : []
     return context.json({ ok: true, models } satisfies ModelsOffered)
   })
 
@@ -44,10 +44,11 @@ export const connectMaker: Capability = (relay, { pictures: { makers }, settings
     const refused = refusedHere(context)
     if (refused) return context.json(refused, 403)
     const current = makers.of(kindIn(context))
-    const server = url === undefined && current ? current : { url: textOf(url), key: typedKey(textOf(key)) }
+    const isSame = url === undefined && current !== null
+    const server = isSame ? current : { url: textOf(url), key: typedKey(textOf(key)) }
     const found = await firstThatAnswers(kindIn(context), server.url, server.key, textOf(name).trim())
     if ('error' in found) return context.json(found, 422)
-    makers.keep(found)
+    makers.keep({ ...found, since: isSame ? current.since : undefined })
     return context.json(present(context))
   })
 
@@ -80,25 +81,23 @@ async function firstThatAnswers(
   return trial(makerAt(kind, url, key, name))
 }
 
-/** Without words there is nothing to make, so a server that knows the interface refuses, and one that doesn't has no such place. */
+/** A server that doesn't know the interface has no such place. */
 async function trial(maker: Maker): Promise<Maker | ModelRefused> {
   const { kind, url, model, isOwn } = maker
   const { one, many } = things[kind]
   const { origin } = new URL(url)
   const places = { image: ['/images/generations'], video: ['/videos', `${origin}/video`, `${origin}/sdcpp/v1/vid_gen`] }
-  const headers = { 'Content-Type': 'application/json' }
   if (!(await isListening(url))) return refuse('ADDRESS', `Nothing answers at ${url}. Is the server running?`)
   let isThere = false
   for (const place of isOwn ? places[kind] : places[kind].slice(0, 1)) {
-    const options = { method: 'POST', headers, body: '{}', milliseconds: patience.list } as const
-    const { status, headers: said } = await ask(maker, place, options)
+    const { status, headers: said } = await orderNothing(maker, place)
     if (status === 401 || status === 403) {
       return refuse('KEY', maker.key ? `The server at ${url} refuses this key.` : `The server at ${url} wants a key.`)
     }
     isThere ||= ![404, 405, 501].includes(status) && !/html/.test(said['content-type'] ?? '')
   }
   if (!isThere) return refuse('ADDRESS', `What answers at ${url} makes no ${many} in a way that Vexora knows.`)
-  const models = (await modelsOf(maker)) ?? []
+  const models = await modelsOf(maker).catch((): string[] => [])
   if (model && models.length > 0 && !models.includes(model)) {
     return { ...refuse('NAME', `${nameOf(maker)} has no model called "${model}".`), models }
   }

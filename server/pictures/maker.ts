@@ -20,6 +20,8 @@ export interface Maker {
   isOwn: boolean
   /** Whoever runs Vexora has named it. */
   isSet?: true
+  /** When its key was typed on the page. */
+  since?: number | undefined
 }
 
 export const things: Readonly<Record<Surface, { one: string; many: string; field: string }>> = {
@@ -58,7 +60,8 @@ export function withoutRoute(url: string): string {
 export class NotMade extends Error {
   constructor(
     message: string,
-    readonly isIndecent = false,
+    /** What the words or the key are, if it is because of them. */
+    readonly because?: 'indecent' | 'refused',
   ) {
     super(message)
   }
@@ -85,17 +88,37 @@ const fitting: Readonly<Record<Surface, RegExp>> = {
 /** What each server has offered last. One that makes a picture may answer nothing else meanwhile. */
 const lastOffered = new Map<string, string[]>()
 
-/** The models of a server that fit, the newest first. Null when nothing is there. */
+/** Keys that were taken once, by their server. */
+const taken = new Set<string>()
+const isRefusal = ({ status }: Fetched) => status === 401 || status === 403
+
+/** Providers show their models to everybody, so the key is tried with an order that says nothing. */
+export async function tryKey(maker: Maker): Promise<void> {
+  const { kind, url, key, isOwn } = maker
+  if (isOwn || taken.has(url + key)) return
+  const answer = await orderNothing(maker, kind === 'video' ? '/videos' : '/images/generations')
+  if (isRefusal(answer)) throw refusal(maker, '', answer)
+  if (!answer.trouble) taken.add(url + key)
+}
+
+/** Without words there is nothing to make, so a server that knows the interface refuses. */
+export function orderNothing(maker: Maker, place: string): Promise<Fetched> {
+  const headers = { 'Content-Type': 'application/json' }
+  return ask(maker, place, { method: 'POST', headers, body: '{}', milliseconds: patience.list })
+}
+
+/** The models of a server that fit, the newest first. Throws the reason when it doesn't answer or refuses its key. */
 export async function modelsOf(
   maker: Maker,
   wanted: Pick<Wanted, 'milliseconds' | 'signal'> = { milliseconds: patience.list },
-): Promise<string[] | null> {
+): Promise<string[]> {
   const { kind, url, isOwn } = maker
   // Some have a list of its own for videos, since the other holds hundreds of language models.
   const own = kind === 'video' && !isOwn ? await ask(maker, '/videos/models', wanted) : null
   const answer = own?.status === 200 ? own : await ask(maker, '/models', wanted)
   if (answer.trouble === 'timeout' && (await isListening(url))) return lastOffered.get(kind + url) ?? []
-  if (answer.trouble) return null
+  if (answer.trouble) throw new NotMade(absence(kind, maker))
+  if (isRefusal(answer)) throw refusal(maker, '', answer)
   const offered = listOf(recordOf(json(answer)).data).map((one) => textOf(recordOf(one).id))
   const fit = offered.filter((id) => fitting[kind].test(id)).sort((one, other) => other.localeCompare(one))
   // What people have at home may have any name.
@@ -172,9 +195,12 @@ export function refusal(maker: Maker, model: string, answer: Fetched): NotMade {
   const code = textOf(recordOf(error).code)
   const said = textOf(isRecord(error) ? error.message : error)
   if (isIndecent.test(code) || (status === 400 && isIndecent.test(said))) {
-    return new NotMade(`${name} makes no ${one} of this. Try other words.`, true)
+    return new NotMade(`${name} makes no ${one} of this. Try other words.`, 'indecent')
   }
-  if (status === 401 || status === 403) return new NotMade(`${name} refuses its key.`)
+  if (isRefusal(answer)) {
+    taken.delete(maker.url + maker.key)
+    return new NotMade(maker.key ? `${name} refuses its key.` : `${name} wants a key.`, 'refused')
+  }
   if (status === 404) return new NotMade(`${name} has no model ${model && `named ${model} `}for ${many}.`)
   if (status === 429) return new NotMade(`${name} wants a pause. Try again in a minute.`)
   return new NotMade(`${name} could not make the ${one}${why(maker, said)}`)

@@ -18,11 +18,12 @@ export function openMakers(secrets: Secrets, usual: Readonly<Record<Surface, Mak
     of(kind) {
       const kept = usual[kind]?.isSet ? null : secrets.use(secretOf(kind))
       if (!kept) return usual[kind]
-      const { url, key, model } = JSON.parse(kept)
-      return makerAt(kind, url, key, model)
+      const { url, key, model, since } = JSON.parse(kept)
+      return { ...makerAt(kind, url, key, model), since }
     },
     isKept: (kind) => !usual[kind]?.isSet && secrets.has(secretOf(kind)),
-    keep: ({ kind, url, key, model }) => secrets.put(secretOf(kind), JSON.stringify({ url, key, model })),
+    keep: ({ kind, url, key, model, since = Date.now() }) =>
+      secrets.put(secretOf(kind), JSON.stringify({ url, key, model, since })),
     forget: (kind) => void secrets.remove(secretOf(kind)),
   }
 }

@@ -83,7 +83,7 @@ export function openOrders(store: Store, { make, isFree }: Work): Orders {
       if (stop.signal.aborted) return
       const isKnown = error instanceof NotMade
       if (!isKnown) console.error('Making a picture or video:', error)
-      settle(id, isKnown && error.isIndecent ? 'nsfw' : 'failed', {
+      settle(id, isKnown && error.because === 'indecent' ? 'nsfw' : 'failed', {
         error: isKnown ? messageOf(error) : 'Something went wrong on the server. Its log says what.',
       })
     } finally {

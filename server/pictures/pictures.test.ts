@@ -7,7 +7,7 @@ import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { deviceHeaders, type LocalApp, localApp } from '../../tests/support/local-app'
 import { type PictureAnswer, pictureFor, pictureServer } from '../../tests/support/picture-server'
-import { makerAt, modelsOf } from './maker'
+import { makerAt, modelsOf, tryKey } from './maker'
 
 async function withServer(...answers: PictureAnswer[]) {
   const server = await pictureServer(...answers)
@@ -119,10 +119,20 @@ test('pictures to work from go along as bytes', async () => {
 test('who makes pictures and videos is told before anyone orders one', async () => {
   const { app, url } = await withServer()
   const told = async (one: LocalApp) => (await one.ask('/relay/api/generate')).json()
-  const { models, missing } = await told(app)
+  const { models, servers } = await told(app)
   expect(models.turbo).toEqual({ by: 'Your picture server', model: 'sdxl-turbo' })
-  expect([models['kling-2.5'], missing]).toEqual([undefined, { image: '', video: expect.stringMatching(/^Nothing/) }])
+  expect(models['kling-2.5']).toBeUndefined()
+  expect(servers).toMatchObject({
+    image: { missing: '', hasKey: true, address: new URL(url).host },
+    video: { missing: expect.stringMatching(/^Nothing/), hasKey: false, address: '' },
+  })
   expect((await told(localApp({ VIDEO_URL: url }))).models['wan-3'].by).toBe('Your video server')
+  // A model that is named makes nothing either while its server is off.
+  const off = localApp({ IMAGE_URL: 'http://127.0.0.1:10/v1', IMAGE_MODEL: 'sdxl' })
+  expect(await told(off)).toMatchObject({
+    models: {},
+    servers: { image: { missing: expect.stringMatching(/Start it/) } },
+  })
   const none = localApp()
   expect((await told(none)).models).toEqual({})
   const refused = await none.ask('/relay/api/generate/kling-2.5', { body: plane })
@@ -143,7 +153,16 @@ test('a server that answers nothing while it makes a picture is still there', as
   expect(await models()).toEqual(['sdxl-turbo'])
   server.closeAllConnections()
   await new Promise((done) => server.close(done))
-  expect(await models()).toBeNull()
+  await expect(models()).rejects.toThrow('doesn’t answer')
+})
+
+test('a key is tried before anything is ordered, and once it was taken, no more', async () => {
+  const { url, asked } = await withServer({ status: 401, body: {} })
+  const provider = { ...makerAt('image', url, 'k2', ''), isOwn: false }
+  await expect(tryKey(provider)).rejects.toMatchObject({ because: 'refused' })
+  await tryKey(provider)
+  await tryKey(provider)
+  expect(asked.map(({ body }) => body)).toEqual(['{}', '{}'])
 })
 
 const film = { ...plane, settings: { aspectRatio: '9:16', resolution: '720p', duration: 4 } }

@@ -51,11 +51,12 @@ async function make(
   signal: AbortSignal,
 ): Promise<Buffer> {
   const surface = surfaceOf(plane)
+  if (!maker) throw new NotMade(absence(surface, null))
   // At home it may still be busy with the one before.
-  const milliseconds = maker?.isOwn ? patience.own : patience.list
-  const offered = maker && (maker.model || job.address ? [] : await modelsOf(maker, { milliseconds, signal }))
-  const model = job.address ? '' : maker && offered && modelFor(maker, offered, textOf(plane.model))
-  if (!maker || model === null) throw new NotMade(absence(surface, maker, offered !== null))
+  const milliseconds = maker.isOwn ? patience.own : patience.list
+  const offered = maker.model || job.address ? [] : await modelsOf(maker, { milliseconds, signal })
+  const model = job.address ? '' : modelFor(maker, offered, textOf(plane.model))
+  if (model === null) throw new NotMade(absence(surface, maker, true))
   const prompt = textOf(recordOf(plane.prompt).text)
   const settings = recordOf(plane.settings) as SettingValues
   const sent = job.address ? {} : await filesOf(plane, files)

@@ -2,13 +2,13 @@ import { randomBytes } from 'node:crypto'
 import type { Context } from 'hono'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { GenerationFailed, GenerationState, PictureMakers } from '#rules/wire/relay-routes'
+import type { GenerationFailed, GenerationState, PictureMaker, PictureMakers } from '#rules/wire/relay-routes'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import type { Surface } from '#studio/types'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
 import { relayAddress } from '../site/facts'
-import { absence, isSame, modelFor, modelsOf, nameOf } from './maker'
+import { absence, isSame, modelFor, modelsOf, NotMade, nameOf, tryKey } from './maker'
 import type { Order } from './orders'
 
 /** For everybody who knows their names: a page shows them without a token, and a provider may fetch what was sent. */
@@ -32,24 +32,32 @@ export const pictures: Capability = (relay, { settings, pictures: { files, order
     context.json({ error: { code, reason } } satisfies GenerationFailed, status)
 
   /** What is offered of a kind, by the ids of the catalogue. */
-  async function madeHere(kind: Surface): Promise<[PictureMakers['models'], missing: string]> {
+  async function madeHere(kind: Surface): Promise<Pick<PictureMakers, 'models'> & PictureMaker> {
     const maker = makers.of(kind)
-    const offered = maker && (maker.model ? [] : await modelsOf(maker))
-    const found = genModelsFor133(kind).flatMap(({ id }) => {
-      const model = maker && offered && modelFor(maker, offered, id)
-      if (!maker || typeof model !== 'string') return []
-      return [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
-    })
-    return [Object.fromEntries(found), found.length > 0 ? '' : absence(kind, maker, offered !== null)]
+    if (!maker) return { models: {}, missing: absence(kind, null), address: '', hasKey: false }
+    const { url, key, since } = maker
+    const server = { address: new URL(url).host, hasKey: Boolean(key), since }
+    try {
+      const [offered] = await Promise.all([modelsOf(maker), tryKey(maker)])
+      const found = genModelsFor133(kind).flatMap(({ id }) => {
+        const model = modelFor(maker, offered, id)
+        return model === null ? [] : [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
+      })
+      const missing = found.length > 0 ? '' : absence(kind, maker, true)
+      return { ...server, models: Object.fromEntries(found), missing }
+    } catch (error) {
+      if (!(error instanceof NotMade)) throw error
+      return { ...server, models: {}, missing: error.message, refusesKey: error.because === 'refused' }
+    }
   }
 
   relay.get('/api/generate', async (context) => {
-    const [[images, image], [videos, video]] = await Promise.all([madeHere('image'), madeHere('video')])
-    return context.json({
-      ok: true,
-      models: { ...images, ...videos },
-      missing: { image, video },
-    } satisfies PictureMakers)
+    const [{ models: images, ...image }, { models: videos, ...video }] = await Promise.all([
+      madeHere('image'),
+      madeHere('video'),
+    ])
+    const servers = { image, video }
+    return context.json({ ok: true, models: { ...images, ...videos }, servers } satisfies PictureMakers)
   })
 
   relay.get('/api/generate/orders/:id', (context) => {

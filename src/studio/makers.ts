@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
 import { pause } from '#relay/deadline'
 import { relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
-import type { PictureMakers } from '#rules/wire/relay-routes'
+import type { PictureMaker, PictureMakers } from '#rules/wire/relay-routes'
 import type { GenModel, Surface } from '#studio/types'
 
 /** In milliseconds: longer than the relay waits for the picture server. */
@@ -17,14 +17,19 @@ export function makerOf(id: string): { by: string; model: string } | null | unde
   return known ? (known.models[id] ?? null) : undefined
 }
 
+/** The server that makes pictures, or videos. Undefined while that isn't known yet. */
+export function serverFor(surface: Surface): PictureMaker | undefined {
+  return known?.servers[surface]
+}
+
 /** Why nothing makes pictures or videos: a sentence for people. Empty when something does. */
 export function whyNoMaker(surface: Surface): string {
-  return known?.missing[surface] ?? ''
+  return serverFor(surface)?.missing ?? ''
 }
 
 /** Whether anything makes pictures, or videos, for this user. */
 export function hasMaker(surface: Surface): boolean {
-  return known?.missing[surface] === ''
+  return serverFor(surface)?.missing === ''
 }
 
 /** A server at home has its own models, whichever of ours was picked. */
@@ -63,8 +68,8 @@ export function lookAgainForMakers(): Promise<void> {
 async function ask(): Promise<void> {
   const response = await withTimeout(relayFetch76('/api/generate', { headers: relayHeaders65() }), patience)
   if (!response.ok) return
-  const { models, missing } = (await response.json()) as PictureMakers
-  if (JSON.stringify({ models, missing }) === JSON.stringify(known)) return
-  known = { models, missing }
+  const { models, servers } = (await response.json()) as PictureMakers
+  if (JSON.stringify({ models, servers }) === JSON.stringify(known)) return
+  known = { models, servers }
   repaint()
 }

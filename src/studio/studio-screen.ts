@@ -9,6 +9,7 @@ import type { ScreenView } from '#kit/settings-table'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/catalogue'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
+import { keyLamp, keyLine } from '#studio/key-lamp'
 import {
   capOf,
   genAttachRecord135,
@@ -78,8 +79,9 @@ export function draw(): Markup {
   return html`<div class="studio">
     <div class="studio-row">
       <div class="gallery-scopes" role="group" aria-label="Surface">${(Object.keys(surfaces) as Surface[]).map((one) => html`<button type="button" aria-pressed="${String(one === surface)}" data-press="surface" data-id="${one}">${surfaces[one].name}</button>`)}</div>
-      <button type="button" class="button quiet" data-press="gallery">${icon('image')} Gallery</button>
+      <span>${keyLamp(surface)}<button type="button" class="button quiet" data-press="gallery">${icon('image')} Gallery</button></span>
     </div>
+    ${keyLine(surface, model)}
     <div class="studio-dock">
       ${banner && html`<p class="studio-banner" role="alert" data-kind="${banner.kind}"><span>${banner.text}</span><button type="button" class="icon-button" data-press="dismiss" aria-label="Dismiss">${icon('close')}</button></p>`}
       <textarea id="genPrompt133" class="input" name="prompt" rows="3" maxlength="4000" dir="auto" autocomplete="off" aria-label="Generation prompt" placeholder="${hint}">${prompt}</textarea>

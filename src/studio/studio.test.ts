@@ -40,6 +40,21 @@ test('each surface keeps its own words, and the button says why it waits', () =>
   expect(screen().textContent).toContain('Nothing here makes pictures with')
 })
 
+test.each([
+  ['Add key', 'false', { missing: 'Nothing makes pictures here yet.' }],
+  ['Key refused', 'false', { address: 'a.example', hasKey: true, refusesKey: true, missing: 'It refuses its key.' }],
+  ['Not ready', 'false', { address: 'localhost:1', missing: 'It doesn’t answer.' }],
+  ['Your server', 'true', { address: 'localhost:1' }],
+  ['Your key', 'true', { address: 'a.example', hasKey: true, since: Date.UTC(2026, 2, 4, 12) }],
+])('the lamp says “%s” before anything is ordered', (label, isReady, server) => {
+  vi.spyOn(makers, 'serverFor').mockReturnValue({ missing: '', address: '', hasKey: false, ...server })
+  const shown = screen()
+  const lamp = shown.querySelector<HTMLElement>('#genKeyLamp138')!
+  expect([lamp.textContent, lamp.dataset.ready, lamp.dataset.busy]).toEqual([label, isReady, 'false'])
+  const line = shown.querySelector('#genKeyLineText189')?.textContent
+  if (label === 'Your key') expect(line).toBe('Flux · a.example · saved 4 Mar 2026')
+})
+
 test('what a model can be set to is chosen by its own values, and the number of results by steps', () => {
   press('pickModel', 'flux')
   press('setting', 'aspectRatio')

@@ -611,8 +611,19 @@ export interface PictureMakers {
   ok: true
   /** Who makes it, and with which model where it is another one: a server at home has its own. */
   models: Record<string, { by: string; model: string }>
-  /** For people, by what is wanted: why nothing makes it. Empty when something does. */
-  missing: Record<'image' | 'video', string>
+  servers: Record<'image' | 'video', PictureMaker>
+}
+
+/** What makes pictures, or videos. */
+export interface PictureMaker {
+  /** For people: why nothing makes them. Empty when something does. */
+  missing: string
+  /** Its host. Empty where there is none. */
+  address: string
+  hasKey: boolean
+  refusesKey?: boolean
+  /** When its key was typed on the page. */
+  since?: number | undefined
 }
 
 /**
