@@ -63,13 +63,13 @@ function caption(item: GalleryItem): Markup {
 }
 
 function rail(item: GalleryItem): Markup {
-  const { id, url, favorite, prompt } = item
+  const { id, url, status, favorite, prompt } = item
   const short = genShortPrompt137(prompt)
   const isSaving = saves.get(saveKey(item)) === 'saving'
   const keeping = favorite ? 'Remove from favorites' : 'Save to favorites'
   return html`<div class="gallery-rail">
     <button type="button" data-press="delete" data-id="${id}" aria-label="Delete run — ${short}" title="Delete run">${icon('delete')}</button>
-    <button type="button" data-press="reuse" data-id="${id}" aria-label="Reuse prompt and settings — ${short}" title="Reuse prompt and settings">${icon('retry')}</button>
+    ${status === 'completed' && html`<button type="button" data-press="reuse" data-id="${id}" aria-label="Reuse prompt and settings — ${short}" title="Reuse prompt and settings">${icon('retry')}</button>`}
     ${url && html`<button type="button" data-press="download" data-id="${id}" ${isSaving && html`disabled`} aria-label="Download run — ${short}" title="${isSaving ? 'Saving…' : 'Download'}">${icon('download')}</button>`}
     <button type="button" class="gallery-heart" data-press="favorite" data-id="${id}" aria-pressed="${String(favorite)}" aria-label="${keeping} — ${short}" title="${keeping}">${favorite ? '♥' : '♡'}</button>
   </div>`
