@@ -6,11 +6,12 @@ import { relayUrl76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
 import { sending } from '#studio/at-work'
 import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogue'
 import { lookAgainForMakers, lookForMakers, makerOf, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139 } from '#studio/media-roles'
-import type { GenerationPlane, MediaRole, SettingValues, Surface } from '#studio/types'
+import type { GenerationPlane, GenModel, MediaRole, SettingValues, Surface } from '#studio/types'
 import { uploadedFile } from '#studio/uploads'
 
 /** Its words are for people. */
@@ -45,8 +46,10 @@ const waits = {
   upload: 300_000,
   lastResort: 65_000,
   betweenLooks: { least: 500, most: 4000 },
-  /** Then an order of which nothing is heard counts as lost. */
-  silence: 600_000,
+  /** An answer can be lost on its way. Sent again, the order stays the same one. */
+  betweenTries: [1000, 4000],
+  /** The server goes on with an order also while this page can't reach it. Later than that it counts as lost. */
+  silence: DAY_MS,
 }
 const seedStep = 997
 
@@ -113,21 +116,25 @@ export async function genSubmitVideo140(
 ): Promise<string> {
   const entry = findModel(model)
   if (entry?.surface !== 'video') throw new Error(`Unknown model: ${model}`)
-  const sent = (role: MediaRole) => options.media?.some((one) => one.role === role)
-  const kinds = Object.keys(entry.paths).join(' ')
-  if (kinds === 'reference' && !sent('reference') && !sent('video')) {
-    throw new Error('Add at least one reference image or video to use this model.')
-  }
-  const takes = (role: MediaRole) => entry.roles[role] !== undefined
-  if (kinds === 'text' && ((sent('start') && !takes('start')) || (sent('end') && !takes('end')))) {
-    throw new Error('this model does not take a start frame')
-  }
+  const trouble = genValidateVideoPlane140(entry, options.media ?? [])
+  if (trouble) throw new Error(trouble)
   await seekMaker('video')
   const media = await uploadAll(options, 'video')
   const plane = { model, prompt: { text: prompt }, media, settings, isTemporary: options.isTemporary }
   const url = await submit(plane, { order: options.order, noun: 'video', signal: options.signal })
   if (!url) throw new GenerationError139(502, 'PROVIDER_ERROR', 'The video provider returned an error.')
   return url
+}
+
+/** Why a model can't work from these files. Empty when it can. */
+export function genValidateVideoPlane140({ paths, roles }: GenModel, media: readonly { role: string }[]): string {
+  const sent = new Set(media.map(({ role }) => role))
+  const kinds = Object.keys(paths).join(' ')
+  if (kinds === 'reference' && !sent.has('reference') && !sent.has('video')) {
+    return 'Add at least one reference image or video to use this model.'
+  }
+  const isRefused = (role: MediaRole) => sent.has(role) && !roles[role]
+  return kinds === 'text' && (isRefused('start') || isRefused('end')) ? 'this model does not take a start frame' : ''
 }
 
 interface Submitted {
@@ -157,7 +164,7 @@ async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: S
   }
   const address = relayUrl76(`/api/generate/${encodeURIComponent(plane.model)}`)
   sending.add(order)
-  const first = await ask(address, request)
+  const first = await insist(address, request)
     .catch((error) => {
       if (isStop(error)) throw error
       throw failed(isLate(error) ? 'took too long to answer.' : 'could not be reached.')
@@ -166,7 +173,7 @@ async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: S
   let state = read(first)
   let statusUrl = ''
   const begunAt = Date.now()
-  let heardAt = begunAt
+  let silentSince = 0
   for (;;) {
     const { status, error } = state
     if (status === 'completed') return resultIn(state, noun, signal)
@@ -185,11 +192,24 @@ async function orderAndFollow(plane: GenerationPlane, { order, noun, signal }: S
     })
     if (next && next.status < 500) {
       state = read(next)
-      heardAt = Date.now()
-    } else if (Date.now() - heardAt > waits.silence) {
-      throw new Error('timed out waiting for the platform')
+      silentSince = 0
+      continue
+    }
+    silentSince ||= Date.now()
+    if (Date.now() - silentSince > waits.silence) throw new Error('timed out waiting for the platform')
+  }
+}
+
+async function insist(address: string, request: Ask): Promise<Answer> {
+  for (const wait of waits.betweenTries) {
+    try {
+      return await ask(address, request)
+    } catch (error) {
+      if (isStop(error)) throw error
+      await pause(wait, request.signal)
     }
   }
+  return ask(address, request)
 }
 
 const saying = (words: string) => words && new GenerationError139(502, 'PROVIDER_ERROR', words)

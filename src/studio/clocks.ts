@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import { clockText } from '#rules/time/durations'
 
 /** "1:05" since then. */
@@ -8,10 +9,11 @@ export function genElapsed136(start: number): string {
 let ticker: ReturnType<typeof setInterval> | undefined
 
 /**
- * Each `<span class="gen-run-clock136" data-gen-started="…">` on the page shows how long that is ago, for as long as
+ * What is being made is followed wherever it is shown: the tab that has ordered it may be closed by now. Each `<span class="gen-run-clock136" data-gen-started="…">` on the page shows how long that is ago, for as long as
  * there are any. A tick changes nothing but their texts.
  */
 export function genStartClock136(): void {
+  void late.resumeOrders?.()
   genRenderRunClocks136()
   ticker ??= setInterval(genRenderRunClocks136, 1000)
 }

@@ -5,6 +5,7 @@ import { html } from '#kit/markup'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { makerOf } from '#studio/makers'
+import type { RunRecord } from '#studio/types'
 
 declare module '#core/records' {
   interface Message {
@@ -40,9 +41,14 @@ addPresses({
   'data-connect-maker': () => late.openSettingsScreen76?.('settings-makers'),
 })
 
+/** Those that another order has taken the place of: a double click comes before that stands in the message. */
+const replaced = new WeakSet<RunRecord>()
+
 async function again({ message }: Press): Promise<void> {
   const run = runOf(message.making)
-  if (run) await orderAgain(run)
+  if (!run || replaced.has(run)) return
+  replaced.add(run)
+  await orderAgain(run)
 }
 
 whenRowStands((row) => {

@@ -89,6 +89,20 @@ test('a file that could not be sent along is sent by the next press', async () =
   expect(server.asked[0]?.path).toBe('/v1/images/edits')
 })
 
+test('an order whose answer is lost on the way is sent again, and made once', async () => {
+  const send = globalThis.fetch
+  let isLost = false
+  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await send(...request)
+    if (isLost || request[1]?.method !== 'POST' || !String(request[0]).includes('/api/generate/')) return answer
+    isLost = true
+    throw new TypeError('Failed to fetch')
+  })
+  expect(await press('a boat', '1')).toEqual({ kind: 'info', text: 'Image ready.' })
+  expect([isLost, server.asked.length]).toEqual([true, 1])
+  fetch.mockRestore()
+})
+
 test('an order that an earlier page has sent is gone on with, and made once', async () => {
   await around.say('Draw me a barn')
   await landed()

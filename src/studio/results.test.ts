@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { paintNow, repaint } from '#core/shows'
 import { state } from '#core/state'
 import { showResults } from '#studio/results'
-import { sampleRuns } from '#studio/sample-runs.fixture'
+import { sampleRun, sampleRuns } from '#studio/sample-runs.fixture'
 import { genFileName137 } from '#studio/save-file'
+import { genBatch133 } from '#studio/stores'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
 
 test('what was ordered is shown as it stands, and only what has changed is painted anew', () => {
   const area = document.body.appendChild(document.createElement('div'))
@@ -25,6 +29,14 @@ test('what was ordered is shown as it stands, and only what has changed is paint
   expect(area.children[1]).toBe(second)
   area.querySelector<HTMLElement>('[data-gen-retry]')!.click()
   expect(state.genPrompt139.imagePrompt).toBe('A red kite over the sea, number 5')
+})
+
+test('of a press that failed in part, only what is missing is ordered anew', () => {
+  const area = document.body.appendChild(document.createElement('div'))
+  state.genRuns136.list = [sampleRun(1, [{}, { status: 'failed' }, { status: 'failed' }, { status: 'running' }])]
+  showResults(area)
+  area.querySelector<HTMLElement>('[data-gen-retry]')!.click()
+  expect(genBatch133()).toBe(2)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import './results.late.css'
 import { late } from '#core/late'
-import { shows } from '#core/shows'
+import { paintNow, shows } from '#core/shows'
 import { state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html, type Markup } from '#kit/markup'
@@ -8,7 +8,7 @@ import { onPress } from '#kit/page'
 import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
-import { genCancelRun136, genFailureText136, genRetryRun136 } from '#studio/run'
+import { genCancelRun136, genFailureText136, genRetryRun136, genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import type { RunRecord, RunRow } from '#studio/types'
 
@@ -29,7 +29,7 @@ export function showResults(area: HTMLElement): void {
   }
   onPress(area, {
     'data-gen-cancel': genCancelRun136,
-    'data-gen-retry': genRetryRun136,
+    'data-gen-retry': retry,
     'data-gen-view': (url) => late.openLightbox?.(url),
     'data-gen-save': (id) => void save(id),
   })
@@ -71,6 +71,14 @@ function noteSize(picture: HTMLImageElement): void {
   const line = tile?.querySelector('.gen-run-line')
   if (!line || !width || !height || tile?.dataset.genSize === `${width} / ${height}`) return
   line.textContent = [line.textContent, `${width}×${height}`].filter(Boolean).join(' · ')
+}
+
+/** What has come, or may still come, needn't be made again. */
+function retry(id: string): void {
+  const failed = genRunGet136(id)?.rows.filter(({ url, status }) => !url && status !== 'running')
+  genRetryRun136(id, failed?.length)
+  paintNow()
+  document.querySelector<HTMLElement>('#genPrompt133')?.focus()
 }
 
 async function save(id: string): Promise<void> {

@@ -59,10 +59,10 @@ export async function genSubmit133(): Promise<PressOutcome | null> {
   }
   const run = genRunNew136(plane, genActiveSetBatch139(genBatch133()), { chatId: state.currentChatId ?? '' })
   await follow(run)
-  return outcomeOf(run.id, surface, prompt)
+  return outcomeOf(run.id, surface)
 }
 
-function outcomeOf(id: string, surface: 'image' | 'video', prompt: string): PressOutcome | null {
+function outcomeOf(id: string, surface: 'image' | 'video'): PressOutcome | null {
   const run = genRunGet136(id)
   if (!run) return null
   const landed = run.rows.filter(({ status }) => status === 'completed')
@@ -71,9 +71,6 @@ function outcomeOf(id: string, surface: 'image' | 'video', prompt: string): Pres
     const text = first?.status === 'canceled' ? 'the run was canceled' : first?.error || nothingCame[surface]
     return { kind: 'error', text: genStampErr189(text) }
   }
-  // Whoever has typed the next one meanwhile keeps it.
-  if (genPromptGet139(surface).trim() === prompt) genPromptSet139(surface, '')
-  save()
   const chat = state.chats[run.chatId]
   const isPosted = landed.every((row) => chat?.messages.some(({ id20 }) => id20 === postId(row)))
   const what = landed.length === 1 ? (surface === 'video' ? 'Video' : 'Image') : `${landed.length} ${surface}s`
@@ -151,6 +148,14 @@ async function follow(run: RunRecord): Promise<void> {
   const rows = run.rows.filter(({ status }) => status === 'running')
   await Promise.all(rows.map((row) => bring(run, row, stop.signal)))
   following.delete(run.id)
+  if (!run.messageKey && genRunGet136(run.id)?.status === 'completed') clearDraft(run)
+}
+
+/** Whoever has typed the next one meanwhile keeps it. */
+function clearDraft({ kind, prompt }: RunRecord): void {
+  if (genPromptGet139(kind).trim() !== prompt) return
+  genPromptSet139(kind, '')
+  save()
 }
 
 async function bring(run: RunRecord, { offset }: RunRow, signal: AbortSignal): Promise<void> {
@@ -222,14 +227,16 @@ export function genCancelRun136(id: string): void {
   }
 }
 
-/** Puts all that was ordered back into the studio, to be changed and ordered again. */
-export function genRetryRun136(id: string): void {
+/** Puts all that was ordered back into the studio, to be changed and ordered again: as many results, or this many. */
+export function genRetryRun136(id: string, wanted?: number): void {
   const run = genRunGet136(id)
   if (!run) return
   const surface = genActiveSetSurface139(run.surface || run.kind)
-  if (findModel(run.model)) {
+  const model = findModel(run.model)
+  if (model) {
     genActiveSetModel139(surface, run.model)
-    genSettingsSet139(run.model, run.settings)
+    const key = wanted && countKeyOf(model)
+    genSettingsSet139(run.model, key ? { ...run.settings, [key]: String(wanted) } : run.settings)
   }
   genPromptSet139(surface, run.prompt)
   save()
@@ -254,7 +261,7 @@ export function orderFor(plane: AppPlane, chat: Chat, message: Message): void {
 
 /** Goes on with what an earlier page has ordered. True when there is something. */
 export function genResumeRuns136(): boolean {
-  const open = state.genRuns136.list.filter(({ status }) => status === 'running')
+  const open = state.genRuns136.list.filter(({ id, status }) => status === 'running' && !following.has(id))
   for (const run of open) {
     // Sent again after that, it might be made a second time.
     if (Date.now() - run.createdAt < DAY_MS) void guard('Going on with an order', () => goOn(run), undefined)
