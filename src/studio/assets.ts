@@ -1,5 +1,6 @@
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { offerUndo } from '#kit/undo'
 import { findModel } from '#studio/catalogue'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { genGalleryItems137 } from '#studio/gallery/slots'
@@ -8,6 +9,7 @@ import {
   genApplyRole135,
   genAttachRecord135,
   genLibrary135,
+  genLibraryFind135,
   genLibraryRefresh135,
   genMediaFor135,
 } from '#studio/library'
@@ -20,12 +22,14 @@ import {
   rolesOf135,
 } from '#studio/media-roles'
 import { genFileName137, smallCopy } from '#studio/save-file'
-import { genPickedModel133, genSurface133 } from '#studio/stores'
+import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/stores'
 import type { GalleryItem, MediaKind, MediaRole } from '#studio/types'
-import { uploadMedia135 } from '#studio/uploads'
+import { removeUpload135, uploadMedia135 } from '#studio/uploads'
 
 const assets = () => (composer.panel?.kind === 'assets' ? composer.panel : null)
 const attached = (role: MediaRole) => genMediaFor135(genSurface133(), role).map(({ recordId }) => recordId)
+const isAttached = (id: string) =>
+  (['image', 'video'] as const).some((surface) => genMediaEntries135(surface).some(({ recordId }) => recordId === id))
 const uploadsOf = (kind: MediaKind) => genLibrary135().filter((record) => record.kind === kind)
 const runsOf = (kind: MediaKind) => genGalleryItems137().filter((item) => item.kind === kind && item.url)
 
@@ -79,7 +83,9 @@ export function assetsPanel(): Markup | null {
     shelf === 'uploads'
       ? uploads.map(({ id, name, url }) => {
           const isStaged = staged.includes(id)
-          return html`<button type="button" class="asset" aria-pressed="${String(isStaged)}" ${!isStaged && isFull && cap > 1 && html`disabled`} data-press="stage" data-id="${id}">${picture(kind, url)}<span>${name || 'file'}</span></button>`
+          const tile = html`<button type="button" class="asset" aria-pressed="${String(isStaged)}" ${!isStaged && isFull && cap > 1 && html`disabled`} data-press="stage" data-id="${id}">${picture(kind, url)}<span>${name || 'file'}</span></button>`
+          const isInUse = isStaged || isAttached(id)
+          return html`<span class="asset-place" data-key="${id}">${tile}${!isInUse && html`<button type="button" class="icon-button" data-press="removeUpload" data-id="${id}" aria-label="Remove ${name || 'file'} from this device">${icon('close')}</button>`}</span>`
         })
       : runs.map(
           (item) =>
@@ -157,6 +163,16 @@ export async function takeFiles(role: MediaRole, files: readonly File[], room: n
   }
 }
 
+async function remove(id: string): Promise<void> {
+  const name = genLibraryFind135(id)?.name ?? 'file'
+  const bringBack = await removeUpload135(id)
+  await genLibraryRefresh135()
+  offerUndo(`Removed “${name}”`, async () => {
+    await bringBack()
+    await genLibraryRefresh135()
+  })
+}
+
 async function upload(files: readonly File[]): Promise<void> {
   const panel = assets()
   if (!panel || files.length === 0) return
@@ -212,6 +228,7 @@ export const assetPresses = {
   stage,
   applyAssets: apply,
   importRun,
+  removeUpload: remove,
 }
 
 export const assetChanges = {

@@ -20,13 +20,13 @@ export function keyLamp(surface: Surface): Markup | null {
   const label = labelOf(server)
   const isBusy = state.genRuns136.list.some(({ status }) => status === 'running')
   const about = server.missing || server.address
-  return html`<button type="button" id="genKeyLamp138" class="button quiet" data-ready="${String(!server.missing)}" data-busy="${String(isBusy)}" data-press="connect" title="${about}" aria-label="${label} — ${about}"><i></i><span class="gen-keylamp-label138">${label}</span></button>`
+  return html`<button type="button" id="genKeyLamp138" data-ready="${String(!server.missing)}" data-busy="${String(isBusy)}" data-press="connect" title="${about}" aria-label="${label} — ${about}"><i></i><span class="gen-keylamp-label138">${label}</span></button>`
 }
 
 /** "gpt-image-1 · api.openai.com · saved 4 Mar 2026". The key itself never comes here. */
 export function keyLine(surface: Surface, model?: GenModel): Markup | null {
-  const { hasKey, address, since } = serverFor(surface) ?? {}
-  if (!hasKey) return null
+  const { hasKey, missing, address, since } = serverFor(surface) ?? {}
+  if (!hasKey || missing) return null
   const parts = [model && nameOfModel(model), address, since && `saved ${asDay.format(since)}`]
   return html`<p id="genKeyLine189" class="setting-note"><span id="genKeyLineText189">${parts.filter(Boolean).join(' · ')}</span> <button type="button" id="genKeyManage189" class="button quiet" data-press="connect">Manage key</button></p>`
 }

@@ -6,7 +6,7 @@ import { serverForm } from '#kit/server-form'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65, relayHeaders65 } from '#relay/request'
 import type { ConnectedMaker, ModelRefused, ModelsOffered, ModelToConnect } from '#rules/wire/relay-routes'
-import { lookAgainForMakers } from '#studio/makers'
+import { lookAgainForMakers, serverFor } from '#studio/makers'
 import type { Surface } from '#studio/types'
 
 const noServer = 'Vexora’s own server gave no answer. Try again.'
@@ -72,7 +72,7 @@ function connected(kind: Surface, { from, url, name, hasKey, mayChange }: Connec
         ? choiceRow({ title: 'Model', name: kind, chosen: name || names[0]!, options: names.map((id) => [id, id]) })
         : textRow({ title: 'Model', value: name || offered[0] || 'The one that fits' }),
       textRow({ title: 'Address', value: url }),
-      textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
+      textRow({ title: 'Key', value: keyWords(kind, hasKey) }),
       ...(mayChange && !isChanging
         ? [actionRow({ title: 'Connect another', icon: 'add', press: 'another', id: kind })]
         : []),
@@ -82,6 +82,11 @@ function connected(kind: Surface, { from, url, name, hasKey, mayChange }: Connec
     ],
     isTrying ? 'Trying it…' : from === 'page' ? '' : 'Set where Vexora is started.',
   )
+}
+
+function keyWords(kind: Surface, hasKey: boolean): string {
+  if (!hasKey) return 'None'
+  return serverFor(kind)?.refusesKey ? 'It is refused' : 'Kept on the server'
 }
 
 function form(kind: Surface, isThere: boolean): Markup {

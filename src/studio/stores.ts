@@ -4,7 +4,7 @@ import { cut, textOf } from '#rules/text'
 import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogue'
 import { makerOf } from '#studio/makers'
 import { isMediaRole } from '#studio/media-roles'
-import { genBatchFor134, parseSettings134 } from '#studio/settings'
+import { countKeyOf, genBatchFor134, parseSettings134 } from '#studio/settings'
 import type { GenerationChoice, MediaEntry, SettingValues, Surface } from '#studio/types'
 
 // What the studio remembers. Whoever changes it here calls `save()` after it.
@@ -63,10 +63,12 @@ export function genPromptSet139(surface: unknown, text: unknown): string {
   return draft
 }
 
-/** All settings of a model as they hold now; none where the catalogue has no such model. */
+/** All settings of a model as they hold now; none where the catalogue has no such model. It brings as many results as the last press, unless somebody has chosen. */
 export function genSettingsFor134(id: string): SettingValues {
   const model = findModel(id)
-  return model ? parsed(model, state.genSettings134.byModel[id]) : {}
+  const key = countKeyOf(model)
+  const usual = key && { [key]: String(state.genActive139.batch) }
+  return model ? parsed(model, { ...usual, ...state.genSettings134.byModel[id] }) : {}
 }
 
 export const genResolvedSettings134: typeof genSettingsFor134 = genSettingsFor134

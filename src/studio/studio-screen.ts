@@ -8,7 +8,9 @@ import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/catalogue'
+import { genValidateVideoPlane140 } from '#studio/client'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
+import { genGallerySurface137 } from '#studio/gallery/view'
 import { keyLamp, keyLine } from '#studio/key-lamp'
 import {
   capOf,
@@ -18,7 +20,7 @@ import {
   genMediaFor135,
   genRemoveMedia135,
 } from '#studio/library'
-import { lookForMakers, makerOf, nameOfModel, toChoose, whyNoMaker } from '#studio/makers'
+import { lookForMakers, makerOf, nameOfModel, serverFor, toChoose, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
 import { showResults } from '#studio/results'
 import { genSubmit133 } from '#studio/run'
@@ -35,6 +37,7 @@ import {
   genActiveSetModel139,
   genActiveSetSurface139,
   genBatch133,
+  genMediaEntries135,
   genPickedModel133,
   genPromptGet139,
   genPromptSet139,
@@ -79,9 +82,8 @@ export function draw(): Markup {
   return html`<div class="studio">
     <div class="studio-row">
       <div class="gallery-scopes" role="group" aria-label="Surface">${(Object.keys(surfaces) as Surface[]).map((one) => html`<button type="button" aria-pressed="${String(one === surface)}" data-press="surface" data-id="${one}">${surfaces[one].name}</button>`)}</div>
-      <span>${keyLamp(surface)}<button type="button" class="button quiet" data-press="gallery">${icon('image')} Gallery</button></span>
+      <button type="button" class="button quiet" data-press="gallery">${icon('image')} Gallery</button>
     </div>
-    ${keyLine(surface, model)}
     <div class="studio-dock">
       ${banner && html`<p class="studio-banner" role="alert" data-kind="${banner.kind}"><span>${banner.text}</span><button type="button" class="icon-button" data-press="dismiss" aria-label="Dismiss">${icon('close')}</button></p>`}
       <textarea id="genPrompt133" class="input" name="prompt" rows="3" maxlength="4000" dir="auto" autocomplete="off" aria-label="Generation prompt" placeholder="${hint}">${prompt}</textarea>
@@ -89,7 +91,9 @@ export function draw(): Markup {
       <div class="studio-choices">
         <button type="button" id="genModelBtn133" aria-expanded="${String(composer.panel?.kind === 'models')}" data-press="models">${model && markOf(model.id)} Model: ${model ? nameOfModel(model) : 'none'} ▾</button>
         ${model && pills(model)}
+        ${keyLamp(surface)}
       </div>
+      ${keyLine(surface, model)}
       ${composer.panel?.kind === 'models' && modelList(surface, composer.panel.query)}
       ${composer.panel?.kind === 'setting' && model && settingPanel(model, composer.panel.key)}
       ${model && mediaRow(model, surface)}
@@ -98,7 +102,7 @@ export function draw(): Markup {
         ${model && batch(model, count)}
         <button type="button" id="genGenerate133" class="button primary" data-press="generate" ${why && html`disabled`} title="${why || label}">${label} <kbd>${isMac() ? '⌘↵' : 'Ctrl↵'}</kbd></button>
       </div>
-      ${model && whyNotMade(model) && html`<p class="setting-note">${whyNotMade(model)} <button type="button" class="button quiet" data-press="connect">Connect one</button></p>`}
+      ${model && note(model)}
     </div>
     <div id="genResult133" data-own></div>
   </div>`
@@ -108,7 +112,19 @@ export function draw(): Markup {
 function whyNot(model: GenModel | undefined, prompt: string): string {
   if (!prompt.trim()) return 'Write a prompt first'
   if (!model) return 'No model is set up yet'
-  return whyNotMade(model)
+  return whyNotMade(model) || whatIsMissing(model)
+}
+
+function note(model: GenModel): Markup | null {
+  const why = whyNotMade(model)
+  if (!why) return whatIsMissing(model) ? html`<p class="setting-note">${whatIsMissing(model)}</p>` : null
+  const next = serverFor(model.surface)?.address ? 'Check the server' : 'Connect one'
+  return html`<p class="setting-note">${why} <button type="button" class="button quiet" data-press="connect">${next}</button></p>`
+}
+
+function whatIsMissing(model: GenModel): string {
+  const attached = genMediaEntries135(model.surface).filter(({ role }) => model.roles[role])
+  return model.surface === 'video' ? genValidateVideoPlane140(model, attached) : ''
 }
 
 function whyNotMade({ id, surface, label }: GenModel): string {
@@ -216,8 +232,15 @@ export function genSetSetting134(id: string, key: string, value: unknown): void 
   save()
 }
 
+/** In milliseconds: nobody means to pay twice with a double click, or with keys that are held. */
+const sameClick = 600
+let pressedAt = Number.NEGATIVE_INFINITY
+
 async function generate(): Promise<void> {
   const surface = genSurface133()
+  const before = pressedAt
+  pressedAt = performance.now()
+  if (pressedAt - before < sameClick) return
   if (whyNot(findModel(genPickedModel133()), genPromptGet139(surface))) return
   composer.banner = null
   openPanel(null)
@@ -241,7 +264,10 @@ export const presses: NonNullable<ScreenView['presses']> = {
     composer.panel = null
     save()
   },
-  gallery: () => late.openSettingsScreen76?.('genGallery137'),
+  gallery() {
+    genGallerySurface137(genSurface133())
+    late.openSettingsScreen76?.('genGallery137')
+  },
   connect: () => late.openSettingsScreen76?.('settings-makers'),
   dismiss() {
     composer.banner = null

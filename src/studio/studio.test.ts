@@ -5,6 +5,7 @@ import { genAssetsApplyLabel135 } from '#studio/assets'
 import { composer } from '#studio/composer'
 import { genLibraryRefresh135, genMediaFor135 } from '#studio/library'
 import * as makers from '#studio/makers'
+import * as run from '#studio/run'
 import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/stores'
 import { draw, genSetSetting134, inputs, presses } from '#studio/studio-screen'
 import * as uploads from '#studio/uploads'
@@ -71,6 +72,27 @@ test('what a model can be set to is chosen by its own values, and the number of 
   state.genSettings134.byModel.flux = { aspectRatio: 'gone', resolution: '1k' }
   genSetSetting134('flux', 'resolution', '2k')
   expect(genSettingsFor134('flux')).toMatchObject({ resolution: '2k' })
+})
+
+test('a double click orders once, and the next model brings as many results as the last press', () => {
+  const submit = vi.spyOn(run, 'genSubmit133').mockResolvedValue(null)
+  inputs.prompt!('a kite', field)
+  press('generate')
+  press('generate')
+  expect(submit).toHaveBeenCalledTimes(1)
+  state.genActive139.batch = 3
+  expect(genBatch133()).toBe(3)
+  genSetSetting134('flux', 'numImages', '1')
+  expect(genBatch133()).toBe(1)
+})
+
+test('a video model that works from pictures says so before the press', () => {
+  press('surface', 'video')
+  press('pickModel', 'grok-imagine-video-1.5')
+  inputs.prompt!('a kite', field)
+  expect([button().disabled, button().title]).toEqual([true, expect.stringMatching(/^Add at least one reference/)])
+  state.genMedia135.video = [{ id: 'm', role: 'reference', recordId: 'r', name: 'a.png', kind: 'image' }]
+  expect(button().disabled).toBe(false)
 })
 
 test('a model is found by what it is called', () => {

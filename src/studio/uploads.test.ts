@@ -1,7 +1,7 @@
 import { File as StoredFile } from 'node:buffer'
 import { expect, test, vi } from 'vitest'
 import { state } from '#core/state'
-import { loadUploads135, sanitizeFilename135, uploadedFile, uploadMedia135 } from '#studio/uploads'
+import { loadUploads135, removeUpload135, sanitizeFilename135, uploadedFile, uploadMedia135 } from '#studio/uploads'
 
 URL.createObjectURL = () => `blob:${Math.random()}`
 URL.revokeObjectURL = () => undefined
@@ -34,6 +34,14 @@ test('the same file is one record, another of the same name and size is not', as
   const second = await keep('a b.png', 'two')
   expect(second).not.toBe(first)
   expect(await (await uploadedFile(first))?.blob.text()).toBe('one')
+})
+
+test('a file that was removed comes back under its name', async () => {
+  const id = await keep('private.png', 'private')
+  const bringBack = await removeUpload135(id)
+  expect(await uploadedFile(id)).toBeUndefined()
+  await bringBack()
+  expect(await uploadedFile(id)).toMatchObject({ name: 'private.png' })
 })
 
 test('of many files the newest stay, and those that are attached', async () => {

@@ -91,8 +91,13 @@ export function rememberUpload135(file: File): Promise<LibraryRecord> {
   })
 }
 
-export function removeUpload135(id: string): Promise<void> {
-  return inTurn(() => forget(id))
+/** Gives the way back. */
+export function removeUpload135(id: string): Promise<() => Promise<unknown>> {
+  return inTurn(async () => {
+    const row = await files.get(id)
+    await forget(id)
+    return async () => row && inTurn(() => files.put(row))
+  })
 }
 
 async function forget(id: string): Promise<void> {

@@ -19,6 +19,7 @@ import {
   genGalleryClear137,
   genGalleryLoadMore137,
   genGallerySlots137,
+  genGallerySurface137,
   genGallerySwitch137,
   genGalleryVisible137,
   view,
@@ -26,6 +27,7 @@ import {
 import { genGalleryOpenViewer137, genGalleryViewerStep137 } from '#studio/gallery/viewer'
 import { sampleRun, sampleRuns } from '#studio/sample-runs.fixture'
 import * as saving from '#studio/save-file'
+import { genSurface133 } from '#studio/stores'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const screen = () => {
@@ -42,6 +44,20 @@ beforeEach(() => {
   state.genRuns136.list = sampleRuns()
   genGallerySwitch137('assets')
   view.deleted = null
+})
+
+test('the gallery and the studio speak of the same: pictures or videos', () => {
+  state.genRuns136.list = []
+  genGallerySwitch137('video')
+  expect(genSurface133()).toBe('video')
+  genGallerySurface137('image')
+  expect(view.scope).toBe('image')
+  state.genActive139.surface = 'video'
+  presses.starter!('A fox', document.body)
+  expect([genSurface133(), state.genPrompt139.imagePrompt]).toEqual(['image', 'A fox'])
+  genGallerySwitch137('favorites')
+  genGallerySurface137('video')
+  expect(view.scope).toBe('favorites')
 })
 
 test('each scope shows its own, the newest first, with what is still being made in front of its press', () => {

@@ -30,7 +30,7 @@ import {
 } from '#studio/gallery/view'
 import { genGalleryOpenViewer137 } from '#studio/gallery/viewer'
 import { genCancelRun136 } from '#studio/run'
-import { genPromptSet139 } from '#studio/stores'
+import { genActiveSetSurface139, genPromptSet139 } from '#studio/stores'
 import type { GalleryItem } from '#studio/types'
 
 export function draw(): Markup {
@@ -148,7 +148,7 @@ export const presses: NonNullable<ScreenView['presses']> = {
   undo: genGalleryRestoreDeleted137,
   dismiss: genGalleryDismissUndo137,
   starter(text) {
-    genPromptSet139(view.scope, text)
+    genPromptSet139(genActiveSetSurface139(view.scope), text)
     late.openSettingsScreen76?.('genStudio133')
   },
 }

@@ -1,6 +1,8 @@
 import { paintNow, repaint } from '#core/shows'
+import { save } from '#core/storage'
 import { isItem, placesIn, type Scope, type Slot, scopes, slotAt } from '#studio/gallery/slots'
-import type { GalleryItem, RunRecord, RunRow } from '#studio/types'
+import { genActiveSetSurface139, genSurface133 } from '#studio/stores'
+import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
 
 export const step = 40
 
@@ -40,7 +42,16 @@ export function genGallerySwitch137(scope: string): void {
   view.scope = scope as Scope
   view.shown = step
   genGalleryClear137()
+  if ((scope === 'image' || scope === 'video') && scope !== genSurface133()) {
+    genActiveSetSurface139(scope)
+    save()
+  }
   paintNow()
+}
+
+/** Whoever comes from the studio sees what was made there. */
+export function genGallerySurface137(surface: Surface): void {
+  if (view.scope === 'image' || view.scope === 'video') genGallerySwitch137(surface)
 }
 
 export function genGalleryLoadMore137(): boolean {
