@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { adapterOf, ask } from '#capability/kit/adapters'
+import { publicAddress } from '#capability/kit/address'
 import { type CopyRules, copier, Refused } from '#capability/kit/copy'
 import { scripted } from '#capability/kit/double'
 import { idFrom, numberWithin, textFrom, wordFrom } from '#capability/kit/read'
@@ -83,4 +84,18 @@ test('a row checks, then asks its adapter once with what it has read', async () 
   expect(await remind({ id: 'a', minutes: 99 }, adapters)).toEqual({ status: 'done', reason: 'ok' })
   expect(calls).toEqual([['remind', { id: 'a', minutes: 60, once: true }]])
   expect(await remind({ id: 'a' }, scripted({ remind: new Error('no') }).adapters)).toMatchObject({ status: 'failed' })
+})
+
+test.each([
+  [' https://Example.com ', 'https://example.com/'],
+  ['https://172.32.0.1/', 'https://172.32.0.1/'],
+  ['http://example.com', ''],
+  ['https://me@example.com', ''],
+  ['https://localhost./', ''],
+  ['https://[fd00::1]/', ''],
+  ['https://100.64.0.1/', ''],
+  ['https://0x7f000001/', ''],
+  ['example.com', ''],
+])('%s may be opened as "%s"', (given, address) => {
+  expect(publicAddress(given)).toBe(address)
 })

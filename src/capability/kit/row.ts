@@ -24,6 +24,8 @@ export interface Row<Fields extends Readers> {
   ])[]
   /** What the adapter gets, where it isn't just what was read. */
   payload?: (fields: Read<Fields>, input: Record<string, unknown>) => object
+  /** Fields that are stored or run, and so go out as they were read: a copy could shorten them. */
+  whole?: readonly Extract<keyof Fields, string>[]
   /** What the operation itself says to the adapter. No name of a secret and no limit touches it. */
   fixed?: Readonly<Record<string, unknown>>
   /** Said when the adapter isn't there. */
@@ -46,7 +48,8 @@ export function rowsOf<Answer>(frame: Frame<Answer>) {
         if (!holds(fields, input)) return frame.refuse(status, reason)
       }
       const payload = row.payload?.(fields, input) ?? (row.reads ? fields : (given ?? {}))
-      return frame.call(adapters, row.adapter, payload, row.fixed ?? {}, row.absent)
+      const whole = row.whole?.map((name) => [name, fields[name]]) ?? []
+      return frame.call(adapters, row.adapter, payload, { ...Object.fromEntries(whole), ...row.fixed }, row.absent)
     }
   }
 }
