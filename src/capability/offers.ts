@@ -9,6 +9,7 @@ export const libraries = {
   r5: () => import('#capability/mcp-r5/library'),
   r6: () => import('#capability/mcp-r6/library'),
   r9: () => import('#capability/chat/library'),
+  r10: () => import('#capability/composer/library'),
   r14: () => import('#capability/backend/library'),
   r19: () => import('#capability/integ-r19/library'),
   r20: () => import('#capability/integ-r20/library'),
