@@ -1,3 +1,4 @@
+import { setSlider } from '#kit/slider'
 import './photo-editor.late.css'
 import { guard } from '#core/guard'
 import type { EditedPhoto, PhotoEditing } from '#documents/offers'
@@ -146,8 +147,7 @@ function show(
 
 function showValue(element: HTMLElement, field: string, value: number, unit: string): void {
   const slider = element.querySelector<HTMLInputElement>(`input[name="${field}"]`)!
-  slider.value = String(value)
-  slider.style.setProperty('--p', `${(100 * value) / Number(slider.max)}%`)
+  setSlider(slider, value)
   slider.parentElement!.querySelector('output')!.textContent = `${value}${unit}`
 }
 

@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { findId } from '#kit/page'
+import { setSlider } from '#kit/slider'
 import {
   DESKTOP_VIEWPORT76,
   effectiveLayout76,
@@ -70,8 +71,7 @@ export function syncTextSize76(): void {
   for (const id of ['textSizeSlider76', 'textSizeSliderDesktop76']) {
     const slider = findId<HTMLInputElement>(id)
     if (!slider) continue
-    slider.value = String(setting)
-    slider.style.setProperty('--p', `${setting}%`)
+    setSlider(slider, setting)
   }
   for (const id of ['textSizeVal189', 'textSizeValD189']) {
     const readout = findId(id)

@@ -7,6 +7,7 @@ import { walkInRing } from '#kit/arrows'
 import { html } from '#kit/markup'
 import { isComposing, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { setSlider } from '#kit/slider'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /** What one fills in or chooses. `setValue` tells nobody: whoever calls it knows. */
@@ -235,8 +236,7 @@ export function createSliderR16(options?: SliderOptions): Control<number> {
   )
   const input = element.querySelector('input')!
   const show = () => {
-    const [low, high] = [Number(input.min), Number(input.max)]
-    input.style.setProperty('--p', `${(100 * (Number(input.value) - low)) / Math.max(high - low, 1e-9)}%`)
+    setSlider(input)
     element.querySelector('output')!.textContent = input.value
   }
   const getValue = () => Number(input.value)

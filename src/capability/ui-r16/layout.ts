@@ -147,7 +147,10 @@ export function createResizablePanelsR16(options?: PanelOptions): ResizablePanel
     handle.setAttribute('aria-valuenow', String(Math.round(size)))
     return size
   }
-  const resize = (size: number) => void adapterOf(options, 'onResize')?.(setSize(size))
+  const resize = (wanted: number) => {
+    const size = setSize(wanted)
+    adapterOf(options, 'onResize')?.(size)
+  }
   const placeOf = (event: PointerEvent) => (isHigh ? event.clientY : event.clientX)
 
   handle.classList.add('vui-r16-resize-handle')

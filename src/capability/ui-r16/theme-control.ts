@@ -5,6 +5,7 @@ import { make } from '#capability/ui-r16/elements'
 import { ask, changeOnceShown, inSteps, isRefused, refuse, text } from '#capability/ui-r16/frame'
 import type { Theme } from '#capability/ui-r16/theme-files'
 import { html } from '#kit/markup'
+import { setSlider } from '#kit/slider'
 import { recordOf } from '#rules/record'
 
 export interface ThemeValue {
@@ -72,6 +73,11 @@ export function createThemeAccentRadiusControlR16(
       () => change!([theme('Custom')], { previewId }),
     )
   }
-  element.addEventListener('input', preview)
-  return { element, getValue, preview, apply, destroy: () => element.removeEventListener('input', preview) }
+  const onInput = () => {
+    setSlider(corner)
+    return preview()
+  }
+  setSlider(corner)
+  element.addEventListener('input', onInput)
+  return { element, getValue, preview, apply, destroy: () => element.removeEventListener('input', onInput) }
 }

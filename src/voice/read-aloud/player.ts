@@ -1,4 +1,5 @@
 import { byId, findId } from '#kit/page'
+import { setSlider } from '#kit/slider'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 
 /** Of the seek line. */
@@ -42,9 +43,6 @@ export function ttsUpdatePlayer20(progress: number): void {
   const shown = Math.max(0, Math.min(1, progress || 0))
   const seek = findId<HTMLInputElement>('ttsPlayerSeek20')
   // It is the user's while they hold it.
-  if (seek && !seek.matches(':active')) {
-    seek.value = String(Math.round(shown * steps))
-    seek.style.setProperty('--p', `${Math.round(shown * 100)}%`)
-  }
+  if (seek && !seek.matches(':active')) setSlider(seek, Math.round(shown * steps))
   findId('ttsPlayerRingFill20')?.style.setProperty('stroke-dashoffset', String((1 - shown) * around))
 }

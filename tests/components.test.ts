@@ -1,0 +1,114 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { build, type PreviewServer, preview } from 'vite'
+import { afterAll, beforeAll, expect } from 'vitest'
+// @ts-expect-error a plain script without types
+import { pageFragments } from '../scripts/page-fragments.mjs'
+import { test } from './support/app'
+import { obstacles } from './support/obstacles'
+
+// The page that shows every piece of the app isn't part of it, so it is built here.
+
+const outDir = mkdtempSync(join(tmpdir(), 'vexora-pieces-'))
+const root = resolve(import.meta.dirname, '../web')
+let server: PreviewServer
+
+beforeAll(async () => {
+  const common = { configFile: false, root, logLevel: 'error' } as const
+  const input = join(root, 'kit.html')
+  await build({
+    ...common,
+    plugins: [pageFragments()],
+    build: { outDir, target: 'es2023', rolldownOptions: { input } },
+  })
+  server = await preview({ ...common, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(outDir, { recursive: true, force: true })
+})
+
+/** The pieces in the first of the looks. */
+async function open(page: Page): Promise<Locator> {
+  await page.goto(`${server.resolvedUrls!.local[0]}kit.html`)
+  const look = page.locator('.look').first()
+  await look.locator('.vui-r16-resize-handle').waitFor()
+  return look
+}
+
+const focused = (page: Page) =>
+  page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+
+test('nobody is kept from using the pieces, in any look', async ({ page }) => {
+  await open(page)
+  const found = await obstacles(page)
+  // Three looks on one page have everything three times, and an aside may well be a message.
+  expect(found.filter((one) => !/^landmark-unique|^aria-allowed-role: .*vui-r16-banner/.test(one))).toEqual([])
+})
+
+test('choices are made with the keys', async ({ page }) => {
+  const look = await open(page)
+  const chosen = look.locator('.vui-r16-segmented [aria-pressed="true"]')
+  await look.getByRole('button', { name: 'Week', exact: true }).last().focus()
+  for (const [key, reached] of [
+    ['ArrowRight', 'Month'],
+    ['ArrowRight', 'Day'],
+    ['ArrowLeft', 'Month'],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect(await focused(page)).toBe(reached)
+  }
+  await page.keyboard.press('Enter')
+  expect([await chosen.textContent(), await focused(page)]).toEqual(['Month', 'Month'])
+
+  await page.keyboard.press('Tab')
+  expect(await focused(page)).toBe('Remove Travel')
+  await page.keyboard.press('Enter')
+  expect(await focused(page)).toBe('Topics')
+  await page.keyboard.type('food,')
+  const tags = look.locator('.vui-r16-tag > button')
+  expect([await tags.count(), await look.getByLabel('Topics').inputValue()]).toEqual([1, 'food'])
+  await look.getByLabel('Topics').fill('')
+  await page.keyboard.type('Art,')
+  await page.keyboard.press('Backspace')
+  expect(await tags.count()).toBe(1)
+
+  await look.getByRole('button', { name: 'Next', exact: true }).focus()
+  for (const _ of [6, 7, 8]) await page.keyboard.press('Enter')
+  expect(await focused(page)).toBe('Next')
+  expect(await look.locator('.vui-r16-pagination').innerText()).toMatch(/Previous\s+1\s+2\s+…\s+7\s+8\s+9\s+10\s+Next/)
+})
+
+test('a dialog has the keys until it is closed, and a hint comes with the focus', async ({ page }) => {
+  const look = await open(page)
+  await look.getByRole('button', { name: 'Hint' }).focus()
+  const hint = look.getByRole('tooltip')
+  await expect.poll(() => hint.isVisible()).toBe(true)
+  const opener = look.getByRole('button', { name: 'Dialog' })
+  await opener.press('Enter')
+  expect(await hint.isVisible()).toBe(false)
+  const dialog = page.getByRole('dialog')
+  for (const key of ['Tab', 'Shift+Tab']) {
+    await page.keyboard.press(key)
+    expect(await focused(page)).toBe('Close')
+  }
+  await page.keyboard.press('Escape')
+  expect([await dialog.count(), await focused(page)]).toEqual([0, 'Dialog'])
+})
+
+test('a panel is made wider by hand and with the keys', async ({ page }) => {
+  const look = await open(page)
+  const handle = look.getByRole('separator', { name: 'Size' })
+  const width = () => handle.getAttribute('aria-valuenow').then(Number)
+  await handle.press('ArrowRight')
+  expect(await width()).toBe(172)
+  const { x, y } = (await handle.boundingBox())!
+  await page.mouse.move(x + 5, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x - 25, y + 60)
+  await page.mouse.up()
+  await page.mouse.move(x + 200, y)
+  expect(await width()).toBe(142)
+})
