@@ -11,6 +11,7 @@ export const libraries = {
   r9: () => import('#capability/chat/library'),
   r10: () => import('#capability/composer/library'),
   r14: () => import('#capability/backend/library'),
+  r18: () => import('#capability/eval/library'),
   r19: () => import('#capability/integ-r19/library'),
   r20: () => import('#capability/integ-r20/library'),
   r16: () => import('#capability/ui-r16/library'),

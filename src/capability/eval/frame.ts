@@ -1,0 +1,166 @@
+import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { copier, leftOut } from '#capability/kit/copy'
+import { numberFrom, textFrom } from '#capability/kit/read'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut, messageOf } from '#rules/text'
+import { hideSecrets } from '#tools/guard/secrets'
+
+/** An operation's own fields stand beside `ok` and `status`; what an adapter has answered is the `value`. */
+export interface Answer {
+  ok: boolean
+  status?: string
+  [field: string]: unknown
+}
+
+export type Input = Record<string, unknown>
+export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Answer>
+
+/** Masked, trimmed and cut, in this order. */
+export const text = (value: unknown, most = 2000): string => cut(hideSecrets(textFrom(value)).trim(), most)
+
+export function id(value: unknown): string {
+  const given = text(value, 128)
+  return /^[A-Za-z\d][\w.:-]*$/.test(given) ? given : ''
+}
+
+export const list = (value: unknown, most = 1000): unknown[] => listOf(value).slice(0, most)
+
+/** Of the first entries, those that are records. */
+export const records = (value: unknown, most: number): Input[] => list(value, most).filter(isRecord)
+
+export const amount = (value: unknown): number => Math.max(0, numberFrom(value) || 0)
+
+const isSecretName = (name: string): boolean =>
+  /api.?key|(?:access|refresh).?token|private.?key|client.?secret|auth|password|passwd|secret|cookie|credential/i.test(
+    name,
+  )
+
+const copy = copier({
+  levels: 9,
+  items: 1000,
+  fields: 1000,
+  text: (value) => text(value, 12_000),
+  isSecret: isSecretName,
+  below: '[depth limit]',
+  other: (value) => (typeof value === 'function' ? leftOut : textFrom(value)),
+  unsafe: ['__proto__'],
+})
+export const clone = (value: unknown): unknown => copy(value).value
+
+export const ready = (answer: object = {}): Answer => ({ ok: true, status: 'READY', ...answer })
+
+export const refuse = (status: string, message: string, extra: object = {}): Answer => ({
+  ok: false,
+  status,
+  message: text(message, 500),
+  ...recordOf(clone(extra)),
+})
+export const missing = (message: string, extra?: object): Answer => refuse('MISSING', message, extra)
+export const invalid = (message: string): Answer => refuse('INVALID', message)
+export const denied = (message: string, extra?: object): Answer => refuse('DENIED', message, extra)
+
+export async function call(adapters: unknown, name: string, payload: object, absent: string): Promise<Answer> {
+  const adapter = adapterOf(adapters, name)
+  if (!adapter) return missing(absent, { adapter: name })
+  return ask<Answer>(
+    adapter,
+    [clone(payload)],
+    (answer) => (recordOf(answer).ok === false ? (clone(answer) as Answer) : ready({ value: clone(answer) })),
+    (error) => {
+      const detail = text(messageOf(error), 300)
+      return refuse('FAILED', 'The requested check could not be completed.', { adapter: name, detail })
+    },
+  )
+}
+
+const verdicts = new Map([
+  ['passed', 'passed'],
+  ['pass', 'passed'],
+  ['ok', 'passed'],
+  ['timed out', 'timed out'],
+  ['timeout', 'timed out'],
+  ['timed_out', 'timed out'],
+  ['not-run', 'not-run'],
+  ['not_run', 'not-run'],
+  ['skipped', 'not-run'],
+])
+
+/** What isn't plainly passed has failed. */
+export const verdictOf = (...given: unknown[]): string =>
+  verdicts.get(text(given.find(Boolean), 40).toLowerCase()) ?? 'failed'
+
+/** Told by the gate itself, and confirmed by whoever knows it: neither alone is enough. */
+export function isGate(input: unknown, adapters: unknown): boolean {
+  if (recordOf(input).caller !== 'BuilderGate20.verify') return false
+  try {
+    return adapterOf(adapters, 'isBuildGateInvocation')?.(input) === true
+  } catch {
+    return false
+  }
+}
+
+/** The same for the same content, whoever asks and whenever. Nothing secret depends on it. */
+export function stableId(value: unknown): string {
+  const written = typeof value === 'string' ? value : (JSON.stringify(clone(value)) ?? '')
+  let hash = 0x811c9dc5
+  for (let index = 0; index < written.length; index += 1) {
+    hash = Math.imul(hash ^ written.charCodeAt(index), 0x01000193)
+  }
+  return `ev-${(hash >>> 0).toString(16).padStart(8, '0')}`
+}
+
+/** The nearest rank: a value that was really measured. */
+export function percentile(values: readonly unknown[], share: number): number | null {
+  const sorted = values
+    .slice(0, 1000)
+    .map(numberFrom)
+    .filter((value) => Number.isFinite(value) && value >= 0)
+    .sort((one, other) => one - other)
+  const place = Math.ceil((share / 100) * sorted.length) - 1
+  return sorted[Math.min(sorted.length - 1, Math.max(0, place))] ?? null
+}
+
+/** How often each is there. */
+export function counted(texts: readonly string[]): [text: string, count: number][] {
+  const counts = new Map<string, number>()
+  for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1)
+  return Object.entries(Object.fromEntries(counts))
+}
+
+/** Which fields of the input go to the adapter, and how: so many entries of a list, so many characters of a text, or a copy. */
+export type Take = Readonly<Record<string, (value: unknown) => unknown>>
+
+export const first = (most: number) => (value: unknown) => list(value, most)
+export const upTo = (most: number) => (value: unknown) => text(value, most)
+
+/** An evaluation that is wholly its adapter's work. */
+export interface Row {
+  adapter: string
+  take: Take
+  /** What holds for every run. */
+  terms?: object
+  absent: string
+  /** What is needed first: the refusal, when it isn't there. */
+  needs?: (input: Input, adapters: unknown) => Answer | null
+}
+
+export const row =
+  ({ adapter, take, terms, absent, needs }: Row): Operation =>
+  async (given, adapters) => {
+    const input = recordOf(given)
+    const refusal = needs?.(input, adapters)
+    if (refusal) return refusal
+    const taken = Object.entries(take).map(([name, read]) => [name, read(input[name])])
+    return call(adapters, adapter, { ...Object.fromEntries(taken), ...terms }, absent)
+  }
+
+export const needsEntries = (name: string, refusal: Answer) => (input: Input) =>
+  listOf(input[name]).length > 0 ? null : refusal
+
+/** A pack of checks, run by whoever can. */
+export async function runPack(pack: unknown, adapters: unknown, mode = 'standard'): Promise<Answer> {
+  if (!Array.isArray(recordOf(pack).items)) return invalid('A pack with an item list is required.')
+  const name = mode === 'offline' ? 'runOfflineEvalPack' : 'runEvalPack'
+  const absent = 'The eval-pack runner is not available; no evaluation was started.'
+  return call(adapters, name, { pack, mode }, absent)
+}
