@@ -19,6 +19,7 @@ addPresses({
   'data-local-view40': ({ value }) => late.openLightbox?.(value),
   'data-open-shot': ({ element }) => late.openLightbox?.(element.querySelector('img')!.src),
   'data-open-sent': ({ value, element }) => late.openLightbox?.(element.querySelector('img')!.src, value),
+  'data-open-stored': async ({ value }) => (await import('#memory/stored-file')).showStoredFile(value),
   'data-dl-source76': savePicture,
   'data-view-video': ({ value }) => openTab(value),
   'data-save-video': async ({ value }) => {

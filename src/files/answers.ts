@@ -42,7 +42,8 @@ export async function composeFileAnswer65(
   answer: string,
   told: string = '',
 ): Promise<string> {
-  const files = attached.filter(({ name }) => name)
+  // What was made here says only what its user has written.
+  const files = attached.filter(({ name, isOnlyCopy }) => name && !isOnlyCopy)
   if (files.length === 0) return answer
   const whole = answer.trim()
   const head = whole.startsWith(disclosure) ? disclosure : ''

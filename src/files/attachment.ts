@@ -66,6 +66,8 @@ export interface Found {
   audioTranscribing117?: boolean
   audioFailed65?: boolean
   audioError117?: string
+  /** It was made here, so its user has it nowhere else. */
+  isOnlyCopy?: true
 
   pageCount20?: number
   pdfPassword65?: boolean

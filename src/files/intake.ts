@@ -15,8 +15,14 @@ const mostInChat = 3
 /** What reads it has not been loaded yet. */
 const needsConnection = 'could not be read without a connection — attach it again when it’s back'
 
+interface Given {
+  maxFiles?: number
+  /** What is in them, of files that were made here. */
+  known?: Found
+}
+
 /** Every file that the user gives comes in here: picked, dropped, pasted, photographed or shared. It never fails. */
-export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxFiles?: number } = {}): Promise<void> {
+export async function handleFiles(list: Iterable<File>, { maxFiles = 0, known }: Given = {}): Promise<void> {
   const files = [...list]
   const taken = maxFiles > 0 ? files.slice(0, maxFiles) : files
   // All at once: whoever sends while the first is being read sends the others too.
@@ -25,7 +31,7 @@ export async function handleFiles(list: Iterable<File>, { maxFiles = 0 }: { maxF
   show()
   focusComposer()
   for (const item of items) {
-    if (item.status === 'loading' && !item.removed20) await read(item)
+    if (item.status === 'loading' && !item.removed20) await read(item, known)
     show()
   }
 }
@@ -73,7 +79,7 @@ export async function readLeft(items: readonly Attachment[]): Promise<void> {
   }
 }
 
-async function read(item: Attachment): Promise<void> {
+async function read(item: Attachment, known?: Found): Promise<void> {
   const stopping = new AbortController()
   const { signal } = stopping
   reading.set(item, stopping)
@@ -86,7 +92,7 @@ async function read(item: Attachment): Promise<void> {
   try {
     const file = item.file!
     const askPassword = (wasWrong: boolean) => passwordOf(item, wasWrong)
-    found = await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword })
+    found = known ?? (await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword }))
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
     found = { status: 'error', error: shouldQueue() ? needsConnection : 'could not be read' }

@@ -36,7 +36,7 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
   if (session.isTemporary) fileStore20.keepForNow(id, record)
   else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
   item.storageStatus20 = isStored ? 'stored' : 'session-only'
-  const original = item.file && hasForm.test(item.name) ? item.file : pictureOf(item)
+  const original = item.file && (item.isOnlyCopy || hasForm.test(item.name)) ? item.file : pictureOf(item)
   if (original) await fileStore20.keepFile(id, original, isStored)
 }
 

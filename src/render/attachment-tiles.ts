@@ -46,7 +46,11 @@ function tile(file: Attachment, place: number): Markup {
   const reason = unsupportedType || (status === 'unreadable' && readError20 && vxReadErrorText20(readError20))
   return html`<li class="tile"><div class="tile-view">${
     dataUrl && html`<img src="${dataUrl}" alt="${name || 'Attached image'}">`
-  }<span class="tile-kind" aria-hidden="true">${previewIcon76(file)}</span>${
+  }${
+    file.audio && file.file
+      ? html`<button type="button" class="tile-play" data-hear="${place}" title="Listen" aria-label="Listen to ${name}">${icon('play')}</button>`
+      : html`<span class="tile-kind" aria-hidden="true">${previewIcon76(file)}</span>`
+  }${
     status === 'loading' &&
     html`<span class="tile-loading" role="status"><span class="spinner" aria-hidden="true"></span>${statusOf(file)}</span>`
   }<button type="button" class="tile-remove" data-remove="${place}" title="Remove" aria-label="Remove ${name || 'file'}">${icon('close')}</button></div><span class="tile-name" title="${name}" dir="auto">${name || 'Unnamed file'}</span>${
@@ -94,6 +98,7 @@ const drawn = new WeakMap<HTMLElement, Attachment[]>()
 function wire(box: HTMLElement): void {
   if (drawn.has(box)) return
   onPress(box, {
+    'data-hear': (place) => void hear(drawn.get(box)?.[Number(place)]),
     'data-remove': (place) => {
       const file = drawn.get(box)?.[Number(place)]
       if (!file) return
@@ -103,6 +108,13 @@ function wire(box: HTMLElement): void {
       ;(buttons[Math.min(Number(place), buttons.length - 1)] ?? composerField())?.focus()
     },
   })
+}
+
+async function hear({ file, name }: Partial<Attachment> = {}): Promise<void> {
+  if (!file) return
+  const address = URL.createObjectURL(file)
+  await late.openFilePreview?.(name ?? file.name, address)
+  URL.revokeObjectURL(address)
 }
 
 function remove(file: Attachment): void {

@@ -34,6 +34,7 @@ import { registerWorker } from '#shell/worker'
 import { settleSendLabels20 } from '#talk/send-label'
 import { resumePending57, watchForResumes } from '#turn/resume'
 import { bindDictation105 } from '#voice/dictation/button'
+import { wireVoiceNotes } from '#voice/notes/button'
 
 export interface Start {
   /** No chat holds a message and nothing is known of the user: the backup is offered rather than fed. */
@@ -92,6 +93,7 @@ export const steps: Step[] = [
   { name: 'answer with the model of a link', run: () => late.checkModelDeepLink159?.() },
   { name: 'start the quiet work', run: startQuietWork },
   { name: 'bind dictation', run: bindDictation105 },
+  { name: 'bind voice notes', run: wireVoiceNotes },
   { name: 'watch for shaking', run: wireShake105 },
   { name: 'open the linked chat', run: () => openLinkedChat() },
   { name: 'take up what comes from another app', run: takeSharedAddress },
