@@ -343,6 +343,8 @@ interface Delivered {
   /** What each file held before the latest change; null for one that was new. */
   undo20?: EditRecord & { removed?: string[] }
   hosted75?: HostedOutcome | null
+  /** The user has taken its page offline, and no change is to bring it back. */
+  keptOffline?: boolean
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }
   /** The settings that its code reads. */
   envExample63?: string[]

@@ -1,5 +1,11 @@
 import { handedOver } from '#builder/delivery/finish'
-import { teardownHosted116 } from '#builder/delivery/hosted-page'
+import {
+  type HostedOutcome,
+  nothingYet,
+  placesOf,
+  publishHosted75,
+  teardownHosted116,
+} from '#builder/delivery/hosted-page'
 import { hostedRename75 } from '#builder/delivery/hosted-requests'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -41,6 +47,8 @@ export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
     finishedAt: record.at,
     files: { ...files },
     binaryFiles116: { ...binary },
+    keptOffline: record.keptOffline,
+    ...((record.hostedId || record.nodeId) && { hosted75: { ...nothingYet(), ...placesOf(record) } }),
     manifest: Object.keys(files).map((path) => ({ path })),
     ...(delivered?.base && { zipSeed: true, zipBase: delivered.base }),
   }
@@ -78,6 +86,24 @@ export async function renameBuild(record: ShelfRecord, wanted: string): Promise<
   return renamed.every(Boolean)
 }
 
+/** A build that was taken up again elsewhere stands in several chats. */
+const jobsOf = (id: string | null): BuildJob[] =>
+  Object.values(state.chats).flatMap(({ buildJob: job }) => (id && job?.jobId20 === id ? [job] : []))
+
+/** Puts its page online, at its former address if it has one. */
+export async function publishBuild(record: ShelfRecord): Promise<HostedOutcome | 'running' | 'gone'> {
+  for (const kept of [record, ...jobsOf(record.id)]) delete kept.keptOffline
+  const chat = chatOf(record.id)
+  if (chat && (isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status))) return 'running'
+  const job = (chat && (await wholeChat(chat.id))?.buildJob) ?? (await filesOf(record))
+  if (!job) return 'gone'
+  const hosted = await publishHosted75(chat ?? null, job)
+  for (const copy of jobsOf(record.id)) copy.hosted75 = hosted
+  Object.assign(record, placesOf(hosted, record))
+  save()
+  return hosted
+}
+
 /** Takes its page off the web and keeps the build. The answer are addresses that can still be opened for a while. */
 export async function unpublish(
   { id, hostedId, nodeId, nodeBase75 }: Pick<ShelfRecord, 'id' | 'hostedId' | 'nodeId' | 'nodeBase75'>,
@@ -85,7 +111,12 @@ export async function unpublish(
 ): Promise<string[]> {
   const chat = chatOf(id)
   const job = chat?.buildJob ?? { jobId20: id ?? '', hosted75: { hostedId, nodeId, nodeBase75 } }
-  return (await teardownHosted116(chat ?? null, job, { revokeShare })).waiting
+  const { waiting } = await teardownHosted116(chat ?? null, job, { revokeShare })
+  for (const copy of jobsOf(id)) Object.assign(copy, { hosted75: null, keptOffline: true } satisfies BuildJob)
+  const record = shelf().find((one) => id && one.id === id)
+  if (record) record.keptOffline = true
+  save()
+  return waiting
 }
 
 /** Its page goes too. The chat keeps what was said, and no longer shows the build. */

@@ -70,7 +70,7 @@ function isOfApp(what: string, isMade: boolean): boolean {
   )
   // "Take it offline" and "delete the app" ask for something to be done with the whole.
   const isOnlyIt = pieces.every((piece) =>
-    (['little', 'it', 'own', 'app', 'up', 'please', 'end'] as const).some((mark) => piece.marks.has(mark)),
+    (['little', 'it', 'own', 'app', 'toWeb', 'offWeb', 'please', 'end'] as const).some((mark) => piece.marks.has(mark)),
   )
   return !isOther && !isOnlyIt && !(isMade && pieces[0]?.marks.has('some'))
 }

@@ -90,6 +90,18 @@ async function rename(record: ShelfRecord): Promise<void> {
 
 export const stillOldName = ' The online copy still shows the old name — I could not reach it to rename it there.'
 
+/** Also when it is there already: the page is then brought up to date. */
+export async function putOnline(record: ShelfRecord): Promise<string> {
+  const hosted = await (await builder()).publishBuild(record)
+  if (hosted === 'gone') return gone
+  if (hosted === 'running') return 'It is still being built, and goes online when it is done.'
+  const page = hosted.workerUrl || hosted.nodeUrl
+  if (page) return `It is online, and whoever has this link can open it:\n${page}`
+  if (hosted.status === 'no-html') return 'There is no page in it that could be put online.'
+  const { hostedLines75 } = await import('#builder/delivery/hosted-page')
+  return hostedLines75(hosted)[0] ?? 'It could not be put online just now. Please try once more.'
+}
+
 /** Behind "The online links are gone": what can't be said yet. */
 export const left = (waiting: readonly string[]): string =>
   `I could not take this offline yet and will keep trying: ${waiting.join(', ')}.`
@@ -104,6 +116,8 @@ export const apps: At = {
       link: Boolean(page) && (async () => tell((await copyText(page)) ? 'Link copied.' : `The link is ${page}`)),
       download: () => download(record),
       rename: () => rename(record),
+      online:
+        !page && record.files.some((path) => /\.html?$/i.test(path)) && (async () => tell(await putOnline(record))),
       offline:
         Boolean(page) &&
         (async () => {

@@ -8,6 +8,7 @@ export const deedNames = {
   pdf: { label: 'Download as PDF', icon: 'pdf' },
   drive: { label: 'Save to Google Drive', icon: 'external' },
   rename: { label: 'Rename', icon: 'edit' },
+  online: { label: 'Put online', icon: 'web' },
   offline: { label: 'Take offline', icon: 'web' },
 } as const satisfies Record<string, { label: string; icon: IconName }>
 

@@ -3,7 +3,9 @@ import { beforeEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { wayOf } from '#library/wishes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { isProven, ordersIn } from '#wishes/blocks'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -40,7 +42,7 @@ async function say(text: string): Promise<string> {
 
 test('a build is shared, renamed and pinned by talking, in German as in English', async () => {
   expect(await say('share the capital quiz')).toContain('https://quiz.example.com/')
-  expect(await say('teile das Haushaltsbuch')).toContain('never put online')
+  expect(await say('teile das Haushaltsbuch')).toContain('is not online')
   expect(await say('benenne das Haushaltsbuch in Budget um')).toBe('Renamed "Haushaltsbuch" to "Budget".')
   await say('hefte Budget an')
   expect(await say('what have I built so far?')).toMatch(/Budget[\s\S]*Capital quiz/)
@@ -70,6 +72,29 @@ test('right behind a build, "it" is that build', async () => {
   expect(await say('call it World quiz')).toBe('Renamed "Capital quiz" to "World quiz".')
   await say('open the world quiz')
   expect(await say('lade es nochmal herunter')).toContain('Here is "World quiz" again')
+})
+
+test.each([
+  ['put my capital quiz online', 'put online'],
+  ['stell das Haushaltsbuch wieder online', 'put online'],
+  ['publie le Capital quiz', 'put online'],
+  ['把Capital quiz放到网上', 'put online'],
+  ['take the capital quiz offline', 'take offline'],
+  ['nimm das Haushaltsbuch vom Netz', 'take offline'],
+  ['retire le Capital quiz du web', 'take offline'],
+  ['togli il Capital quiz da internet', 'take offline'],
+  ["what's the link to my capital quiz?", 'share'],
+  ['ist das Haushaltsbuch online?', 'share'],
+  ['lösche die App Haushaltsbuch', 'delete'],
+])('"%s" means: %s', (text, way) => {
+  const [one] = read(text, chat).sure
+  expect([one?.wish.name, one && wayOf(one.found)]).toEqual(['library', way])
+})
+
+test('a model may name an app in another language than the user, but not to delete it', () => {
+  const isTaken = (order: string) =>
+    isProven(ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!, 'Das Haushaltsbuch, weg damit', '', chat)
+  expect([isTaken('Capital quiz | publish |'), isTaken('Capital quiz | delete |')]).toEqual([true, false])
 })
 
 test('a deleted build is gone from the list', async () => {

@@ -2,7 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { bringBack, handAgain, left, pageOf, shelf, stillOldName } from '#library/apps'
+import { bringBack, handAgain, left, pageOf, putOnline, shelf, stillOldName } from '#library/apps'
 import { meant } from '#library/names'
 import { openLibrary116 } from '#library/screen'
 import { dayWord } from '#memory/record-list'
@@ -33,10 +33,12 @@ async function does(way: string, record: ShelfRecord, name: string, chat: Chat):
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
       if (!first) {
-        return `${bold} was never put online — its ZIP is the only copy. Say "download ${literal(record.name)} again" to get the ZIP.`
+        return `${bold} is not online. Say "put ${literal(record.name)} online" and it gets a link that others can open.`
       }
       return `Here is the link for ${bold}:\n${first}${second ? `\nSecond copy: ${second}` : ''}`
     }
+    case 'put online':
+      return putOnline(record)
     case 'download':
       return (await handAgain(record, chat)) || true
     case 'rename': {

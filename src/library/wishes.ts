@@ -1,56 +1,72 @@
 import type { Chat } from '#core/records'
 import { builds, called } from '#library/names'
-import { folded, says } from '#wishes/said'
+import { folded, type Mark, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
+/** The first one counts: "take it off the web" deletes nothing. */
 const ways = {
-  ...{ open: 'open', pass: 'share', fetch: 'download', zip: 'download', rename: 'rename', pin: 'pin', unpin: 'unpin' },
-  ...{ unpublish: 'take offline', up: 'take offline', take: 'delete' },
+  ...{ asks: 'share', open: 'open', pass: 'share', fetch: 'download', zip: 'download', rename: 'rename' },
+  ...{ pin: 'pin', unpin: 'unpin', unpublish: 'take offline', offWeb: 'take offline' },
+  ...{ publish: 'put online', toWeb: 'put online', take: 'delete' },
 } as const
 
-const wayOf = (found: Found): string =>
-  Object.entries(ways).find(([mark]) => found[mark as keyof typeof ways] !== undefined)?.[1] ?? (found.way || 'show')
+/** A model may call it by another word than it was told. */
+export function wayOf(found: Found): string {
+  const { marks } = said(found.way ?? '')
+  const isNamed = (mark: string) => found[mark] !== undefined || marks.has(mark as Mark)
+  return Object.entries(ways).find(([mark]) => isNamed(mark))?.[1] ?? 'show'
+}
 
 /** Right behind a build, "it" is that build. */
 const isHere = ({ it, what }: Found, chat?: Chat): boolean =>
   it !== undefined && !what && chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+
+const mostNamed = 12
 
 export const wishes: Wish[] = [
   {
     name: 'library',
     told: {
       what: 'name of an app, picture or file that was made or sent before',
-      way: 'show, open, share, download, rename, pin, unpin, take offline or delete',
+      way: 'show, open, share, download, rename, pin, unpin, put online, take offline or delete',
       name: 'new name',
     },
+    names: (found) =>
+      found && wayOf(found) === 'delete'
+        ? []
+        : builds()
+            .flatMap(({ title }) => title || [])
+            .slice(0, mostNamed),
     isNear: (_, message) => {
       const text = folded(message)
       return builds().some(({ title }) => title.length > 3 && text.includes(folded(title)))
     },
     signs: [
-      ...['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish'],
-      ...['stored show', 'stored open', 'stored search', 'stored fetch', 'stored pass', 'stored asks'],
+      ...['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish', 'publish', 'bring toWeb'],
+      ...['take offWeb', 'stored show', 'stored open', 'stored search', 'stored fetch', 'stored pass', 'stored asks'],
     ],
     sure: [
-      ...['rename what onto name', 'take what up', 'what up take', 'unpublish what', 'unpin what', 'pin what'],
-      ...['pass what', 'fetch what again?', 'fetch/words/pass what again? onto? zip', 'fetch again? what'],
-      ...['open what', 'take what', 'show? app!', 'built when?'],
+      ...['rename what onto name', 'unpublish what', 'what unpublish', 'take what offWeb', 'unpin what', 'pin what'],
+      ...['publish what toWeb?', 'what publish', 'bring what toWeb', 'bring toWeb what', 'asks what toWeb'],
+      ...['asks/words? pass pass? what', 'fetch/words/pass what again? onto? zip', 'fetch what again?'],
+      ...['fetch again? what', 'open what', 'take what', 'show? app!', 'built when?'],
       ...[
         'rename it onto? name',
-        'take it up',
         'unpublish it',
+        'take it offWeb',
+        'publish it',
+        'bring it toWeb',
         'unpin it',
         'pin it',
-        'pass it',
-        'fetch it again? fetch?',
       ],
+      ...['pass it', 'fetch it again? fetch?'],
     ],
     isSure(found, clause, chat) {
-      const { what = '', take, up, built, it } = found
+      const { what = '', take, offWeb, built, it } = found
       if (it) return isHere(found, chat)
       if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
-      return called(what).length > 0 && (up !== undefined || take === undefined || says(what, 'app'))
+      return called(what).length > 0 && (offWeb !== undefined || take === undefined || says(what, 'app'))
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
     act: async (found, chat) => {

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { oneLine } from '#rules/text'
 import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
@@ -43,9 +44,16 @@ export function restOfMenu(reply: string): Wish[] {
 /** Stands right before a question whose words speak for some of them. */
 export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {
   if (likely.length === 0) return ''
-  const told = await Promise.all(likely.map(async (wish) => [block(wish), await wish.hint?.(message, chat)]))
+  const told = await Promise.all(
+    likely.map(async (wish) => [block(wish), namesOf(wish), await wish.hint?.(message, chat)]),
+  )
   const lines = told.flat().filter(Boolean).join('\n')
   return `If this is an order for the app, reply with the block alone, else just answer:\n${lines}`
+}
+
+function namesOf({ names }: Wish): string {
+  const there = names?.() ?? []
+  return there.length > 0 ? `There are: ${there.map(oneLine).join(', ')}.` : ''
 }
 
 const names = wishes.flatMap(({ name, isTool }) => (isTool ? [] : name)).join('|')
@@ -74,9 +82,9 @@ export function ordersIn(reply: string): { orders: Written[]; rest: string } {
   return { orders, rest: isAnswer ? reply : reply.replace(pattern, '').replace(asksForMore, '').trim() }
 }
 
-/** A model may choose, and make nothing up: what it wants kept or opened stands in what was said. */
+/** A model may choose, and make nothing up: what it wants kept or opened stands in what was said, or is there by name. */
 export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
-  const heard = folded(`${message} ${before}`)
+  const heard = folded([message, before, ...(wish.names?.(found) ?? [])].join(' '))
   // Times and names of lists are put into other words, and so is what is only looked up.
   const checked = wish.reads?.(found) ? ['place', 'site'] : ['what', 'place', 'site']
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))

@@ -2,7 +2,7 @@ import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
 import { r6OutboxFor20 } from '#agents/runtime-services'
 import { type Changes, changesOf } from '#builder/delivery/facts'
-import { type HostedOutcome, publishHosted75 } from '#builder/delivery/hosted-page'
+import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { snapshotVersion116 } from '#builder/delivery/versions'
@@ -84,9 +84,10 @@ export async function deliverBuild(
   settle?: () => void,
 ): Promise<Message | null> {
   const isWanted = () => state.chats[chat.id]?.buildJob === job
-  const hosted = chat.ephemeral
-    ? null
-    : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
+  const hosted =
+    chat.ephemeral || job.keptOffline
+      ? null
+      : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
   const zipName = buildZipName(chat, job)
   const handed = await handedOver(job, zipName)
   if (!isWanted()) return null
@@ -167,6 +168,7 @@ const mostOnShelf = 65_536
 function shelfRecord(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string): Partial<ShelfRecord> {
   const { files = {}, manifest = [], binaryFiles116 = null, versions116 = [] } = job
   const size = Object.values(files).reduce((sum, text) => sum + text.length, 0)
+  const former = (state.jobShelf20 as ShelfRecord[]).find(({ id }) => id && id === job.jobId20)
   return {
     id: job.jobId20 || null,
     name: job.projectName || zipName.replace(/\.zip$/i, ''),
@@ -176,11 +178,8 @@ function shelfRecord(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zi
     binaryFiles116,
     versions116: versions116.length,
     chatId: chat.id,
-    workerUrl: hosted?.workerUrl || null,
-    nodeUrl: hosted?.nodeUrl || null,
-    hostedId: hosted?.hostedId || null,
-    nodeId: hosted?.nodeId || null,
-    nodeBase75: hosted?.nodeBase75 || null,
+    ...placesOf(hosted, former),
+    keptOffline: job.keptOffline,
   }
 }
 

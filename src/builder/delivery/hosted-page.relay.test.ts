@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { deliverBuild } from '#builder/delivery/finish'
 import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/delivery/hosted-page'
 import { takeRestOffline } from '#builder/delivery/hosted-requests'
 import type { BuildJob } from '#builder/job-record'
+import { publishBuild, takeUp, unpublish } from '#builder/shelf'
 import { newChat } from '#chats/new-chat'
 import { idsBehind } from '#core/device-store'
 import { state } from '#core/state'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { freshState } from '../../../tests/support/fresh-state'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
@@ -125,4 +128,28 @@ test('what could not be taken offline is tried again until it is gone', async ()
   await takeRestOffline()
   expect(await shown(workerUrl)).toBe('This page is no longer online.')
   expect(idsBehind('vexora-still-online:')).toEqual([])
+})
+
+test('a build that was taken offline stays so when it changes, until it is put online again, also without its chat', async () => {
+  const chat = newChat('c')
+  const job: BuildJob = { ...garden(), status: 'done', manifest: [{ path: 'index.html' }] }
+  Object.assign(chat, { buildJob: job })
+  state.chats[chat.id] = chat
+  await deliverBuild(chat, job, { said: 'Done.' })
+  const record = () => state.jobShelf20[0] as unknown as ShelfRecord
+  expect(await shown(record().workerUrl)).toContain('Beans')
+  await unpublish(record())
+  job.files = { 'index.html': '<h1>Peas</h1>' }
+  await deliverBuild(chat, job, { said: 'Done.' })
+  expect([record().workerUrl, record().hostedId]).toEqual([null, null])
+  delete state.chats[chat.id]
+  await publishBuild(record())
+  expect(await shown(record().workerUrl)).toContain('Peas')
+  // Taken up in another chat, it keeps its address.
+  const { workerUrl } = record()
+  const other = newChat('d')
+  state.chats[other.id] = other
+  await takeUp(record(), other)
+  await deliverBuild(other, other.buildJob!, { said: 'Done.' })
+  expect(record().workerUrl).toBe(workerUrl)
 })

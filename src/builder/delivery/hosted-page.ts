@@ -39,7 +39,21 @@ export interface HostedOutcome {
   putFallback: boolean
 }
 
-const nothingYet = (): HostedOutcome => ({
+type HostedPlaces = Pick<HostedOutcome, 'workerUrl' | 'nodeUrl' | 'hostedId' | 'nodeId' | 'nodeBase75'>
+
+/** Where its copies are, as the shelf keeps it. A former page that could not be replaced is still at its address. */
+export function placesOf(hosted: HostedPlaces | null, former?: HostedPlaces): HostedPlaces {
+  const { workerUrl, nodeUrl, hostedId, nodeId, nodeBase75 } = hosted ?? nothingYet()
+  return {
+    workerUrl: workerUrl || (hostedId && hostedId === former?.hostedId ? former.workerUrl : null),
+    nodeUrl: nodeUrl || (nodeId && nodeId === former?.nodeId ? former.nodeUrl : null),
+    hostedId,
+    nodeId,
+    nodeBase75,
+  }
+}
+
+export const nothingYet = (): HostedOutcome => ({
   status: 'none',
   workerUrl: null,
   nodeUrl: null,
@@ -65,8 +79,8 @@ export async function hostedNodeBase75(): Promise<string | null> {
 const inTurn = inLines()
 
 /** Puts the build's page online, at its former address where that is possible. Never fails: the outcome says what went. */
-export function publishHosted75(chat: Chat, job: BuildJob): Promise<HostedOutcome> {
-  return inTurn(job.jobId20 || chat.id, () => publishNow(job))
+export function publishHosted75(chat: Chat | null, job: BuildJob): Promise<HostedOutcome> {
+  return inTurn(job.jobId20 || chat?.id || '', () => publishNow(job))
 }
 
 async function publishNow(job: BuildJob): Promise<HostedOutcome> {

@@ -19,6 +19,8 @@ export interface ShelfRecord {
   hostedId: string | null
   nodeId: string | null
   nodeBase75: string | null
+  /** The user has taken its page offline. */
+  keptOffline?: boolean
   pinned: boolean
 }
 
@@ -62,6 +64,7 @@ function recordOf(build: Partial<ShelfRecord>, now: number): ShelfRecord {
     hostedId: build.hostedId ?? null,
     nodeId: build.nodeId ?? null,
     nodeBase75: build.nodeBase75 ?? null,
+    ...(build.keptOffline && { keptOffline: true }),
     pinned: Boolean(build.pinned),
   }
 }
