@@ -136,6 +136,12 @@ const groups: readonly (readonly [category: string, rows: readonly Row[], provid
     'Travel and getting around',
     [
       ['duffel', 'Duffel', 'Flights, their prices and their bags', 'app.duffel.com'],
+      [
+        'places',
+        'Google Places',
+        'Cafés, museums and the like, with photos',
+        'console.cloud.google.com/apis/credentials',
+      ],
       ['flightaware', 'FlightAware', 'Where a flight is, and when it lands', 'www.flightaware.com/account/session'],
       ['ticketmaster', 'Ticketmaster', 'Concerts, sports and shows', 'www.ticketmaster.com'],
       ['uber', 'Uber Courier', 'Parcels across town', 'direct.uber.com'],

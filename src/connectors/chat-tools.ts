@@ -15,7 +15,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { appNames } from '#rules/app-names'
 import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
 import { extractUrls } from '#rules/pages/urls'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
@@ -196,6 +196,10 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector') + saved),
     row: { input: `${service} ${spec.name}`, outcome: cut(oneLine(lines), 80) },
     results: `[TOOL RESULTS — ${name}]\n${lines}`,
+    pictures: listOf(recordOf(result).photos).map((photo) => {
+      const { url, caption } = recordOf(photo)
+      return { url: textOf(url), title: textOf(caption), description: '' }
+    }),
     shows: { readFrom: [service] },
   }
 }

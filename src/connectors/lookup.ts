@@ -38,7 +38,7 @@ export function connLogo76(id: string): string {
   return catalogued(id) && !withoutLogo.includes(id) ? `${id}.svg` : 'custom.svg'
 }
 
-const withoutLogo = ['ifttt', 'postiz']
+const withoutLogo = ['ifttt', 'postiz', 'places']
 
 export function connTabSwitch76(tab: string): void {
   connectorView.tab = tab === 'connected' ? 'connected' : 'available'

@@ -200,6 +200,24 @@ test.each<[string, object, Says, string]>([
       '• 1020.00 EUR, Lake Air — 2027-01-05: NBO 14:20 → DXB 20:25, direct — ID off_2',
   ],
   [
+    'places.getPhotos',
+    { place: 'Café Central' },
+    {
+      'places.googleapis.com': ({ path, headers, query }) => {
+        if (headers['x-goog-api-key'] !== key) return { status: 403 }
+        if (path.endsWith('/media')) {
+          return { photoUri: `https://photos.example/${path.split('/')[5]}?w=${query.maxWidthPx}` }
+        }
+        // Without them Google tells nothing.
+        if (!headers['x-goog-fieldmask']) return { status: 400 }
+        if (path === '/v1/places:searchText') return { places: [{ id: 'ChIJ_central_in_vienna' }] }
+        const photo = { name: 'places/ChIJ_central_in_vienna/photos/REF', authorAttributions: [{ displayName: 'Ann' }] }
+        return { displayName: { text: 'Café Central' }, photos: [photo] }
+      },
+    },
+    '• Café Central, photo by Ann',
+  ],
+  [
     'duffel.listBagServices',
     { offerId: 'off_1' },
     {

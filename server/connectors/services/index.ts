@@ -32,6 +32,7 @@ import { metaads } from './metaads'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
+import { places } from './places'
 import { postiz } from './postiz'
 import { printify } from './printify'
 import { readwise } from './readwise'
@@ -95,5 +96,6 @@ export const services: Readonly<Record<string, Service>> = {
   ticketmaster,
   uber,
   ifttt,
+  places,
   postiz,
 }

@@ -32,6 +32,7 @@ import { metaads } from './metaads'
 import { notion } from './notion'
 import { onedrive } from './onedrive'
 import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
+import { places } from './places'
 import { postiz } from './postiz'
 import { printify } from './printify'
 import { readwise } from './readwise'
@@ -110,6 +111,7 @@ export const LEGS115 = {
   uber,
   ifttt,
   postiz,
+  places,
 } as const satisfies Legs
 
 const tables: readonly Legs[] = [LEGS112, LEGS113, LEGS114, LEGS115]

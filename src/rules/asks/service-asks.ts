@@ -76,6 +76,14 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
     listed('ticketmaster'),
     anyOf('concert, concerts, ticket, tickets, show, shows, konzert, konzerte, concierto, 演唱会', 'i'),
   ],
+  [
+    listed('places'),
+    anyOf(
+      `opening hours, open now, open today, restaurant, restaurants, café, cafe, cafés, museum, hotel, photo of, photos of, reviews of, öffnungszeiten,
+      geöffnet, foto von, fotos von, bilder von, horario, abierto, foto de, fotos de, horaires, photo de, photos de, 营业时间, 餐厅, 照片`,
+      'i',
+    ),
+  ],
   [listed('tessie'), anyOf('my car, my tesla, mein auto, mi coche, ma voiture, charged, battery, 我的车', 'i')],
   [listed('tailscale'), anyOf('devices, network, server, geräte, dispositivos, 设备', 'i')],
   [
@@ -103,7 +111,7 @@ function withCompounds(...words: RegExp[]): Pick<RegExp, 'test'> {
 }
 
 /** Services that know of the world what the web would be asked for otherwise, and better. */
-export const knowTheWorld: readonly string[] = ['flightaware', 'duffel', 'ticketmaster']
+export const knowTheWorld: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places']
 
 /** Something new is wanted, for which nothing has to be read. */
 const ordersWriting =

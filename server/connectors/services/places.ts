@@ -1,0 +1,77 @@
+import type { places as leg } from '#connectors/legs/places'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { listed } from '../entries'
+import { type Api, at, Refused, type Service } from '../service'
+import { answerIn, filled, rowsOf } from '../values'
+
+const mostPhotos = 4
+
+export const places: Service<typeof leg> = {
+  base: 'https://places.googleapis.com/v1',
+  headers: ({ key }) => ({ 'X-Goog-Api-Key': key }),
+  // Of its own office Google tells the id alone for nothing.
+  probe: (api) => place(api, 'ChIJj61dQgK6j4AR4GeTYWZsWWw', 'id'),
+  ops: {
+    searchPlaces: async (api, { query }) =>
+      listed(await search(api, query, 10), ({ displayName, formattedAddress, rating }) => ({
+        name: recordOf(displayName).text,
+        subject: formattedAddress,
+        summary: rating && `${rating} of 5`,
+      })),
+    async getPlace(api, { place: named }) {
+      const wanted =
+        'id,displayName,formattedAddress,rating,userRatingCount,nationalPhoneNumber,websiteUri,regularOpeningHours'
+      const found = await place(api, await idOf(api, named), wanted)
+      return filled({
+        name: recordOf(found.displayName).text,
+        address: found.formattedAddress,
+        rating: found.rating && `${found.rating} of 5, from ${found.userRatingCount} people`,
+        phone: found.nationalPhoneNumber,
+        website: found.websiteUri,
+        open: recordOf(found.regularOpeningHours).weekdayDescriptions,
+        id: found.id,
+      })
+    },
+    async getPhotos(api, { place: named }) {
+      const { displayName, photos } = await place(api, await idOf(api, named), 'displayName,photos')
+      const shown = rowsOf(photos).slice(0, mostPhotos)
+      if (shown.length === 0) throw new Refused('not_found')
+      const links = shown.map(async ({ name, authorAttributions }) => {
+        // "places/ID/photos/REFERENCE"
+        const [, id, , reference] = textOf(name).split('/')
+        const query = { maxWidthPx: 1200, skipHttpRedirect: true }
+        const { photoUri } = recordOf(await api.get(at`/places/${id}/photos/${reference}/media`, query))
+        const by = textOf(recordOf(rowsOf(authorAttributions)[0]).displayName)
+        return {
+          url: photoUri,
+          caption: [recordOf(displayName).text, by && `photo by ${by}`].filter(Boolean).join(', '),
+        }
+      })
+      const found = await Promise.all(links)
+      return { ...listed(found, ({ caption }) => ({ name: caption })), photos: found }
+    },
+  },
+}
+
+/** Google tells, and bills, only what is asked for. */
+async function place(api: Api, id: unknown, fields: string): Promise<Record<string, unknown>> {
+  return recordOf(answerIn(await api.send(at`/places/${id}`, { headers: { 'X-Goog-FieldMask': fields } })))
+}
+
+async function search(api: Api, textQuery: unknown, pageSize: number): Promise<Record<string, unknown>[]> {
+  const fields = ['id', 'displayName', 'formattedAddress', 'rating'].map((field) => `places.${field}`)
+  const answer = await api.send(at`/places:searchText`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'X-Goog-FieldMask': fields.join(',') },
+    body: JSON.stringify({ textQuery, pageSize }),
+  })
+  return rowsOf(recordOf(answerIn(answer)).places)
+}
+
+async function idOf(api: Api, named: unknown): Promise<unknown> {
+  if (/^[\w-]{20,}$/.test(textOf(named).trim())) return textOf(named).trim()
+  const [found] = await search(api, named, 1)
+  if (!found) throw new Refused('not_found')
+  return found.id
+}
