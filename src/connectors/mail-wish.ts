@@ -33,6 +33,9 @@ declare module '#core/records' {
 export function completed({ mail, needs, of = '' }: Unsent, text: string): MailWish | null {
   if (needs === 'permission') return saysSend(text) ? mail : null
   if (needs === 'body') return saysNo(text) || text.trim().endsWith('?') ? null : { ...mail, body: text.trim() }
+  // Who is answered by itself may have written elsewhere, where people have no address.
+  const isName = mail.action === 'auto_reply' && !of && text.trim().split(/\s+/).length <= 5 && !saysNo(text)
+  if (isName) return { ...mail, to: text.replace(/[,，.。!]\s*\p{L}*\s*$/u, '').trim() }
   const [person] = peopleIn(text)
   if (!person || text.length > 200) return null
   if (!of) return { ...mail, to: person.address }

@@ -79,14 +79,16 @@ export const wishes: Wish[] = [
     }),
   },
   {
-    name: 'noreply',
-    told: { what: 'whose messages are no longer to be answered by themselves' },
+    name: 'answering',
+    told: { way: 'show or stop', what: 'whose messages are answered by themselves' },
     isThere: () => answeredOnes().length > 0,
-    signs: ['auto stop', 'auto take', 'auto finish'],
-    sure: ['stop auto what?', 'take auto what?', 'finish auto what?', 'auto what? finish'],
+    signs: ['auto stop', 'auto take', 'auto finish', 'auto asks', 'auto show', 'stop', 'finish'],
+    sure: ['stop auto what?', 'take auto what?', 'finish auto what?', 'auto what? finish', '= auto asks show ?'],
     isSure: ({ what }) => answeredOnes(what).length === 1,
     isOrdered: () => true,
-    order({ what = '' }) {
+    order({ way = '', what = '', place }) {
+      if (place !== undefined || /show|list/i.test(way))
+        return { intent: 'schedule_action', reminderOrder: { wants: 'list' } }
       const [one, ...others] = answeredOnes(what)
       return {
         intent: 'schedule_action',

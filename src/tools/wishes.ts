@@ -92,6 +92,18 @@ function isForecast({ place }: Found, clause: string): boolean {
 const experts = () =>
   knowTheWorld.flatMap((id) => (state.connectors76[id]?.state === 'connected' ? [{ id, name: id }] : []))
 
+/** "Search my page's messages" looks for nothing on the web. */
+function isOwn(clause: string): boolean {
+  const connected = Object.entries(state.connectors76).filter(([, service]) => service?.state === 'connected')
+  return (
+    says(clause, 'own') &&
+    servicesMeant(
+      clause,
+      connected.map(([id]) => ({ id, name: id })),
+    ).length > 0
+  )
+}
+
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const { marks, pieces } = said(clause)
@@ -222,7 +234,8 @@ export const wishes: Wish[] = [
     signs: ['fresh', 'search'],
     isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,
     sure: ['search what', '*'],
-    isSure: ({ search, what = '' }, clause) => isOnline({}, clause) && (search ? what !== '' : isFresh(clause)),
+    isSure: ({ search, what = '' }, clause) =>
+      isOnline({}, clause) && (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
     isTool: true,
     reads,
     order: ({ what = '' }) => question(what),

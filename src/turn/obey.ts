@@ -1,4 +1,5 @@
 import { createOptions104 } from '#render/options'
+import { readWrittenCalls } from '#rules/answers/written-calls'
 import type { AnsweringTurn, Outcome } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
@@ -84,8 +85,9 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const first = ordersIn(answer.content)
   if (!reading?.isOpen || turn.toolContext || turn.hasOrdered) return first
   const left = likely.filter(({ isOrdered = mayOrder }) => isOrdered(text, chat))
+  const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
   // "Sure, I'll remind you!" does nothing.
-  if (left.length > 0 && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
+  if (left.length > 0 && !isCall && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
     answer.content = (await again('Nothing has been done yet.', left)) || answer.content
     return ordersIn(answer.content)
   }

@@ -33,6 +33,9 @@ test.each([
   ['Was hab ich morgen?', 'plans'],
   ['¿Qué tengo mañana?', 'plans'],
   ['What have you read in my accounts lately?', 'journal'],
+  ['Was hast du zuletzt in meinen Konten gelesen?', 'journal'],
+  ['Was habe ich morgen vor?', 'plans'],
+  ["What's on my calendar next week?", 'plans'],
   // Something else is meant.
   ['Who wrote The Trial?', ''],
   ['Who wrote to the Romans?', ''],
@@ -44,6 +47,8 @@ test.each([
   ['What did people write about me in 2010?', ''],
   ['What have you read about lakes?', ''],
   ['What do I have to do for a visa?', ''],
+  ['Was hast du in meinen Konten gemacht?', 'journal'],
+  ['Und gestern?', ''],
 ])('“%s” asks for: %s', (text, wanted) => {
   expect(actionIn(text)).toBe(wanted)
 })

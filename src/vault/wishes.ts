@@ -24,8 +24,9 @@ const modelSaid =
   /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)(?:\s+(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
 /** "Who wrote to me today?", "What do I have tomorrow?" and nothing else beside it. */
-function acrossIn(clause: string): Across | null {
+function acrossIn(clause: string, chat?: Chat): Across | null {
   const { marks } = said(clause)
+  if (marks.has('goes')) return chat?.messages.findLast(({ role }) => role === 'assistant')?.across ?? null
   if ((marks.has('wrote') && marks.has('anyone') && marks.has('toMe')) || marks.has('inbox')) return 'messages'
   return marks.has('agenda') && dayOfList(clause) ? 'plans' : null
 }
@@ -38,28 +39,30 @@ export const wishes: Wish[] = [
     name: 'everywhere',
     told: { way: 'messages, plans or figures of all connected services at once', when: 'day or week' },
     isThere: () => isKnown('messages') || isKnown('plans') || isKnown('figures'),
-    signs: ['wrote toMe', 'wrote anyone', 'inbox', 'accounts asks', 'accounts show', 'agenda'],
+    signs: ['wrote toMe', 'wrote anyone', 'inbox', 'accounts asks', 'accounts show', 'agenda', 'posts asks'],
     sure: [
       '= wrote anyone toMe when time accounts asks ?',
       '= inbox when time accounts asks',
       '= agenda time when accounts ?',
+      'goes when',
+      'goes time',
     ],
-    isSure(_, clause) {
-      const kind = acrossIn(clause)
+    isSure(_, clause, chat) {
+      const kind = acrossIn(clause, chat)
       return kind !== null && isKnown(kind)
     },
     reads: () => true,
-    order: (found, clause) => ({
+    order: (found, clause, chat) => ({
       intent: 'connection_action',
-      connection105: { action: found.way ? acrossNamed(found) : (acrossIn(clause) ?? 'messages') },
+      connection105: { action: found.way ? acrossNamed(found) : (acrossIn(clause, chat) ?? 'messages') },
     }),
   },
   {
     name: 'looked',
     told: { service: 'service whose record of what you have read there is wanted, or all' },
     isThere: isAnythingConnected,
-    signs: ['looked'],
-    sure: ['looked what? when?'],
+    signs: ['looked accounts', 'looked mail'],
+    sure: ['looked what? when?', '= looked accounts mail when asks ?'],
     isSure: (_, clause) => says(clause, 'accounts', 'mail'),
     reads: () => true,
     order: ({ service }) => ({ intent: 'connection_action', connection105: { action: 'journal', service } }),

@@ -5,9 +5,16 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   [
     listed('gmail, outlook-mail'),
     anyOf(
-      `mail, mails, email, emails, e-mail, e-mails, inbox, unread, newsletter, newsletters, wrote me, written me, write me, write to me,
-      wrote to me, posteingang, ungelesen, ungelesene, ungelesenen, geschrieben, correo, correos, bandeja, no leído, no leídos, courriel,
+      `mail, mails, email, emails, e-mail, e-mails, inbox, unread, newsletter, newsletters, posteingang, ungelesen, ungelesene, ungelesenen, correo, correos, bandeja, no leído, no leídos, courriel,
       courriels, mél, boîte de réception, posta, e-mails, caixa de entrada, 邮件, 邮箱, 郵件, 收件箱, メール, 受信`,
+      'i',
+    ),
+  ],
+  [
+    listed('gmail, outlook-mail, facebook, instagram'),
+    anyOf(
+      `wrote me, written me, write me, write to me, wrote to me, written to me, messages, message me, messaged me, geschrieben, geantwortet, ha escrito,
+      han escrito, mensajes, m'a écrit, m'ont écrit, 发消息, 消息, メッセージ`,
       'i',
     ),
   ],

@@ -47,6 +47,7 @@ export async function tellAcross({ chat, text, background, generation }: Asked, 
   chat.accountsRead = true
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
     outsideText: true,
+    across: kind,
     readFrom: told.filter(({ trouble }) => !trouble).map(({ service }) => service),
     mails: told.flatMap(({ entries }) => entries.flatMap(({ mail }) => mail ?? [])),
   })
@@ -58,9 +59,9 @@ function spanIn(kind: Across, text: string): Span & { name: string; isDay: boole
   const [now, zone] = [Date.now(), userZone()]
   const today = partsIn(now, zone)
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
-  const day = kind === 'plans' ? dayOfList(text) : null
-  if (day) return { ...day, isDay: true, name: dayWordsOf(day.from) }
   const period = kind === 'plans' ? aheadIn(text, today) : periodIn(text, today)
+  const day = kind === 'plans' && !period ? dayOfList(text) : null
+  if (day) return { ...day, isDay: true, name: dayWordsOf(day.from) }
   const { from, to, name } = period ?? periodIn('today', today)!
   return { from: startOf(from, 0), to: startOf(to, 1), isDay: from === to, name }
 }

@@ -44,24 +44,27 @@ type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
  */
 export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, generation } = asked
-  const place = placeIn(text)
-  if (!place)
+  const places = placesIn(text)
+  if (places.length === 0)
     return say(chat, `Nothing is connected yet where I could answer for you. ${connectGmail}, then ask me again.`)
-  const refused = refusalFor(place) || (await refuseInTemporary(asked, 'create', []))
-  if (refused) return typeof refused === 'string' ? say(chat, refused) : refused
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
   const named = [wish.to ?? []].flat().join(', ').trim()
   if (!named || everybody.test(named))
     return say(chat, 'Whom shall I answer? I do that only for people whom you name, one at a time.', {
       unsent: { mail: { ...wish, to: undefined }, needs: 'address' },
     })
   generation.doing = `Looking for ${named}…`
-  const person = place === 'gmail' ? await byMail(asked, wish, named) : await inTalks(asked, place, named)
+  const found = await personIn(asked, places, wish, named)
   generation.doing = undefined
-  if ('handled' in person) return person
+  if ('handled' in found) return found
+  const { place, ...person } = found
+  const refusal = refusalFor(place)
+  if (refusal) return say(chat, refusal)
   const who = literal(person.who)
   const body = wish.body?.trim()
   if (!body) return say(chat, `What shall the answer to ${who} say?`, { unsent: { mail: wish, needs: 'body' } })
-  const until = endIn(text)
+  const until = endIn(text) ?? endIn(body)
   const words = wish.query?.trim() ?? ''
   const { name, rest } = ways[place]
   const answer = await askOnce74(chat, {
@@ -113,14 +116,37 @@ async function keep({ chat }: Asked, place: Place, reply: AutoReply): Promise<Di
   return say(chat, line, { reminderId: localId })
 }
 
-/** By its name, or by what people call it. Without a word for it, mail is meant. */
-function placeIn(text: string): Place | undefined {
+/** Those that the words mean, or all where people write to the user. */
+function placesIn(text: string): Place[] {
   const there = (Object.keys(ways) as Place[]).filter((id) => connState76(id) === 'connected')
   const meant = servicesMeant(
     text,
     there.map((id) => ({ id, name: ways[id].name })),
   )
-  return there.find((id) => meant.includes(id)) ?? there[0]
+  return meant.length > 0 ? there.filter((id) => meant.includes(id)) : there
+}
+
+/** The first of them that knows whoever is named. */
+async function personIn(
+  asked: Asked,
+  places: readonly Place[],
+  wish: MailWish,
+  named: string,
+): Promise<(Person & { place: Place }) | Dispatch> {
+  const { chat } = asked
+  for (const place of places) {
+    const person = place === 'gmail' ? await byMail(asked, wish, named) : await inTalks(asked, place, named)
+    if (person) return 'handled' in person ? person : { ...person, place }
+  }
+  if (places.includes('gmail'))
+    return say(chat, `I have no address for ${literal(named)} — what is it?`, {
+      unsent: { mail: wish, needs: 'address', of: named },
+    })
+  const names = places.map((id) => ways[id].name).join(' or ')
+  return say(
+    chat,
+    `I found no talk with ${literal(named)} on ${names}. I answer only people who have written to you there.`,
+  )
 }
 
 function refusalFor(place: Place): string {
@@ -134,7 +160,7 @@ function refusalFor(place: Place): string {
 const everybody =
   /^(?:(?:to )?(?:every(?:body|one)|any(?:body|one)|all|all of them)|alle[nrm]?|jede[nmr]?|todos|todo el mundo|tous|tout le monde|tutti|所有人|大家)$/i
 
-async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch> {
+async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
   if (may?.scope_status === 'not_granted')
     return say(
@@ -143,15 +169,11 @@ async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<P
     )
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
-  if ('unknown' in person)
-    return say(chat, `I have no address for ${literal(named)} — what is it?`, {
-      unsent: { mail: wish, needs: 'address', of: named },
-    })
-  return { who: nameOf(person), id: person.address }
+  return 'unknown' in person ? null : { who: nameOf(person), id: person.address }
 }
 
 /** Only whoever has written there before can be answered. */
-async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Person | Dispatch> {
+async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Person | Dispatch | null> {
   const { name, read } = ways[place]
   const { ok, result } = await connectorCall(place, read)
   if (!ok) return say(chat, `${name} did not answer just now, so nothing is set. Try again in a moment.`)
@@ -160,11 +182,7 @@ async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Pe
     .map(recordOf)
     .filter((talk) => textOf(talk.name).toLowerCase().includes(wanted))
   const [first, ...others] = found
-  if (!first)
-    return say(
-      chat,
-      `I found no talk with ${literal(named)} on ${name}. I answer only people who have written to you there.`,
-    )
+  if (!first) return null
   const buttons = found.slice(0, 5).map((talk, at) => ({ id: String(at), label: textOf(talk.name) }))
   const question = { kind: 'auto-reply-person', text: `Whom do you mean?`, buttons }
   const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first

@@ -44,9 +44,10 @@ function journalLine(entry: JournalEntry): string {
 }
 
 /** Of what a service was searched for, the words: "from:anna in:inbox after:1798070400" was about Anna. */
-const plainly = (target: string) =>
-  target
-    .replace(/(?<!\S)(?:from|to|subject|repo):\(?(?=\S)/g, '')
+function plainly(target: string): string {
+  const words = target
+    .replace(/[(){}]/g, ' ')
+    .replace(/(?<!\S)(?:from|to|subject|repo):/g, '')
     .replace(/(?<!\S)-?[a-z]+:\S*|\d{4}-\d\d-\d\dT\S+/g, '')
-    .replace(/[()]|\s+(?=\s|$)/g, '')
-    .trim()
+  return [...new Set(words.split(/\s+/).filter(Boolean))].join(' ')
+}

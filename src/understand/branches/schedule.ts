@@ -6,6 +6,7 @@ import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
+import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -106,7 +107,8 @@ async function listReminders({ chat }: Asked, question: string = ''): Promise<Di
   const isToday = ({ at }: { at: number }) => at < tomorrow || at === Number.POSITIVE_INFINITY
   const section = (head: string, shown: typeof inOrder) => {
     const lines = shown.map(({ task, at }) => {
-      const kind = names[task.kind] ?? 'reminder'
+      const isReply = recordOf(task.copy?.extra?.watch).reply !== undefined
+      const kind = isReply ? 'sent by itself' : (names[task.kind] ?? 'reminder')
       const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
       const comes = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null)) || 'no time set'
       const when = task.isPaused ? 'paused' : Number.isFinite(at) && !isSeries ? momentOf(at) : comes

@@ -177,6 +177,14 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
   ],
   figures: [
     { service: 'instagram', op: 'getAccountInsights', read: async (ask) => figures(await ask('getAccountInsights')) },
+    {
+      service: 'facebook',
+      op: 'pageBestPosts',
+      async read(ask) {
+        const [page] = rowsIn(await ask('listPages', { limit: 1 }), 'data')
+        return page ? figures(await ask('pageBestPosts', { pageId: page.id })) : []
+      },
+    },
     { service: 'threads', op: 'getInsights', read: async (ask) => figures(await ask('getInsights')) },
   ],
 }

@@ -107,4 +107,5 @@ export const it = {
   looked: `cosa hai letto, che cosa hai letto`,
   auto: `automaticamente, risposta automatica, ogni volta`,
   repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora`,
+  posts: `i miei post, la mia pagina`,
 }

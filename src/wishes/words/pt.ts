@@ -107,4 +107,5 @@ export const pt = {
   looked: `o que você leu, o que leste`,
   auto: `automaticamente, resposta automática, cada vez, toda vez`,
   repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora`,
+  posts: `minhas publicações, minha página, meus seguidores`,
 }
