@@ -15,6 +15,7 @@ export const libraries = {
   r19: () => import('#capability/integ-r19/library'),
   r20: () => import('#capability/integ-r20/library'),
   r16: () => import('#capability/ui-r16/library'),
+  r17: () => import('#capability/ui-r17/library'),
 }
 
 for (const [key, load] of Object.entries(libraries)) addModule(key, load)

@@ -38,7 +38,8 @@ export function stepInRing(place: number, count: number, isForward: boolean): nu
  */
 export function walkInRing(root: HTMLElement, itemsNow: () => readonly HTMLElement[]): () => void {
   const onKey = (event: KeyboardEvent) => {
-    const way = ways[event.key]
+    // In a field they belong to what is written or chosen there.
+    const way = (event.target as Element).matches('input, textarea, select') ? undefined : ways[event.key]
     const items = way ? itemsNow() : []
     if (!way || items.length === 0) return
     event.preventDefault()

@@ -29,6 +29,10 @@ export const { ask, inSteps } = connection(
 
 export const isRefused = (answer: unknown): answer is Refusal => recordOf(answer).ok === false
 
+/** All that was made, or the first refusal. */
+export const allOf = <Made>(made: readonly (Made | Refusal)[]): Made[] | Refusal =>
+  made.find(isRefused) ?? (made as Made[])
+
 /** What doesn't say so in as many words is no yes. */
 export const isConfirmed = (answer: unknown): boolean => recordOf(answer).ok === true
 

@@ -76,6 +76,8 @@ export const parameters: Readonly<Partial<Record<keyof typeof UiCoreR16, readonl
   disconnectRemoteSessionR16: asked,
 
   getDensityTokensR16: ['mode'],
+  auditAtomicClassDeduplicationR16: ['inventory'],
+  mapLogicalPropertiesForRtlR16: ['style'],
   resolveThemeTokenOverridesR16: ['base', 'overrides'],
 
   buildHeaderRightActionSlotR16: ['actions', 'input'],

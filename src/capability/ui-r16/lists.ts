@@ -51,8 +51,10 @@ export function createDateRangeHistoryFilterR16(options?: Given<'start' | 'end' 
   }
 }
 
-const momentOf = (time: unknown): number =>
-  time instanceof Date || typeof time === 'number' ? Number(time) : Date.parse(textFrom(time))
+/** In milliseconds; NaN for what is no time. */
+export function momentOf(time: unknown): number {
+  return time instanceof Date || typeof time === 'number' ? Number(time) : Date.parse(textFrom(time))
+}
 
 /** When a day begins, or the one that comes so many days later. What is no day never comes. */
 function midnight(text: string, later: number): number {

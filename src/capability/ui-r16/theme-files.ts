@@ -9,6 +9,7 @@ import {
   withoutQuoted,
 } from '#capability/ui-r16/css-text'
 import {
+  allOf,
   ask,
   changeOnceShown,
   clean,
@@ -119,8 +120,7 @@ function themesIn(file: unknown): Theme[] | Refusal {
   const { themes = held } = recordOf(held)
   const list = Array.isArray(themes) ? themes : [held]
   if (list.length === 0) return refuse('INVALID', 'The theme file contains no themes.')
-  const read = list.map(themeFrom)
-  return read.find(isRefused) ?? (read as Theme[])
+  return allOf(list.map(themeFrom))
 }
 
 function themeFrom(given: unknown): Theme | Refusal {

@@ -1,4 +1,5 @@
 import { adapterOf } from '#capability/kit/adapters'
+import { audience } from '#capability/kit/audience'
 import { type Given, numberFrom, numberWithin, textFrom } from '#capability/kit/read'
 import { make } from '#capability/ui-r16/elements'
 import { clean, type Refusal, refuse, text } from '#capability/ui-r16/frame'
@@ -19,8 +20,6 @@ export interface Toast {
 
 export const toastTypes = ['success', 'warning', 'error', 'info'] as const
 
-type Listener = (toasts: Toast[]) => unknown
-
 export interface ToastService {
   show: (message: unknown, type?: unknown, duration?: unknown) => string
   dismiss: (id: unknown) => boolean
@@ -38,17 +37,13 @@ export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>):
   const maxVisible = Math.floor(numberWithin(recordOf(options).maxVisible, 1, 8, 4))
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   let toasts: Toast[] = []
-  let listeners: Listener[] = []
+  const listeners = audience<Toast[]>()
   let count = 0
 
   const list = () => clean(toasts)
-  const tell = () => {
-    const now = list()
-    for (const listener of listeners) safely(() => listener(now), undefined)
-  }
   const change = (next: Toast[]) => {
     toasts = next
-    tell()
+    listeners.tell(list())
   }
 
   const show = (message: unknown, type?: unknown, given?: unknown) => {
@@ -80,12 +75,10 @@ export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>):
 
   const subscribe = (given: unknown) => {
     if (typeof given !== 'function') return () => undefined
-    const listener = given as Listener
-    listeners = [...listeners, listener]
+    const listener = given as (toasts: Toast[]) => unknown
+    const end = listeners.add(listener)
     safely(() => listener(list()), undefined)
-    return () => {
-      listeners = listeners.filter((one) => one !== listener)
-    }
+    return end
   }
 
   const mount = (container: unknown) => {
@@ -109,7 +102,7 @@ export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>):
     for (const timer of timers.values()) clearTimeout(timer)
     timers.clear()
     change([])
-    listeners = []
+    listeners.clear()
   }
 
   return { show, dismiss, subscribe, list, mount, maxVisible, destroy }
