@@ -2,6 +2,7 @@ import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
 import type { BuildJob } from '#builder/job-record'
 import { isAsChecked } from '#builder/verify'
+import { asksForLanguage } from '#rules/language/languages'
 import { cut } from '#rules/text'
 
 /** What an update has done to the project, by path. */
@@ -66,13 +67,15 @@ function leadNowhere(ends: readonly DeadEnd[]): string[] {
 
 const quoted = /"([^"]{2,60})"|“([^”]{2,60})”/g
 const target =
-  /\b(?:title|name|heading|label|text)\b(?:[^.!?\n]|[.!?](?=\S)){0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})/u
+  /\b(?:title|name|heading|label|text)\b(?:[^.!?\n]|[.!?](?=\S)){0,50}?\bto\s+["'“‘]?([A-Z][\p{L}\p{N}'-]*(?: (?:[A-Z][\p{L}\p{N}'-]*|\d+)){0,3})(?![\p{L}\p{N}'-]|\.\w)/u
 
 /** Texts that the user wants to read in the project. */
 function phrasesIn(request: string): string[] {
   const phrases = Array.from(request.matchAll(quoted), ([, straight, round]) => (straight ?? round)!)
   const wanted = target.exec(request)?.[1]
-  return [...new Set(wanted ? [...phrases, wanted] : phrases)]
+  // "Translate the text to German" wants other words.
+  const isText = wanted && !asksForLanguage(`in ${wanted}`)
+  return [...new Set(isText ? [...phrases, wanted] : phrases)]
 }
 
 const languages: Readonly<Record<string, string>> = { python: 'Python' }

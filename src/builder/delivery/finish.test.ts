@@ -110,6 +110,17 @@ test('an update tells what has changed, and what it was asked for and has not br
   expect(chat.buildJob).not.toHaveProperty('preIterate99')
 })
 
+test.each(['Translate the text to German', 'Add the text to README.md'])(
+  '“%s” names no text to be read',
+  async (request) => {
+    await postBuildCompletion(
+      chat,
+      give({ 'a.md': 'Neu' }, { preIterate99: { 'a.md': 'New' }, iterateRequest: request }),
+    )
+    expect(last().content).not.toContain('does not appear')
+  },
+)
+
 test('an archive holds what belongs into it, under names that every system takes', async () => {
   const files = { 'docs/.pdf': 'AQI=', '.gitignore': 'x', '../out.sh': 'bad', 'a.js': 'b' }
   const blob = await buildZipBlob({ files, binaryFiles116: { 'docs/.pdf': true } })
