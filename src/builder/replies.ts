@@ -21,15 +21,18 @@ export interface Replies {
   tests: (command: string) => string
 }
 
+/** "A website for my bakery", as its user calls it, is one for theirs. */
+const your = (name: string) => `Your ${name.replace(/\b(?:my|our)\b/gi, 'your') || 'app'}`
+
 const english: Replies = {
   understood: (wish) => `Got it: ${wish}.`,
   added: 'All right, that is in it now.',
   shall: 'Shall I build it?',
   yes: 'Yes, build it',
-  ready: (name) => `Your ${name || 'app'} is ready.`,
-  updated: (name) => `Your ${name || 'app'} is updated.`,
+  ready: (name) => `${your(name)} is ready.`,
+  updated: (name) => `${your(name)} is updated.`,
   undone: 'The last change is undone.',
-  unfinished: (name) => `Your ${name || 'app'} isn’t finished yet.`,
+  unfinished: (name) => `${your(name)} isn’t finished yet.`,
   start: 'Unzip the download, open a terminal in its folder, and type:',
   tests: (command) => `${command} runs its tests.`,
 }

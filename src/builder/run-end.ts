@@ -134,8 +134,10 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
   const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || 'A check has failed.']).map(shown)
   buildLog(job, '⚠️', `A check has failed: ${reasons[0]}`)
   const untried = budgetLine(job)
+  // A model that has mended nothing is not asked for the rest without a word.
+  const mayHelp = !untried || (job.repairedFiles ?? []).length > 0
   job.autoRepairPending81 =
-    !untried && (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
+    mayHelp && (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
   if (job.autoRepairPending81) return
   await tellUnfinished(chat, job, reasons, untried || 'All files are kept.')

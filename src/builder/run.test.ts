@@ -118,8 +118,10 @@ test('files that nobody had a try left for are named, and have the first turn th
     'I used all 6 repair tries for this build, so these files are still broken and I left them as they are: d.js, e.js, f.js, g.js. Say the word and I will try again on them.'
   expect([said().length, said()[0]?.split('\n\n').at(-1)]).toEqual([1, line])
   await handleJobCommand20({ kind: 'retry' }, chat)
-  await vi.waitFor(() => expect(job.repairedFiles).toHaveLength(6))
-  expect(job.repairedFiles?.slice(0, 4).toSorted()).toEqual(['d.js', 'e.js', 'f.js', 'g.js'])
+  // Since it helps now, the last one is mended without a further word.
+  await vi.waitFor(() => expect([job.status, job.files]).toMatchObject(['done', sound]))
+  const fixed = job.activity!.flatMap(({ text }) => /^Fixed (.+)/.exec(text)?.[1] ?? [])
+  expect([fixed.length, fixed.slice(0, 4).toSorted()]).toEqual([7, ['d.js', 'e.js', 'f.js', 'g.js']])
 })
 
 test('whoever waits for a file that an earlier run did not come to hears when it is there', async () => {

@@ -180,9 +180,10 @@ async function goOn({ chat, job }: Run): Promise<void> {
     job.autoRepairCount81 = repairs + 1
     delete job.ready75
     if (!setJobStatus20(job, 'paused')) setJobStatus20(job, 'idle')
+    const untried = job.repairBudgetExhausted54?.abandoned ?? []
     job.repairFingerprint120 = Object.fromEntries(
       (job.failed ?? []).flatMap((path) => {
-        const text = job.binaryFiles116?.[path] ? undefined : job.files?.[path]
+        const text = job.binaryFiles116?.[path] || untried.includes(path) ? undefined : job.files?.[path]
         return text === undefined ? [] : [[path, fingerprint120(text)]]
       }),
     )

@@ -92,6 +92,11 @@ test('settings that the code reads are listed without values, unless the project
   expect(chat.buildJob?.files).not.toHaveProperty('.env.example')
 })
 
+test('a build is called as its user calls it, in words that fit', async () => {
+  await postBuildCompletion(chat, give({ 'a.md': 'Hi' }, { projectName: 'website for my bakery' }))
+  expect(last().content).toContain('Your website for your bakery is ready.')
+})
+
 test('its user is told how a program is started, also in a folder with a blank in its name', async () => {
   await postBuildCompletion(chat, give({ 'My bot/package.json': '{"main": "bot.js"}', 'My bot/bot.js': '' }))
   expect(last().content).toContain("\ncd 'My bot'\nnode bot.js\n")

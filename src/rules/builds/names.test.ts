@@ -8,6 +8,7 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['Hauptstadt-Quiz', ['Ein Quiz über Hauptstädte'], 'Hauptstadt-Quiz', 'hauptstadt-quiz'],
   ['Bäckerei-Website', ['Eine Website für meine Bäckerei'], 'Bäckerei-Website', 'bäckerei-website'],
   ['待办清单', ['一个待办清单应用'], '待办清单', '待办清单'],
+  ['', ['A node.js app that counts words'], 'node.js app', 'node-js-app'],
   ['the quiz', ['A quiz about capitals'], 'quiz', 'quiz'],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
