@@ -27,6 +27,7 @@ export const deviceKeys = {
   'vexora-speech-retry:': 'reset',
   'vexora-transcript:': 'reset',
   vexora_dictation105_v1: 'reset',
+  vexora_dictation_left: 'reset',
   vexora_auth_pending_v1: 'reset',
   vexora_auth_done_v1: 'reset',
 

@@ -1,5 +1,6 @@
 import { onFirstCall } from '#core/late'
 import { call } from '#voice/call/state'
+import { getSession105, joinChunks105 } from '#voice/dictation/sessions'
 import { VOICE_LIBRARY76 } from '#voice/library'
 
 const screen = onFirstCall(() => import('#voice/call/screen'), 'startCall', 'setTab62', 'goAhead62')
@@ -9,6 +10,13 @@ const settings = onFirstCall(
   () => import('#voice/call/sheet'),
   ...(['setVoice43', 'setSpeed43', 'setActivation43', 'setPersonality43'] as const),
 )
+
+/** The last dictations, by their ids. */
+export const VexoraDictate105 = Object.freeze({
+  ...onFirstCall(() => import('#voice/dictation/dictate'), 'toggleDictation105'),
+  getSession105,
+  joinChunks105,
+})
 
 /** The call, for callers from outside and for checks. */
 export const __vexoraVoice43 = Object.freeze({

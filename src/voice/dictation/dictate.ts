@@ -96,11 +96,11 @@ interface PieceRecording {
 function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceRecording {
   const piece: SpokenPiece = {
     ...{ id: newId('said'), of, chatId: state.currentChatId, at: Date.now() },
-    ...{ sound: new Blob(), overlaps },
+    ...{ until: Date.now(), sound: new Blob(), overlaps },
   }
   const isKept = !session.isTemporary
   const keep = (sound: Blob) => {
-    piece.sound = sound
+    Object.assign(piece, { sound, until: Date.now() })
     if (isKept) void keepPiece({ ...piece })
   }
   const recording = record(stream, { grows: keep })

@@ -9,6 +9,7 @@ export interface SpokenPiece {
   /** The chat that was open. Null: none was there yet. */
   chatId: string | null
   at: number
+  until: number
   sound: Blob
   /** It was cut while somebody spoke, so it begins with the last words of the piece before. */
   overlaps: boolean
@@ -16,7 +17,7 @@ export interface SpokenPiece {
 
 const box = openBox<SpokenPiece>('vexora-dictation', 'pieces')
 /** Spares each start of the page the look into the box. */
-const mark = 'vexora_dictation105_v1'
+const mark = 'vexora_dictation_left'
 
 export function keepPiece(piece: SpokenPiece): Promise<boolean> {
   if (readDeviceText(mark) === null) writeDevice(mark, 1)

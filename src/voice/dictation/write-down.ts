@@ -9,6 +9,7 @@ import { dropPieces, type SpokenPiece } from '#voice/dictation/kept'
 import { uncertainNames105 } from '#voice/dictation/names'
 import { dictation, isAwaited } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
+import { noteWords } from '#voice/dictation/sessions'
 
 // Loaded now, so that it is there when the connection goes while somebody speaks.
 import '#voice/transcribe/relay'
@@ -55,7 +56,10 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
     const last = heard.at(-1)
     if (text)
       placeWords(text, { chatId: piece.chatId, before: piece.overlaps && last?.of === piece.of ? last.text : '' })
-    if (text) heard.push({ of: piece.of, text })
+    if (text) {
+      heard.push({ of: piece.of, text })
+      noteWords(piece, text)
+    }
     dictation.waiting.shift()
     await dropPieces([piece])
   }
