@@ -3,7 +3,7 @@ import { session, state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
 import { scheduleRetry117 } from '#schedule/speech-retries'
 import { callSound } from '#voice/call/player'
-import { notYetSaid, sentencesOf } from '#voice/call/sentences'
+import { isEcho, notYetSaid, sentencesOf } from '#voice/call/sentences'
 import { call } from '#voice/call/state'
 import { serverVoiceFor76 } from '#voice/library'
 import { ttsServer20 } from '#voice/speech/clip'
@@ -72,8 +72,10 @@ export class SpokenReply {
     return this.engines[0] === 'clip'
   }
 
-  lately(): string {
-    return this.spoken.slice(-1000)
+  /** The microphone has heard it, and not its user. Whoever writes that down may write "10" for "ten". */
+  hasSaid(heard: string): boolean {
+    const lately = this.spoken.slice(-1000)
+    return isEcho(heard, lately) || isEcho(prepareSpokenText117(heard, 'en'), lately)
   }
 
   /** It may have been only a noise. */

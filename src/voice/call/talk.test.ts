@@ -188,6 +188,41 @@ test.each([
   expect([said[0]!.state, user()]).toEqual([then, messages])
 })
 
+test('a call of ten minutes answers each question once, never itself, and leaves nothing running', async () => {
+  const addresses = new Set<string>()
+  URL.createObjectURL = () => {
+    const address = `blob:${addresses.size}`
+    addresses.add(address)
+    return address
+  }
+  URL.revokeObjectURL = (address) => void addresses.delete(address)
+  const start = Date.now()
+  const questions: string[] = []
+  while (Date.now() - start < 600_000) {
+    const question = `What is step ${questions.length + 1}?`
+    questions.push(question)
+    heard = [question]
+    await sounds(`##########${silence(1)}`)
+    answer(`Now comes step ${questions.length}. Stir it slowly for a while.`)
+    // What is heard right behind the question is taken for its end, and written down with it.
+    for (const words of [`${question} Now comes step ${questions.length}`, 'stir it slowly']) {
+      await sounds('...')
+      heard = [words]
+      await sounds(`####${silence(2)}`)
+      await vi.dynamicImportSettled()
+      said.at(-1)!.told.ended(null)
+    }
+    await sounds(silence(4))
+  }
+  expect(user()).toEqual(questions)
+  expect(said).toHaveLength(questions.length * 2)
+  // The recording of each question can be played beside it.
+  expect(addresses.size).toBe(questions.length)
+  leaveFloor()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 test('what cannot be spoken is tried twice, then said by the device, and the user is told', async () => {
   canSpeak = []
   await handleTurn43('Hello')

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { canRecognise, recognise } from '#voice/call/recognition'
 import { SpokenReply } from '#voice/call/reply'
-import { added, isEcho, isHum } from '#voice/call/sentences'
+import { added, isHum } from '#voice/call/sentences'
 import { call, isActive, isHandsFree, setState43 } from '#voice/call/state'
 import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
 import { CallTurn } from '#voice/call/turn'
@@ -92,6 +92,7 @@ export async function startListening43(isHeld: boolean = false): Promise<void> {
 /** Push to talk: what is said until the button is let go. */
 export function press(): unknown {
   floor.isPressed = true
+  call.micOn43 = true
   return call.state43 === 'speaking' ? interrupt43(true) : startListening43(true)
 }
 
@@ -163,7 +164,7 @@ const isAsked = () => isAsking(state.currentChatId)
 async function takeWords(said: Said): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
   if (isInterrupted && reply) {
-    if (isHum(said.text) || isEcho(said.text, reply.lately())) return speakOn()
+    if (isHum(said.text) || reply.hasSaid(said.text)) return speakOn()
     // A yes needn't wait until the question has been read out, and its turn goes on.
     if (isAsked()) {
       floor.isInterrupted = false
@@ -175,7 +176,7 @@ async function takeWords(said: Said): Promise<unknown> {
     if ((await import('#wishes/answers')).saysOnly(said.text, 'stop')) return onSpeakEnded43()
   } else if (turn && !isAsked()) {
     const text = said.pieces.length > 0 ? said.text : addToText(last.text, said.text)
-    const isOwn = reply && isEcho(added(text, last.text), reply.lately())
+    const isOwn = reply?.hasSaid(added(text, last.text))
     if (text === last.text || isHum(said.text) || isOwn) return thinkOn()
     floor.pauses += 1
     setState43('thinking', 'Thinking…')
