@@ -1,0 +1,113 @@
+import { validateStructuredOutputR2 } from '#capability/agent-r2/results'
+import { type Adapters, siblingOf } from '#capability/kit/adapters'
+import type { Given } from '#capability/kit/read'
+import { MediaCoreR12 } from '#capability/media/library'
+import {
+  askWorker,
+  clone,
+  first,
+  invalid,
+  mostText,
+  needs,
+  needsList,
+  type Result,
+  ready,
+  refuse,
+  result,
+  text,
+  upTo,
+  upToEntries,
+  upToTexts,
+  within,
+  workRow,
+} from '#capability/search/frame'
+import { isRecord, listOf, recordOf } from '#rules/record'
+
+/** The words of the pages first, then where they stand. */
+async function readDocumentLayoutFromPageImagesR13(
+  input?: Given<'pageImages'>,
+  adapters?: Adapters | null,
+): Promise<Result> {
+  const given = listOf(recordOf(input).pageImages)
+  if (given.length === 0) return invalid('Page images are required.')
+  const pageImages = first(given)
+  if (pageImages.length > 100) return invalid('Up to 100 page images can be read at once.')
+  const library = siblingOf(adapters, 'mediaCoreR12', MediaCoreR12)
+  const request = { pageImages, mode: 'layout-source' }
+  const read = await library.extractTypedFieldsWithOcrR12(request, recordOf(adapters).media as Adapters)
+  if (read?.ok !== true) {
+    return refuse('NEEDS-BUILDER-CHECK', 'The OCR step did not complete; the layout cannot be read from page images.')
+  }
+  const pages = { pageImages, ocrResult: read.data }
+  const absent = 'The layout reading is not available.'
+  return askWorker(adapters, 'readDocumentLayoutFromPageImages', pages, { preservePageGeometry: true }, absent)
+}
+
+/** What was found has to have the form that was asked for; else it isn't handed on. */
+async function extractGroundedStructuredDataFromDocumentR13(
+  input?: Given<'fileRef' | 'documentText' | 'schema'>,
+  adapters?: Adapters | null,
+): Promise<Result> {
+  const { fileRef, documentText, schema } = recordOf(input)
+  const source = { fileRef: text(fileRef, 240), documentText: text(documentText, mostText) }
+  if (!(source.fileRef || source.documentText) || !isRecord(schema)) {
+    return invalid('A file/document and JSON schema are required.')
+  }
+  const found = await askWorker(
+    adapters,
+    'extractGroundedStructuredDataFromDocument',
+    { ...source, schema },
+    { requireSourceSpans: true },
+    'The grounded extraction is not available.',
+  )
+  if (!found.ok) return found
+  const validation = validateStructuredOutputR2(recordOf(found.data).value, schema)
+  if (validation.ok) return ready('validated', { extraction: found.data, validation: clone(validation) })
+  const issues = clone(validation.details.errors)
+  return result(false, 'schema-invalid', { issues }, 'The extracted value failed structured-output validation.')
+}
+
+export const reading = {
+  readDocumentLayoutFromPageImagesR13,
+  extractGroundedStructuredDataFromDocumentR13,
+
+  extractStructuredDataFromFileR13: workRow({
+    adapter: 'extractStructuredDataFromFile',
+    reads: { fileRef: upTo(240), fileId: upTo(240), schema: recordOf },
+    needs: [[({ fileRef, fileId }) => Boolean(fileRef || fileId), 'invalid-input', 'A file reference is required.']],
+    payload: ({ fileRef, fileId, schema }) => ({ fileRef: fileRef || fileId, schema }),
+    fixed: { outputPresentation: 'table-or-cards', relayOnly: true },
+    absent: 'The extraction from files is not available.',
+  }),
+
+  extractThemesFromDocumentSetR13: workRow({
+    adapter: 'extractThemesFromDocumentSet',
+    reads: { documents: upToEntries(200) },
+    needs: [needsList('documents', 'A non-empty document set is required.')],
+    fixed: { requireSourceEvidence: true, relayOnly: true },
+    absent: 'The extraction of themes is not available.',
+  }),
+
+  summariseLongDocumentWithRefineTreeR13: workRow({
+    adapter: 'summariseLongDocumentWithRefineTree',
+    reads: { documentText: upTo(mostText), targetLength: within(200, 20_000, 3000) },
+    needs: [needs('documentText', 'Document text is required.')],
+    fixed: { strategy: 'refine-tree', relayOnly: true },
+    absent: 'The summary of long documents is not available.',
+  }),
+
+  answerParallelLongDocumentQuestionsR13: workRow({
+    adapter: 'answerParallelLongDocumentQuestions',
+    reads: { documentRef: upTo(240), documentText: upTo(mostText), questions: upToTexts(30, 1000) },
+    needs: [
+      [
+        ({ documentRef, documentText }, { questions }) =>
+          Boolean(documentRef || documentText) && listOf(questions).length > 0,
+        'invalid-input',
+        'A document reference/text and question list are required.',
+      ],
+    ],
+    fixed: { requireCitations: true },
+    absent: 'The answering of questions over a long document is not available.',
+  }),
+}
