@@ -13,6 +13,7 @@ export const libraries = {
   r12: () => import('#capability/media/library'),
   r13: () => import('#capability/search/library'),
   r14: () => import('#capability/backend/library'),
+  r15: () => import('#capability/files/library'),
   r18: () => import('#capability/eval/library'),
   r19: () => import('#capability/integ-r19/library'),
   r20: () => import('#capability/integ-r20/library'),

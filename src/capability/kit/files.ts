@@ -1,4 +1,5 @@
-import { textFrom } from '#capability/kit/read'
+import { cleanText, textFrom } from '#capability/kit/read'
+import { isSafePath } from '#rules/builds/project-paths'
 import { isRecord, recordOf } from '#rules/record'
 
 /** The fields in which files travel: a text by its path, or the text of one file. */
@@ -22,4 +23,10 @@ export function withWholeFiles<Copy extends object>(copy: Copy, original: unknow
 /** What is left to be cleaned, so that no limit of a copy counts the files of a project. */
 export function withoutFiles(value: unknown): unknown {
   return isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name))) : value
+}
+
+/** A path that stays within its folder, or nothing. */
+export function relativePath(value: unknown): string {
+  const path = cleanText(value, 1000).replaceAll('\\', '/')
+  return !path.startsWith('./') && isSafePath(path) ? path : ''
 }

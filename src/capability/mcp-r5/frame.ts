@@ -2,7 +2,6 @@ import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
 import { copier, Refused } from '#capability/kit/copy'
 import { cleanText, idFrom, textFrom } from '#capability/kit/read'
 import { ApiSdk164 } from '#relay/client'
-import { isSafePath } from '#rules/builds/project-paths'
 import { isPlainRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { AgentCoreR4 } from '#tools/guard/library'
@@ -112,12 +111,6 @@ function readAnswer(answer: unknown): Result {
 export function skillName(value: unknown): string {
   const name = text(value, 128).toLowerCase()
   return /^[a-z\d][a-z\d-]{0,63}$/.test(name) ? name : ''
-}
-
-/** A path that stays within its folder, or nothing. */
-export function relativePath(value: unknown): string {
-  const path = text(value, 1024).replaceAll('\\', '/')
-  return !path.startsWith('./') && isSafePath(path) ? path : ''
 }
 
 /** One way to write a value down, so that two calls can be compared to the letter. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { scripted } from '#capability/kit/double'
+import { relativePath } from '#capability/kit/files'
 import {
   normaliseMcpServerCapabilitiesR5,
   prepareMcpSseTransportR5,
@@ -7,7 +8,7 @@ import {
   validateMcpClientProfileR5,
   validateMcpInitialisationR5,
 } from '#capability/mcp-r5/clients'
-import { canonical, relativePath } from '#capability/mcp-r5/frame'
+import { canonical } from '#capability/mcp-r5/frame'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { readMcpResourceR5, receiveMcpNotificationR5 } from '#capability/mcp-r5/prompts'
 import { buildSkillAuthoringTemplateR5, lintSkillSourceR5 } from '#capability/mcp-r5/skill-commands'

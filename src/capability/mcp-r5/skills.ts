@@ -1,3 +1,4 @@
+import { relativePath } from '#capability/kit/files'
 import { textFrom } from '#capability/kit/read'
 import {
   type Adapters,
@@ -8,7 +9,6 @@ import {
   pass,
   type Result,
   refuse,
-  relativePath,
   skillName,
   text,
 } from '#capability/mcp-r5/frame'

@@ -50,6 +50,15 @@ test.each([
   expect(ok && [data?.startIndex, data?.endIndexExclusive]).toEqual(window ?? false)
 })
 
+test.each([
+  ['Это первое. Это второе.', 2],
+  ['这是一句。「这是另一句！」他说。', 2],
+  ['هذه جملة. وهذه أخرى.', 2],
+  ['Dr. med. habil. wrote 3.5 pages. “Why?” she said.', 2],
+])('%s has its sentences', (text, count) => {
+  expect(sentencesOf(text)).toHaveLength(count)
+})
+
 test('metadata match as texts', () => {
   const documents = [{ metadata: { page: '5', lang: 'en' } }, { metadata: { page: 5, lang: 'EN' } }, {}, 'x']
   const count = (filters: object) =>

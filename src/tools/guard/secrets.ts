@@ -4,7 +4,7 @@ import { isPlainRecord } from '#rules/record'
 export const hidden = '[redacted]'
 
 const secretName =
-  /api.?key|(?:access|refresh).?token|(?:private|session|install).?key|authorization|password|passwd|secret(?!ar[iy])|credential|cookie/i
+  /api.?key|(?:access|refresh|session).?token|(?:private|session|install).?key|authorization|password|passwd|secret(?!ar[iy])|credential|cookie/i
 
 /** Whether a field is called after a secret. "token" alone may as well count words. */
 export function isSecretName(name: string): boolean {
