@@ -10,6 +10,7 @@ export const libraries = {
   r6: () => import('#capability/mcp-r6/library'),
   r9: () => import('#capability/chat/library'),
   r10: () => import('#capability/composer/library'),
+  r11: () => import('#capability/voice/library'),
   r12: () => import('#capability/media/library'),
   r13: () => import('#capability/search/library'),
   r14: () => import('#capability/backend/library'),
