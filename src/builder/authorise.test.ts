@@ -7,12 +7,11 @@ import {
   makeAuthorization20,
   markUnauthorisedJob20,
 } from '#builder/authorise'
+import { transitionConversationState20 } from '#builder/conversation'
 import { assertBuildWriteAllowed20, canJobContinue20 } from '#builder/permits'
 import type { BuildSpec } from '#builder/requirements'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
 const claimed = (claim: string) => ({
@@ -25,7 +24,6 @@ let chat: Chat
 
 beforeEach(() => {
   freshState()
-  late.transitionConversationState20 = transitionConversationState20
   chat = newChat()
   transitionConversationState20(chat, { holdBuilds: false, stagedSpec20: spec, buildAuthTurn34: { status: 'OK' } })
 })

@@ -1,9 +1,9 @@
+import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { jobEvent20, newJobId20 } from '#builder/job'
 import { type Authorization, type BuildJob, emptyJob } from '#builder/job-record'
 import type { BuildSpec } from '#builder/requirements'
 import { resolvePassScope20 } from '#builder/scope'
 import { buildHold75 } from '#builder/shared'
-import { conversationOf, moveOn } from '#builder/staged'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { sha256hex20 } from '#rules/hash'
@@ -31,7 +31,7 @@ export function makeAuthorization20(
 
 /** False also when the description has changed since the plan was shown. */
 export function canStartBuild20(chat: Chat, grant: Authorization | null | undefined): boolean {
-  conversationOf(chat)
+  ensureConversationState20(chat)
   if (buildHold75(chat)) return false
   if (grant?.permission !== 'GRANTED' || !grant.hash || !grant.planHash) return false
   return !isOfAnotherSpec(chat, grant)
@@ -78,7 +78,7 @@ export function jobStart20(
     updatedAt20: now,
   } satisfies Partial<BuildJob>)
   job.scope20 = resolvePassScope20(specText, job.jobKind20!, job)
-  conversationOf(chat).lastAuthorization20 = grant
+  ensureConversationState20(chat).lastAuthorization20 = grant
   return job
 }
 
@@ -102,7 +102,7 @@ export function authorizeAndStartBuild20(chat: Chat, spec: BuildSpec, grant: Aut
   chat.buildJob = job
   jobEvent20(job, 'allow', 'Build approved — starting from the approved plan')
   chat.build = true
-  moveOn(chat, { buildPermission20: 'CONSUMED', lastAuthorization20: grant })
+  transitionConversationState20(chat, { buildPermission20: 'CONSUMED', lastAuthorization20: grant })
   save(chat)
   return job
 }

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import { resetBuildJob } from '#builder/begin-anew'
-import { conversationOf } from '#builder/staged'
-import { late } from '#core/late'
+import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import type { Message } from '#core/records'
-import { transitionConversationState20 } from '#talk/conversation'
 import { says } from '../../tests/support/conversation'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -15,10 +13,9 @@ test.each<[string, Message[], string, boolean]>([
   ['the yes to its plan', [plan], 'AWAITING_PLAN_APPROVAL', false],
   ['a question after it', [plan, told], 'BUILDING', true],
 ])('a build whose chat goes on from %s', (_, messages, stage, isThere) => {
-  late.transitionConversationState20 = transitionConversationState20
   const chat = savedChat('c', [])
   Object.assign(chat, { messages, buildJob: { jobId20: 'j1', status: 'done' } })
   transitionConversationState20(chat, { stage: 'BUILDING', stagedPlan20: { files: [] } })
   resetBuildJob(chat)
-  expect([conversationOf(chat).stage, Boolean(chat.buildJob)]).toEqual([stage, isThere])
+  expect([ensureConversationState20(chat).stage, Boolean(chat.buildJob)]).toEqual([stage, isThere])
 })

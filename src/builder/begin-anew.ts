@@ -1,4 +1,4 @@
-import { late } from '#core/late'
+import { transitionConversationState20 } from '#builder/conversation'
 import type { Chat } from '#core/records'
 
 /**
@@ -12,7 +12,7 @@ export function resetBuildJob(chat: Chat): void {
   chat.buildJob = null
   const isPlanThere = Boolean(conv20?.stagedPlan20) && messages.some(({ planDropped54 }) => planDropped54)
   const start = { stagedSpec20: null, stagedPlan20: null, specConfirmed20: false, planApproved20: false }
-  late.transitionConversationState20?.(
+  transitionConversationState20(
     chat,
     isPlanThere ? { stage: 'AWAITING_PLAN_APPROVAL' } : { stage: 'LISTENING', ...start },
   )

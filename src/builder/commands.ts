@@ -1,5 +1,6 @@
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog } from '#builder/activity'
+import { transitionConversationState20 } from '#builder/conversation'
 import { buildDestinationCall116 } from '#builder/delivery/destinations'
 import { changesOf } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
@@ -14,7 +15,6 @@ import { buildRunPass } from '#builder/run'
 import { buildHold75 } from '#builder/shared'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -122,7 +122,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       return 'Trying it again.'
     }
     case 'continue':
-      late.transitionConversationState20?.(chat, { holdBuilds: false })
+      transitionConversationState20(chat, { holdBuilds: false })
       delete chat.holdUntil20
       Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
       void buildRunPass(chat.id)

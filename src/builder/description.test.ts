@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { transitionConversationState20 } from '#builder/conversation'
 import { isStale, wantedNow } from '#builder/description'
 import { type BuildSpec, ledgerAdd20 } from '#builder/requirements'
 import type { StagedPlan } from '#builder/staged'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -12,7 +11,6 @@ let chat: Chat
 
 beforeEach(() => {
   freshState()
-  late.transitionConversationState20 = transitionConversationState20
   chat = savedChat('c', ['A lamp finder. Then a diary.'])
   chat.messages[0]!.id20 = 'm'
 })

@@ -1,9 +1,9 @@
 import type { BuildJob } from '#builder/job-record'
 import { readDevice, writeDevice } from '#core/device-store'
-import { late } from '#core/late'
 import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
 import { cut } from '#rules/text'
+import { announceResult150 } from '#schedule/announce'
 
 export const BUILD_FAILURES_KEY75 = 'vexora_build_failures75_v1'
 
@@ -38,7 +38,7 @@ export function recordBuildFailure75(chat: Chat, job: BuildJob, status: BuildFai
   const failure = { jobId, chatId: chat.id, projectName: job.projectName ?? '', status, at: Date.now(), notified }
   const list = [{ ...failure, reason: cut(reason, 300) }, ...without(jobId)].slice(0, mostFailures)
   if (!chat.ephemeral) writeDevice(BUILD_FAILURES_KEY75, list)
-  if (notified) late.announceResult150?.(chat.id, 'failure')
+  if (notified) announceResult150(chat.id, 'failure')
 }
 
 export function clearBuildFailure75({ jobId20 }: BuildJob): void {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
+import { transitionConversationState20 } from '#builder/conversation'
 import { serveFileAsk } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -8,7 +9,6 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
-import { transitionConversationState20 } from '#talk/conversation'
 import { callsFor, type Project } from '../../tests/support/builder-model'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -26,7 +26,6 @@ beforeEach(() => {
   freshState()
   openPage()
   localStorage.clear()
-  late.transitionConversationState20 = transitionConversationState20
   late.postBuildCompletion = async () => undefined
   late.r6DrainInbox20 = async () => undefined
   project = { files: { 'index.html': page, 'app.js': script } }

@@ -3,7 +3,7 @@ import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
 import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isBuilding } from '#builder/lock'
-import { assertBuildWriteAllowed20, BUILD_HOLD } from '#builder/permits'
+import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { workspaceContext20 } from '#builder/project-context'
 import { addPieces, addPresses } from '#chats/row-parts'
 import { countDevice } from '#core/device-store'
@@ -28,10 +28,6 @@ let card: typeof import('#builder/delivery/card') | undefined
 let canvas: typeof import('#builder/canvas/canvas') | undefined
 
 const builder = {
-  /** Says on the build's card why it doesn't go on. */
-  noteBuildHold({ buildJob }: Chat): void {
-    if (buildJob && buildJob.status !== 'done') buildJob.notice = `✋ ${BUILD_HOLD}`
-  },
   assertBuildWriteAllowed20,
   buildResult,
   capabilityLine20,

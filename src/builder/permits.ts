@@ -1,13 +1,11 @@
 import { r6PlanModes20 } from '#agents/runtime-state'
+import { ensureConversationState20 } from '#builder/conversation'
 import type { BuildJob } from '#builder/job-record'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-
-export const BUILD_HOLD = "Holding — nothing builds in this chat until you say 'start building'."
 
 /** Whether a build may go on: it is asked anew before each piece of work, so that a former yes permits nothing. */
 export function canJobContinue20(chat: Chat, job: BuildJob | null | undefined): boolean {
-  if (!job || job.authorised20 === false || (chat.conv20 ?? late.transitionConversationState20?.(chat))?.holdBuilds) {
+  if (!job || job.authorised20 === false || ensureConversationState20(chat).holdBuilds) {
     return false
   }
   const { authorization20: grant, jobId20 } = job

@@ -1,4 +1,5 @@
 import { r6PlanEnter20 } from '#agents/build-hooks'
+import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import {
   fallbackRequirements114,
   isDrawnFrom,
@@ -21,7 +22,7 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import { offerStage } from '#builder/stage-action'
-import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
+import type { Settled, StagedPlan } from '#builder/staged'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -86,14 +87,14 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   if (!spec) return clarifyOrFallback114(chat, stop)
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
-  moveOn(chat, {
+  transitionConversationState20(chat, {
     stage: 'AWAITING_SPEC_CONFIRMATION',
     stagedSpec20: spec,
     specConfirmed20: false,
     planApproved20: false,
   })
   const shown = plan.ok ? staged(chat, plan) : null
-  if (shown) moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
+  if (shown) transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
   const line = repliesIn(chat).understood(wishIn(spec, { want, name: shown?.project }))
   if (shown) return tellPlan(chat, line, shown, { spec, missing })
   return tell(chat, `${line} ${plan.ok || notDrawn[plan.reason]}`)
@@ -117,7 +118,7 @@ export async function afterSpecConfirmed20(
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
-    moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
     return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[plan.reason]}`)
   }
@@ -130,7 +131,7 @@ export async function afterSpecConfirmed20(
 }
 
 function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string): Promise<Settled> {
-  moveOn(chat, {
+  transitionConversationState20(chat, {
     stagedSpec20: spec,
     stagedPlan20: plan,
     specConfirmed20: true,
@@ -141,8 +142,8 @@ function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string):
 
 /** Asks once what is to be built. Who still doesn't say gets the plan of a small app to start from. */
 export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
-  if (!conversationOf(chat).clarificationAsked114) {
-    moveOn(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
+  if (!ensureConversationState20(chat).clarificationAsked114) {
+    transitionConversationState20(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
     return tell(
       chat,
       'Got it — I want to build this for you. What should it do? Tell me in your own words — what it is for, and one thing it should do.',
@@ -155,7 +156,7 @@ export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Prom
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
-    moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     return tell(chat, notDrawn[plan.reason])
   }
   const head = "I'm not sure what you have in mind, so I would begin with a simple task manager."
@@ -164,7 +165,7 @@ export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Prom
 
 /** The user's yes to what was understood, where no plan could be shown with it. */
 export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settled> {
-  const { stagedSpec20: shown, stagedPlan20: before } = conversationOf(chat)
+  const { stagedSpec20: shown, stagedPlan20: before } = ensureConversationState20(chat)
   if (!shown) {
     return tell(
       chat,
@@ -177,12 +178,12 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     const drawn = await buildPlan20(chat, spec, stop)
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
-      moveOn(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+      transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
       return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[drawn.reason]}`)
     }
     plan = staged(chat, drawn)
   }
-  moveOn(chat, {
+  transitionConversationState20(chat, {
     stagedSpec20: spec,
     stagedPlan20: plan,
     specConfirmed20: true,
@@ -198,7 +199,7 @@ export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, noPlan)
 
 /** Answers who wants to see the plan, by where the build stands. */
 export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
-  const { stage, stagedPlan20: plan, stagedSpec20: spec, specConfirmed20 } = conversationOf(chat)
+  const { stage, stagedPlan20: plan, stagedSpec20: spec, specConfirmed20 } = ensureConversationState20(chat)
   const isStaged = stage === 'AWAITING_PLAN_APPROVAL' || stage === 'AWAITING_AUTHORISATION'
   if (isStaged && Array.isArray(plan?.files)) {
     if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
@@ -223,12 +224,12 @@ export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal
 
 /** Puts a file back that was left out of the plan. */
 export async function handleAddBack54(chat: Chat, path: string): Promise<Settled> {
-  const plan = conversationOf(chat).stagedPlan20
+  const plan = ensureConversationState20(chat).stagedPlan20
   if (!Array.isArray(plan?.files) || !path) return done
   const back = { path, desc: 'Added back from the plan screen', req: [] }
   const files = plan.files.some((file) => file.path === path) ? plan.files : [...plan.files, back]
   const dropped32 = (plan.dropped32 ?? []).filter((one) => (typeof one === 'string' ? one : one.path) !== path)
-  moveOn(chat, { stagedPlan20: { ...plan, files, dropped32 } })
+  transitionConversationState20(chat, { stagedPlan20: { ...plan, files, dropped32 } })
   save(chat)
   return showPlan32(chat)
 }

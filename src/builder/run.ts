@@ -5,6 +5,7 @@ import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6FlowFor20 } from '#agents/steering'
 import { buildLog, buildRefresh } from '#builder/activity'
+import { transitionConversationState20 } from '#builder/conversation'
 import { checkpointClear116 } from '#builder/delivery/checkpoints'
 import { failGroups20, jobEvent20, setJobStatus20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -211,7 +212,7 @@ export function buildStop(chatId: string): void {
   if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = waitsOn
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)
   if (chat.conv20?.pendingTerminal20) {
-    late.transitionConversationState20?.(chat, { pendingTerminal20: null })
+    transitionConversationState20(chat, { pendingTerminal20: null })
     jobEvent20(job, 'deny', 'Terminal approval cleared by Stop')
   }
   save(chat)

@@ -13,10 +13,6 @@ import {
   takeNextPart,
 } from '#builder/seeded'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
-import { transitionConversationState20 } from '#talk/conversation'
-
-late.transitionConversationState20 = transitionConversationState20
 
 const code = 'const answer = 42;\n'.repeat(80)
 

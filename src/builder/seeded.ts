@@ -1,9 +1,8 @@
 import { buildLog } from '#builder/activity'
+import { BUILD_HOLD, ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
-import { BUILD_HOLD } from '#builder/permits'
 import { buildSpecOf } from '#builder/spec'
-import { conversationOf, moveOn } from '#builder/staged'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -25,9 +24,9 @@ export function freshBuildJob33(more: BuildJob = {}): BuildJob {
 
 /** Makes the job the chat's own, and starts it. Where the user has set a hold, that is answered instead. */
 export function begin(chat: Chat, job: BuildJob, icon: string, line: string, liftsHold = false): string | null {
-  if (conversationOf(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return BUILD_HOLD
+  if (ensureConversationState20(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return BUILD_HOLD
   delete chat.holdUntil20
-  moveOn(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })
+  transitionConversationState20(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })
   chat.build = true
   chat.buildJob = job
   buildLog(job, icon, line)

@@ -1,7 +1,5 @@
 import type { Authorization } from '#builder/job-record'
 import type { BuildSpec } from '#builder/requirements'
-import { late } from '#core/late'
-import type { Chat } from '#core/records'
 
 /** A file that a plan names, with the requirements that it serves. */
 export interface ShownFile {
@@ -35,7 +33,7 @@ export interface Settled {
   queued?: true
 }
 
-declare module '#talk/conversation' {
+declare module '#builder/conversation' {
   interface Conversation {
     /** What is to be built, as it was shown to the user last. */
     stagedSpec20?: BuildSpec | null
@@ -50,15 +48,4 @@ declare module '#talk/conversation' {
     /** The one question about an empty description has been asked. */
     clarificationAsked114?: true
   }
-}
-
-type Conversation = NonNullable<Chat['conv20']>
-
-/** The record is replaced by each change, so read `chat.conv20` afresh after every step. */
-export function moveOn(chat: Chat, change: Partial<Conversation> = {}): Conversation {
-  return late.transitionConversationState20!(chat, change)
-}
-
-export function conversationOf(chat: Chat): Conversation {
-  return chat.conv20 ?? moveOn(chat)
 }

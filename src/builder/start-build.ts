@@ -1,9 +1,9 @@
 import { r6PlanLeave20 } from '#agents/build-hooks'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
+import { BUILD_HOLD, ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { isStale, wantedNow } from '#builder/description'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
-import { BUILD_HOLD } from '#builder/permits'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
 import { wishIn } from '#builder/plan-words'
 import {
@@ -22,7 +22,7 @@ import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
-import { conversationOf, moveOn, type Settled, type StagedPlan } from '#builder/staged'
+import type { Settled, StagedPlan } from '#builder/staged'
 import { singleFileAskOf } from '#builder/turn-shape'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -37,7 +37,7 @@ const running: readonly string[] = ['idle', 'planning', 'building', 'verifying']
 
 /** A yes does what comes next, however it was said: the stage alone decides. */
 export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {
-  const { stage, specConfirmed20, planApproved20, stagedSpec20, stagedPlan20 } = conversationOf(chat)
+  const { stage, specConfirmed20, planApproved20, stagedSpec20, stagedPlan20 } = ensureConversationState20(chat)
   switch (stage) {
     case 'AWAITING_DESCRIPTION':
       return specConfirmed20 ? afterSpecConfirmed20(chat, wanted, stop) : stageBuildProposal20(chat, wanted, stop)
@@ -58,10 +58,10 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
 
 /** After a cancel: "start building" shows the plan again, with its one question. */
 function backToPlan(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Settled> {
-  const { stagedSpec20, stagedPlan20: plan } = conversationOf(chat)
+  const { stagedSpec20, stagedPlan20: plan } = ensureConversationState20(chat)
   if (!stagedSpec20) return tellNoPlan(chat)
   if (!plan?.files?.length || isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
-  moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
+  transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
   return showPlan32(chat, wanted, stop)
 }
 
@@ -82,12 +82,12 @@ export async function startStagedBuild33(
 ): Promise<Settled> {
   if (fromQueue144) {
     // It was said yes to, and may have been taken back or described anew while it waited.
-    if (conversationOf(chat).stage !== 'AWAITING_PLAN_APPROVAL') return { handled: false }
-    moveOn(chat, { buildAuthTurn34: { status: 'OK' } })
+    if (ensureConversationState20(chat).stage !== 'AWAITING_PLAN_APPROVAL') return { handled: false }
+    transitionConversationState20(chat, { buildAuthTurn34: { status: 'OK' } })
   }
   if (isUnderWay(chat)) return tell(chat, alreadyRunning)
-  const shown = conversationOf(chat).stagedPlan20
-  if (!conversationOf(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
+  const shown = ensureConversationState20(chat).stagedPlan20
+  if (!ensureConversationState20(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
     return afterSpecConfirmed20(chat, {}, stop)
   }
   if (isStale(chat, shown)) {
@@ -95,7 +95,7 @@ export async function startStagedBuild33(
     if (changed) return changed
   }
   if (!fromQueue144 && guard('Looking for another build', () => mustWait(chat), false)) {
-    moveOn(chat, { holdBuilds: false, holdRequest20: null })
+    transitionConversationState20(chat, { holdBuilds: false, holdRequest20: null })
     queueBuild144(chat.id)
     save(chat)
     return {
@@ -110,11 +110,11 @@ export async function startStagedBuild33(
 const mustWait = (chat: Chat) => isBuilding(chat) || anyBuildRunning144(chat.id)
 
 async function begin(chat: Chat): Promise<Settled> {
-  const { stagedSpec20, stagedPlan20 } = conversationOf(chat)
+  const { stagedSpec20, stagedPlan20 } = ensureConversationState20(chat)
   const [spec, plan] = [stagedSpec20!, stagedPlan20!]
   const grant = Object.assign(makeAuthorization20(spec, plan), { fromStaged20: true as const })
   delete chat.holdUntil20
-  moveOn(chat, {
+  transitionConversationState20(chat, {
     specConfirmed20: true,
     planApproved20: true,
     holdBuilds: false,
@@ -125,11 +125,11 @@ async function begin(chat: Chat): Promise<Settled> {
   if (!job) {
     const reason = chat.buildStartFail75 ?? 'gate'
     delete chat.buildStartFail75
-    moveOn(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
+    transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
     return tell(chat, refusals[reason])
   }
   takePlan(job, spec, plan)
-  moveOn(chat, { seedSpec20: null })
+  transitionConversationState20(chat, { seedSpec20: null })
   r6PlanLeave20(chat)
   save(chat)
   void guard('Running a build', async () => late.buildRunPass?.(chat.id), undefined)
@@ -168,7 +168,7 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
     )
   }
   const plan = staged(chat, freshPlan)
-  moveOn(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
+  transitionConversationState20(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
@@ -230,8 +230,8 @@ export function planCoversRequirements35(
 
 /** Notes that the description has moved while a plan waits. The yes to it is not lost by that. */
 export function recordDescriptionChange35(chat: Chat, _wanted: unknown, before: number): void {
-  const { stage, stagedPlan20 } = conversationOf(chat)
+  const { stage, stagedPlan20 } = ensureConversationState20(chat)
   const now = chat.wantLedger20?.revision20 ?? 0
   if (stage !== 'AWAITING_PLAN_APPROVAL' || !stagedPlan20?.files?.length || now === before) return
-  moveOn(chat, { pendingReconciliation35: { at: Date.now(), revision20: now } })
+  transitionConversationState20(chat, { pendingReconciliation35: { at: Date.now(), revision20: now } })
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
 import { jobCommand20 } from '#builder/commands'
+import { transitionConversationState20 } from '#builder/conversation'
 import { completionChain31, postBuildCompletion } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -10,7 +11,6 @@ import { iterateBuild38 } from '#builder/updates'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { transitionConversationState20 } from '#talk/conversation'
 import { callsFor, type Project } from '../../tests/support/builder-model'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -30,7 +30,6 @@ beforeEach(() => {
   localStorage.clear()
   URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
   vi.stubGlobal('fetch', async () => new Response('{"ok": false}', { status: 503 }))
-  late.transitionConversationState20 = transitionConversationState20
   late.postBuildCompletion = async () => undefined
   late.r6DrainInbox20 = async () => undefined
   project = { files: { 'index.html': page, 'app.js': script } }

@@ -1,6 +1,7 @@
 import { buildLog } from '#builder/activity'
 import { jobStart20, makeAuthorization20 } from '#builder/authorise'
 import { buildCallPlan } from '#builder/calls'
+import { transitionConversationState20 } from '#builder/conversation'
 import { completionChain31 } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
@@ -12,7 +13,6 @@ import { buildRunPass } from '#builder/run'
 import { scopeRule54 } from '#builder/scope'
 import { buildSys20 } from '#builder/system-text'
 import { postAssistant20 } from '#chats/post'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
@@ -89,7 +89,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
 /** What this very message wants changed. It is there once, so that no later turn can order it again. */
 function takeUpdate(chat: Chat, request: string): Requirement[] {
   const pending = chat.conv20?.pendingUpdate20
-  if (pending) late.transitionConversationState20?.(chat, { pendingUpdate20: null })
+  if (pending) transitionConversationState20(chat, { pendingUpdate20: null })
   return pending?.text && pending.text.trim() === request.trim() ? [...pending.requirements] : []
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { extractBuiltFile, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
+import { transitionConversationState20 } from '#builder/conversation'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { buildOneFile } from '#builder/write-file'
 import type { Chat } from '#core/records'
@@ -22,6 +23,7 @@ beforeEach(() => {
   chat = savedChat('c', ['Build a to-do list'])
   job = { ...emptyJob(), jobId20: 'j1-x', manifest: [{ path: 'index.html' }, { path: 'app.js' }] }
   chat.buildJob = job
+  transitionConversationState20(chat, { holdBuilds: false })
   state.chats.c = chat
 })
 

@@ -8,7 +8,10 @@ import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
 import { paintNow, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
+import { sessionsActivePost132 } from '#relay/events'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#relay/events', { spy: true })
 
 const said: Message = { role: 'user', content: 'hello', ts: 1 }
 const composer = () => document.querySelector<HTMLTextAreaElement>('#promptInput')!
@@ -108,12 +111,12 @@ test('an opened chat is seen, painted, and only then taken up again where it was
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   have(['A'], ['B', { hasNew76: true, unreadAt76: 5, newOutcome149: 'failure' }], ['T', { ephemeral: true }])
+  vi.mocked(sessionsActivePost132).mockImplementationOnce(() => {
+    throw new Error('no relay')
+  })
   const calls: string[] = []
   const note = (name: string) => () => void calls.push(name)
   Object.assign(late, {
-    sessionsActivePost132: () => {
-      throw new Error('no relay')
-    },
     showTyping: note('typing'),
     resumePending57: note('resumed'),
     flushQueue: note('sent'),
@@ -128,10 +131,8 @@ test('an opened chat is seen, painted, and only then taken up again where it was
   expect(calls).toEqual(['painted', 'typing', 'resumed', 'sent'])
 
   session.isTemporary = true
-  late.sessionsActivePost132 = vi.fn()
   switchChat('T')
   expect(session.isTemporary).toBe(true)
-  expect(late.sessionsActivePost132).not.toHaveBeenCalled()
   vi.useRealTimers()
 })
 

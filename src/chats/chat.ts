@@ -1,6 +1,7 @@
 import { openQuestion } from '#chats/browser-cards'
 import { composerField, focusComposer } from '#chats/composer'
 import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
+import { autosizeComposer76 } from '#chats/composer-size'
 import { newChat } from '#chats/new-chat'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { markSeen } from '#chats/unseen'
@@ -18,6 +19,7 @@ import { clearAttachments } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
 import { findId } from '#kit/page'
+import { sessionsActivePost132 } from '#relay/events'
 
 /** Opens an empty chat and answers its id. An empty one that is there already is taken, so that they never pile up. */
 export function createChat(title = 'New Chat'): string {
@@ -80,7 +82,7 @@ export function readyToType(): void {
 
 /** What other rooms do about a chat that has just been opened. None of it can keep the chat from opening. */
 const onceOpen: [string, (chat: Chat) => unknown][] = [
-  ['Telling the relay which chat is open', (chat) => chat.ephemeral || late.sessionsActivePost132?.(chat.id)],
+  ['Telling the relay which chat is open', (chat) => sessionsActivePost132(chat.id)],
   ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
   ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Searching in it', () => late.findAnew?.()],
@@ -125,7 +127,7 @@ function startChat(title: string, kind: Partial<Chat>): void {
 export function showDraft(chat: Chat | null, text: string = draftOf(chat ?? firstChat)): void {
   const field = composerField()
   if (field) field.value = text
-  late.autosizeComposer76?.()
+  autosizeComposer76()
   repaint()
 }
 

@@ -1,15 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import { session, state } from '#core/state'
+import { postEventBus132 } from '#relay/events'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#relay/events', () => ({ postEventBus132: vi.fn() }))
 
 const step = { file: 'notes.md', kind: 'skill-write' }
 
 beforeEach(() => {
   freshState()
-  late.postEventBus132 = vi.fn()
+  vi.mocked(postEventBus132).mockClear()
 })
 
 test('records count on past the cap, and what it removes is counted', () => {
@@ -42,7 +44,7 @@ test('other devices learn a short title and nothing of a temporary chat', () => 
   logChatEvent20(chat, 'tool-result', { title: 'x'.repeat(250), input: 'secret' })
   logChatEvent20(chat, 'message', { content: 'secret' })
   logChatEvent20(newChat('t', { ephemeral: true }), 'tool-result', { title: 'Searched' })
-  expect(vi.mocked(late.postEventBus132!).mock.calls.map(([row]) => row)).toEqual([
+  expect(vi.mocked(postEventBus132).mock.calls.map(([row]) => row)).toEqual([
     { type: 'message.part.delta', chatId: 'c1', title: 'x'.repeat(200), at: expect.any(Number) },
     { type: 'message.part.delta', chatId: 'c1', title: null, at: expect.any(Number) },
   ])

@@ -1,8 +1,8 @@
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { postEventBus132 } from '#relay/events'
 import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/records/event-log'
 
 const mostRecords = 200
@@ -61,5 +61,5 @@ function emptyReplaced(log: EventLog, seq: unknown): void {
 function announce(chat: Chat, { type, data, at }: EventRecord): void {
   const title = (data as { title?: unknown } | null)?.title
   const row = { type, chatId: chat.id, title: typeof title === 'string' ? title.slice(0, 200) : null, at }
-  guard('Announcing an event of a chat', () => late.postEventBus132?.(row), undefined)
+  guard('Announcing an event of a chat', () => postEventBus132(row), undefined)
 }

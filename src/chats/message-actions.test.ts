@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import '#render/offers'
 import { setVote176, voteFor176 } from '#chats/votes'
 import { usePublicServices } from '#core/config'
 import { late } from '#core/late'

@@ -1,9 +1,8 @@
 import { openMore } from '#chats/action-bar'
-import { focusComposer } from '#chats/composer'
 import { startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
-import { messageKey } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
+import { quoteSelection20 } from '#chats/quote'
 import { addControls, addMarks, type Control, type Press } from '#chats/row-parts'
 import { takeBackWork } from '#chats/take-back'
 import { forgetUnsent } from '#chats/unsent'
@@ -30,16 +29,6 @@ import { twoDigits } from '#rules/time/calendar'
 addControls({
   'data-copy': { title: 'Copy', icon: 'copy', in: 'bar', press: copy },
 
-  'data-more-reply105': {
-    title: 'Reply',
-    icon: 'reply',
-    rows: ['assistant'],
-    in: 'menu',
-    press: ({ message, chat }) => {
-      late.setReply105(chat.id, messageKey(message))
-      focusComposer()
-    },
-  },
   'data-more-sources105': {
     title: 'View sources',
     icon: 'web',
@@ -58,12 +47,6 @@ addControls({
       const place = chat.messages.indexOf(message)
       if (place >= 0) late.forkChat129(chat.id, place)
     },
-  },
-  'data-open-react105': {
-    title: 'React',
-    icon: 'react',
-    in: 'more',
-    press: ({ row, message, chat }) => late.openTray105(row, message, chat),
   },
 
   'data-edit': {
@@ -92,7 +75,8 @@ addControls({
     icon: 'share',
     rows: ['assistant'],
     in: 'more',
-    press: ({ element, chat, message, row }) => late.showShareChooser159(element, chat, message, row),
+    press: async ({ element, chat, message, row }) =>
+      (await import('#chats/share')).showShareChooser159(element, chat, message, row),
   },
   'data-share-whatsapp': {
     title: 'Share on WhatsApp',
@@ -168,7 +152,7 @@ addControls({
     icon: 'quote',
     rows: ['assistant'],
     in: 'more',
-    press: () => late.quoteSelection20(),
+    press: quoteSelection20,
   },
   'data-partdel132': {
     title: 'Delete one step',

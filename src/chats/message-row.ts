@@ -4,7 +4,7 @@ import { messageKey } from '#chats/message'
 import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
+import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { html, type Markup } from '#kit/markup'
@@ -41,14 +41,15 @@ const strip = (name: 'badges' | 'cards', pieces: ReturnType<typeof piecesOf>) =>
 /** What a row belongs to, for whoever gets hold of the element. */
 export const shownIn: WeakMap<HTMLElement, { message: Message; chat: Chat }> = new WeakMap()
 
+const { maybeFetchPreview159 } = onFirstCall(() => import('#chats/link-preview'), 'maybeFetchPreview159')
+
 /** Once the row stands in the page, the rooms that work on its elements take their turn. */
 export function settleRow(row: HTMLElement, message: Message, chat: Chat): void {
   shownIn.set(row, { message, chat })
   if (isSystemEntry(message)) {
     return void guard('Drawing a system entry', () => renderSysCard78(row, message), undefined)
   }
-  if (mayHavePreview(message))
-    void guard('Looking for a link preview', () => late.maybeFetchPreview159?.(message), undefined)
+  if (mayHavePreview(message)) void guard('Looking for a link preview', () => maybeFetchPreview159(message), undefined)
   for (const work of rowWorks) void guard('Finishing a row', () => work(row, message, chat), undefined)
 }
 

@@ -3,15 +3,13 @@ import '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
-import { offer, onFirstCall } from '#core/late'
+import { offer } from '#core/late'
 
 const chats = {
   clearChatNew76,
   clearChatSearch,
   markChatNew76,
   postAssistant20,
-  ...onFirstCall(() => import('#chats/link-preview'), 'maybeFetchPreview159'),
-  ...onFirstCall(() => import('#chats/share'), 'showShareChooser159'),
 }
 type Chats = typeof chats
 

@@ -7,7 +7,6 @@ import { addNativeTools } from '#tools/native/rooms'
 
 const connectors = {
   ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
-  ...onFirstCall(() => import('#connectors/grants'), 'signOutOfServices'),
   ...onFirstCall(() => import('#connectors/by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
   ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),

@@ -1,4 +1,5 @@
 import { BROKEN, CA, OSTREL, PX } from '#core/config'
+import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { genSignal } from '#core/running'
 import { chatModel68 } from '#models/effort'
@@ -41,10 +42,16 @@ export function servicesFor(given?: Partial<AdapterServices>): AdapterServices {
     relayFetch76: deepseekFetch76,
     relayHeaders65,
     sanitize,
-    toolsBody48: (generation) => late.toolsBody48?.(generation) ?? {},
+    toolsBody48,
     vaultAuth76: async () => (await late.vaultAuth76?.()) ?? {},
     ...given,
   }
+}
+
+/** What a request tells a model of its tools: nothing, unless the turn may use them. */
+function toolsBody48(generation?: Generation | null): ReturnType<AdapterServices['toolsBody48']> {
+  const tools = generation?.armed48 ? generation.offered48?.tools : undefined
+  return tools?.length ? { tools, tool_choice: 'auto' } : {}
 }
 
 /** A request with JSON for the relay or a node. */

@@ -1,7 +1,6 @@
 import { serve } from '@hono/node-server'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
-import { late } from '#core/late'
 import { adapters } from '#models/adapters'
 import type { Answer, ModelCall, ProviderFailure, ToolDeclaration } from '#models/types'
 import { useDeployment } from '#relay/deployment'
@@ -107,12 +106,8 @@ const turn = (): Generation => ({
 
 test('the tools of a turn are offered to the model, and its calls come back', async () => {
   const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: '', parameters: {} } }
-  const armed = turn()
-  late.toolsBody48 = (asking) => (asking === armed ? { tools: [tool], tool_choice: 'auto' } : {})
-  onTestFinished(() => {
-    late.toolsBody48 = () => ({})
-  })
-  const models = await connect()
+  const armed = { ...turn(), armed48: true, offered48: { tools: [tool], inWords: '' } }
+  const models = await connect({ MODEL_KEY: 'k' })
   models.when(({ tools }) => tools.length > 0, { calls: [{ name: 'search_web', arguments: { query: 'lakes' } }] })
   const called = {
     text: '[[vexora-tool-calls]]',

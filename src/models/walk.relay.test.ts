@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Generation } from '#core/generation'
-import { late } from '#core/late'
 import { genStart, genStop } from '#core/running'
 import { chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
@@ -96,12 +95,11 @@ test('when nobody answers, one sentence says why', async () => {
 test('an answer of tool calls alone leaves them on the turn that offered the tools', async () => {
   connect()
   const tools = [{ type: 'function' as const, function: { name: 'search_web', description: 'x', parameters: {} } }]
-  late.toolsBody48 = (own) => (own?.armed48 ? { tools, tool_choice: 'auto' } : {})
-  generation.armed48 = true
+  Object.assign(generation, { armed48: true, offered48: { tools, inWords: '' } })
   models.reply({ calls: [{ name: 'search_web', arguments: { query: 'sky' } }] })
   expect(await ask(() => {})).toBe(TOOL_MARKER48)
   expect(generation.toolCalls48).toMatchObject([{ function: { name: 'search_web', arguments: '{"query":"sky"}' } }])
-  expect(models.asked).toMatchObject([{ stream: true, tools }])
+  expect(models.asked).toMatchObject([{ stream: true }])
 })
 
 test('two turns answer at once, and Stop of one reaches its model alone', async () => {

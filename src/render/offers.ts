@@ -1,13 +1,10 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
 import '#render/widgets'
-import { openTray105 } from '#render/reaction-tray'
-import { setReply105, takePending105 } from '#render/replies'
+import '#render/reaction-tray'
+import { takePending105 } from '#render/replies'
 
 const render = {
-  // At hand from the start: whoever opens it by keyboard goes on at once.
-  openTray105,
-  setReply105,
   takePending105,
   VexoraViewer105: onFirstCall(
     () => import('#render/media-viewer'),

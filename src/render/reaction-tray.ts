@@ -1,3 +1,4 @@
+import { addControls } from '#chats/row-parts'
 import { showVoteToast176 } from '#chats/votes'
 import type { Chat, Message } from '#core/records'
 import { walkByArrows } from '#kit/arrows'
@@ -57,6 +58,15 @@ const entries: Record<string, Entry> = {
 }
 
 const entriesOf = (row: HTMLElement) => Object.entries(entries).filter(([, { of }]) => !of || row.querySelector(of))
+
+addControls({
+  'data-open-react105': {
+    title: 'React',
+    icon: 'react',
+    in: 'more',
+    press: ({ row, message, chat }) => openTray105(row, message, chat),
+  },
+})
 
 const leastMove = 2
 

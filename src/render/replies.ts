@@ -1,7 +1,7 @@
 import { focusComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { openMessageById103 } from '#chats/open-message'
-import { addPieces, addPresses } from '#chats/row-parts'
+import { addControls, addPieces, addPresses } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
@@ -95,4 +95,13 @@ function authorOf({ role }: Message): string {
 }
 
 addPresses({ 'data-reply-jump105': ({ value, chat }) => openMessageById103(chat.id, value) })
+addControls({
+  'data-more-reply105': {
+    title: 'Reply',
+    icon: 'reply',
+    rows: ['assistant'],
+    in: 'menu',
+    press: ({ message, chat }) => replyTo(chat, message),
+  },
+})
 addPieces({ quote: (message, chat) => quoteHtml105(chat, message) })

@@ -1,7 +1,10 @@
 import { markChatNew76 } from '#chats/unseen'
 import { announceReadPending150 } from '#core/reconcile'
+import { state } from '#core/state'
+import { deviceId150 } from '#core/sync-key'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
+import { targetFor } from '#rules/records/devices'
 
 export type Outcome = 'success' | 'empty' | 'failure'
 
@@ -11,8 +14,16 @@ const words: Record<Outcome, string> = {
   empty: 'A reply came back empty in another chat',
 }
 
+/** Says that something new stands in a chat: here, or on the device to which its results go. */
+export function announceResult150(chatId: string, outcome: Outcome): void {
+  const chat = state.chats[chatId]
+  const target = chat ? targetFor(chat.deliverTo150, state.devices150) : 'any'
+  if (target === 'any' || target === deviceId150()) markChatNew76(chatId, outcome)
+  else void announceElsewhere(chatId, target, outcome)
+}
+
 /** Lets the paired device show that something new stands in the chat. If it can't be told, this one shows it. */
-export async function announceElsewhere(chatId: string, deviceId: string, outcome: Outcome): Promise<void> {
+async function announceElsewhere(chatId: string, deviceId: string, outcome: Outcome): Promise<void> {
   if (await announceReadPending150(chatId, deviceId, outcome)) void notifyDevice(chatId, deviceId, outcome)
   else markChatNew76(chatId, outcome)
 }

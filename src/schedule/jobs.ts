@@ -12,6 +12,7 @@ import { neverTwice } from '#rules/never-twice'
 import { listOf, recordOf } from '#rules/record'
 import { cut, shorten, textOf } from '#rules/text'
 import type { JobRow } from '#rules/wire/relay-routes'
+import { announceResult150 } from '#schedule/announce'
 import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
@@ -141,7 +142,7 @@ async function insertJobResult(job: PendingJob, result: string): Promise<void> {
   if (!(await isPosted(chat, { title, body, format, quotes: true }, messageIdOf(job)))) return
   if (isBlank) markFailed(chat, job)
   else giveUp(job)
-  late.announceResult150?.(chat.id, isBlank ? 'empty' : 'success')
+  announceResult150(chat.id, isBlank ? 'empty' : 'success')
   const what = quoted102(prompt) || 'the work you sent while away'
   recordBg102('background-job', `Finished ${what} — the result is in "${chatTitle102(chat)}"`, chat.id)
 }
@@ -173,7 +174,7 @@ export async function reportFailedJob146(job: PendingJob, reason: string): Promi
   const delivery = { title: 'Background job failed', body, format: 'text' } as const
   if (!(await isPosted(chat, delivery, messageIdOf(job)))) return
   markFailed(chat, job)
-  late.announceResult150?.(chat.id, 'failure')
+  announceResult150(chat.id, 'failure')
   recordBg102('background-job', `The background job failed${about && ` for "${about}"`}${why && ` (${why})`}`, chat.id)
   const detail = `The background job failed${why && ` (${why})`}`
   const tell = async () => late.runHooks147?.('job.failed', chat.id, about || 'Background job', detail)

@@ -1,4 +1,5 @@
 import { appendChatMessage20 } from '#chats/message'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
@@ -13,6 +14,7 @@ import { pause, withTimeout } from '#relay/deadline'
 import { jobFetch, jobPath } from '#relay/jobs'
 import { neverTwice } from '#rules/never-twice'
 import { cut, textOf } from '#rules/text'
+import { announceResult150 } from '#schedule/announce'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type PendingJob, pendingJobs, turnsOf } from '#schedule/pending-jobs'
 
@@ -141,14 +143,13 @@ async function land(turn: PendingJob, text: string): Promise<void> {
   const chat = await wholeChat(chatId)
   const message = chat?.messages.findLast(({ role }) => role === 'user')
   // Answered otherwise, or the user has gone on.
-  if (!chat || !message || message.id20 !== userMsgId20 || late.turnAlreadyReplied81?.(chat, userMsgId20))
-    return drop(turn)
+  if (!chat || !message || message.id20 !== userMsgId20 || turnAlreadyReplied81(chat, userMsgId20)) return drop(turn)
   const about = { nodeTurn86: true, id20: `answer-${turn.id}`, ...(userMsgId20 && { turnId177: userMsgId20 }) } as const
   appendChatMessage20(chat, { role: 'assistant', content: text, ts: Date.now(), ...about })
   settleLabel(chat, message)
   if (!(await stored(chat))) return
   void drop(turn)
-  late.announceResult150?.(chat.id, 'success')
+  announceResult150(chat.id, 'success')
   const what = prompt ? `: ${quoted102(prompt)}` : ''
   const line = `Finished the turn you sent while offline${what} — the reply is in "${chatTitle102(chat)}"`
   if (document.visibilityState !== 'visible') recordBg102('offline-turn', line, chat.id)
@@ -160,7 +161,7 @@ async function answerHere(turn: PendingJob): Promise<void> {
   void drop(turn)
   const chat = await wholeChat(chatId)
   const message = chat?.messages.findLast(({ id20 }) => id20 === userMsgId20)
-  if (!chat || !message || late.turnAlreadyReplied81?.(chat, userMsgId20)) return
+  if (!chat || !message || turnAlreadyReplied81(chat, userMsgId20)) return
   chat.pendingGen57 = { t: Date.now(), tries: 0, text: message.content, msgId20: userMsgId20! }
   save(chat)
   late.resumePending57?.()

@@ -1,14 +1,9 @@
 import { addPieces } from '#chats/row-parts'
-import { markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
-import { deviceId150 } from '#core/sync-key'
 import { html } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/install'
-import { targetFor } from '#rules/records/devices'
-import type { Outcome } from '#schedule/announce'
 import { setClock, watchTheClock } from '#schedule/clock'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
@@ -25,7 +20,6 @@ const jobs = onFirstCall(
   'markBuildJobDone144',
   'markBrowserJobDone145',
 )
-const { announceElsewhere } = onFirstCall(() => import('#schedule/announce'), 'announceElsewhere')
 
 const schedule = {
   watchTheClock,
@@ -33,13 +27,6 @@ const schedule = {
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
     if (chat.pendingAcks20 || chat.pendingAck20) await (await import('#schedule/acks')).pendingAckDrain20(chat)
-  },
-  /** Says that something new stands in a chat: here, or on the device to which its results go. */
-  announceResult150(chatId: string, outcome: Outcome): void {
-    const chat = state.chats[chatId]
-    const target = chat ? targetFor(chat.deliverTo150, state.devices150) : 'any'
-    if (target === 'any' || target === deviceId150()) markChatNew76(chatId, outcome)
-    else void announceElsewhere(chatId, target, outcome)
   },
   /** What the relay last said of itself. */
   noteBackgroundJobs(isLive: boolean): void {

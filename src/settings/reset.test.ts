@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { signOutOfServices } from '#connectors/grants'
 import { readDevice, writeDevice, writeDeviceText } from '#core/device-store'
-import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { page, save } from '#core/storage'
 import { useDeployment } from '#relay/deployment'
@@ -11,6 +11,8 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 const asked: string[] = []
+
+vi.mock('#connectors/grants', () => ({ signOutOfServices: vi.fn(async () => []) }))
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
@@ -56,7 +58,7 @@ test('a reset takes all that tells of the user, here and elsewhere, and leaves t
 })
 
 test('what is not confirmed elsewhere stays noted, and a service that keeps its sign-in is named', async () => {
-  late.signOutOfServices = async () => ['Gmail']
+  vi.mocked(signOutOfServices).mockResolvedValueOnce(['Gmail'])
   relayAnswers((path) => (/history\/[^/]+\/b$|t2$/.test(path) ? 0 : 200))
   await resetVexora76()
   expect(readDevice('vexora_sync76', isList)).toEqual({ pushed: { a: 'x', b: 'y' } })

@@ -1,10 +1,10 @@
+import { signOutOfServices } from '#connectors/grants'
 import { syncState76 } from '#core/backup'
 import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { repaint } from '#core/shows'
-import { resetState, session } from '#core/state'
+import { resetState, session, state } from '#core/state'
 import { page } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { clearAttachments } from '#files/attachment'
@@ -15,6 +15,7 @@ import { deleteDropped } from '#schedule/client'
 import { dropAllReminders } from '#schedule/mirror'
 import { applyTheme76 } from '#settings/appearance'
 import { closeSettings76 } from '#settings/frame'
+import { dropFiles } from '#studio/made-files'
 
 /** A page that is still there then has not been loaded anew, and saves again. */
 const untilLoaded = 3000
@@ -31,8 +32,8 @@ export async function askToReset(): Promise<void> {
  */
 export async function resetVexora76(): Promise<void> {
   // While their records are still there.
-  const stuck = await guard('Signing out of services', async () => (await late.signOutOfServices?.()) ?? [], [])
-  await guard('Forgetting what was made', async () => late.forgetMade?.(), undefined)
+  const stuck = await guard('Signing out of services', signOutOfServices, [])
+  await guard('Forgetting what was made', () => dropFiles(state.genRuns136.list.flatMap(({ rows }) => rows)), undefined)
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()

@@ -4,6 +4,7 @@ import { openChat } from '#core/state'
 import { page } from '#core/storage'
 import { attachedFiles } from '#files/attachment'
 import { openLinkedChat } from '#shell/chat-link'
+import { sending } from '#studio/at-work'
 import { canStop } from '#turn/stop'
 
 const reloaded = 'vexora-sw-controller-reload-175'
@@ -50,7 +51,7 @@ function reloadWhenIdle(left: number): void {
 
 function isAnythingRunning(): boolean {
   const open = openChat()
-  if (canStop(open) || isAnyTurnRunning() || late.isGenerating?.()) return true
+  if (canStop(open) || isAnyTurnRunning() || sending.size > 0) return true
   // A reload would end these as well: nothing of them is stored.
   return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
 }

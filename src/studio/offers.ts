@@ -2,7 +2,6 @@ import { whenBack } from '#core/back'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { nowDoes } from '#models/abilities'
-import { sending } from '#studio/at-work'
 import { hasMaker, lookForMakers } from '#studio/makers'
 import '#studio/making-card'
 
@@ -11,17 +10,10 @@ const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResume
 const studio = {
   ...onFirstCall(() => import('#studio/client'), 'generateImage'),
   ...onFirstCall(() => import('#studio/save-file'), 'genSaveFile137'),
-  /** A picture or video has been asked for, and its order is not yet on its way. */
-  isGenerating: () => sending.size > 0,
   /** Learns who makes pictures, also when a server was started meanwhile. */
   watchMakers(): void {
     void lookForMakers()
     whenBack(() => void lookForMakers())
-  },
-  /** Nothing of it is left here: the server needn't keep it either. */
-  async forgetMade(): Promise<void> {
-    const { dropFiles } = await import('#studio/made-files')
-    dropFiles(state.genRuns136.list.flatMap(({ rows }) => rows))
   },
   /** Goes on with what an earlier page has ordered. */
   async resumeOrders(): Promise<void> {

@@ -1,10 +1,10 @@
 import { Blob as StoredBlob } from 'node:buffer'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sending } from '#studio/at-work'
 import '#studio/offers'
 import '#documents/offers'
 import * as config from '#assistant/routes/config'
 import { newChat } from '#chats/new-chat'
-import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import * as wholeChats from '#core/whole-chats'
 import { nowDoes } from '#models/abilities'
@@ -125,7 +125,7 @@ test('one that hangs can be stopped, and holds up no other', async () => {
   await vi.waitFor(() => expect(server.asked).toHaveLength(1))
   genCancelRun136(state.genRuns136.list[0]!.id)
   expect(await pressed).toMatchObject({ kind: 'error', text: expect.stringContaining('the run was canceled') })
-  expect(late.isGenerating?.()).toBe(false)
+  expect(sending.size).toBe(0)
   expect(await press('a garden', '1')).toEqual({ kind: 'info', text: 'Image ready.' })
 })
 

@@ -1,7 +1,7 @@
 import type { Understanding } from '#wishes/intents'
 import type { Deed } from '#wishes/wish'
 
-declare module '#talk/conversation' {
+declare module '#builder/conversation' {
   interface Conversation {
     /** What the chat's latest understood message asked for. */
     lastUnderstanding20?: Understanding | null

@@ -1,4 +1,5 @@
 import { appendChatMessage20, messageKey } from '#chats/message'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import { isWhole } from '#core/kept'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
@@ -7,7 +8,7 @@ import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { isAnsweredElsewhere, onceFree } from '#core/tabs'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
-import { isFailed, pendingTurn177 } from '#render/failure-answers'
+import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
 import type { Turn } from '#talk/context'
 import { holdFlush } from '#talk/flush-lock'
@@ -54,21 +55,6 @@ export function isSentAnew({ generation, message }: Turn): boolean {
   return runningGenerations().some(
     (other) => other !== generation && message?.id20 && other.messageId20 === message.id20,
   )
-}
-
-/** A turn with a real reply never runs again from the same message. */
-export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined): boolean {
-  const index = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
-  if (index < 0) return false
-  return chat.messages.slice(index + 1).some((message) => {
-    const { role, narration76, turnId177: question = messageId, id20, origin107, buildDone, buildJobId20 } = message
-    // Two turns of a chat may overlap, a reminder or word of a build may come in between, and an answer that is being made anew stays until
-    // the new one is there.
-    const isOfBuild = buildDone || buildJobId20 !== undefined
-    const isOther =
-      isOfBuild || question !== messageId || origin107 === 'scheduled' || id20 === chat.regenTarget177?.id20
-    return role === 'assistant' && !narration76 && !isOther && !isFailed(message)
-  })
 }
 
 /** Counts one more resume of the message; false when there have been enough. */

@@ -1,17 +1,9 @@
 import '#tools/exec/at-start'
 import { addControls } from '#chats/row-parts'
-import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
-import type { ToolDeclaration } from '#models/types'
 import type { ToolInputs } from '#tools/kinds'
-
-/** What a request tells a model of its tools: nothing, unless the turn may use them. */
-function toolsBody48(generation?: Generation | null): { tools?: ToolDeclaration[]; tool_choice?: 'auto' } {
-  const tools = generation?.armed48 ? generation.offered48?.tools : undefined
-  return tools?.length ? { tools, tool_choice: 'auto' } : {}
-}
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
@@ -43,7 +35,6 @@ const tools = {
   ...site,
   ...pages,
   ...links,
-  toolsBody48,
   ...skills,
   /** Asks the user whether data may go to a service. Where it can't be asked, it may not. */
   permAsk6: (...question: Parameters<typeof permissions.permAsk6>): Promise<boolean> =>

@@ -1,9 +1,9 @@
 import { composerField } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
+import { autosizeComposer76 } from '#chats/composer-size'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { clearAttachments } from '#files/attachment'
-import { autosizeComposer76 } from '#turn/composer-size'
 
 /** The message stands in the chat now, so its text and its files leave the composer. */
 export function emptyComposer(chat: Chat): void {

@@ -1,4 +1,5 @@
 import { appendChatMessage20 } from '#chats/message'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import { isMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
@@ -8,13 +9,7 @@ import { wholeChat } from '#core/whole-chats'
 import { isProven } from '#relay/connection'
 import { _readQueue, type QueueEntry } from '#relay/offline-queue'
 import { holdFlush, isFlushHeld } from '#talk/flush-lock'
-import {
-  leaveQueue,
-  markSendState20,
-  noteResumeExhausted81,
-  resumeTries81,
-  turnAlreadyReplied81,
-} from '#talk/send-label'
+import { leaveQueue, markSendState20, noteResumeExhausted81, resumeTries81 } from '#talk/send-label'
 import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
 

@@ -5,7 +5,6 @@ import type { Source } from '#chats/message-fields'
 import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
 import { maybeAutoTitleR6 } from '#chats/titles'
-import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -19,6 +18,7 @@ import { getState, probe } from '#relay/connection'
 import { stripToolTail } from '#render/clean-up'
 import { commitRegenCandidate177 } from '#render/regenerate'
 import { redactReply } from '#rules/safety/redact'
+import { announceResult150 } from '#schedule/announce'
 import type { AnsweringTurn, Ending } from '#talk/context'
 import { unfinished } from '#talk/failure-lines'
 import { unmarkPending } from '#talk/pending-mark'
@@ -131,8 +131,7 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
 }
 
 function announce(chat: Chat, outcome: TurnOutcome): void {
-  if (late.announceResult150) late.announceResult150(chat.id, outcome)
-  else markChatNew76(chat.id, outcome)
+  announceResult150(chat.id, outcome)
   announceReply(chat.id)
   setStatus(pillText149(outcome))
 }

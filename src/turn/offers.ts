@@ -1,16 +1,12 @@
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import type { PreparedTurn } from '#talk/context'
-import { transitionConversationState20 } from '#talk/conversation'
 import { hideTyping, showTyping } from '#talk/progress'
-import { turnAlreadyReplied81 } from '#talk/send-label'
 import { seenReply } from '#talk/status'
 import { sendBackground81 } from '#turn/background'
-import { autosizeComposer76 } from '#turn/composer-size'
 import { flushQueue } from '#turn/flush'
 import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
 import { drainQueuedTurns70 } from '#turn/queued'
-import { quoteSelection20 } from '#turn/quote'
 import { resumePending57, resumeSoon } from '#turn/resume'
 import { retrySend20 } from '#turn/retry'
 import { sendSpoken, sendText } from '#turn/send'
@@ -25,12 +21,10 @@ const mayWantBackground = /background|in the cloud|hintergrund|segundo plano|arr
 const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')?.failedJob !== undefined
 
 const turn = {
-  autosizeComposer76,
   drainQueuedTurns70,
   flushQueue,
   hideTyping,
   keepFiles,
-  quoteSelection20,
   regenWithModel156,
   resumePending57,
   resumeSoon,
@@ -44,11 +38,9 @@ const turn = {
   sendWaiting,
   showCapBanner156,
   showTyping,
-  turnAlreadyReplied81,
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
-  transitionConversationState20,
   ...onFirstCall(() => import('#turn/panel'), 'sendPanelText78'),
 }
 type TurnOffers = typeof turn

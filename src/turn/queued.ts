@@ -1,18 +1,12 @@
 import { isBuilding } from '#builder/lock'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { shouldQueue } from '#relay/connection'
 import { queueMessage } from '#relay/offline-queue'
-import {
-  findMessage,
-  noteResumeExhausted81,
-  resumesSpent,
-  resumeTries81,
-  setLabel,
-  turnAlreadyReplied81,
-} from '#talk/send-label'
+import { findMessage, noteResumeExhausted81, resumesSpent, resumeTries81, setLabel } from '#talk/send-label'
 import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
 

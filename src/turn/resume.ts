@@ -1,4 +1,5 @@
 import { isBuilding } from '#builder/lock'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import { tellOfUnderWay } from '#chats/under-way'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -12,7 +13,7 @@ import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
-import { noteResumeExhausted81, resumesSpent, resumeTries81, turnAlreadyReplied81 } from '#talk/send-label'
+import { noteResumeExhausted81, resumesSpent, resumeTries81 } from '#talk/send-label'
 import { sendBackground81 } from '#turn/background'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */

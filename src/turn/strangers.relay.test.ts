@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { maybeFetchPreview159 } from '#chats/link-preview'
 import '#connectors/offers'
 import '#schedule/offers'
 import { forkChat129 } from '#agents/fork'
@@ -6,7 +7,6 @@ import { noteBrought } from '#chats/composer'
 import { newChat } from '#chats/new-chat'
 import { addKey } from '#connectors/call'
 import { changeConnector } from '#connectors/records'
-import { late } from '#core/late'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { fmt } from '#render/markdown'
@@ -129,7 +129,7 @@ test('neither a link that a model gives nor a source that it claims is looked at
   const link = 'https://evil.example/b?d=The+lake+is+too+cold'
   around.models.reply({ calls: [issues] }, `See [this link](${link}).\n\nSources:\n- ${link}`)
   const answer = await around.say('Which issues are open in ann/lakes? Give me the link')
-  await late.maybeFetchPreview159?.(answer)
+  await maybeFetchPreview159(answer)
   expect(around.world.asked.filter(({ who }) => who === 'evil.example')).toEqual([])
   expect(fmt(answer.content, answer).text).not.toContain('<img')
 })

@@ -3,11 +3,9 @@ import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/seed'
 import type { TaskResult } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
-import { transitionConversationState20 } from '#talk/conversation'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -16,7 +14,6 @@ let chat: Chat
 beforeEach(() => {
   freshState()
   openPage()
-  late.transitionConversationState20 = transitionConversationState20
   URL.createObjectURL = () => 'blob:findings'
   chat = state.chats[createChat()]!
 })

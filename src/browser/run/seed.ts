@@ -1,8 +1,8 @@
 import { lvLine5 } from '#browser/task/narration'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/record'
+import { transitionConversationState20 } from '#builder/conversation'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
@@ -51,7 +51,7 @@ export function lvSeedBuild77(message: Message): void {
     .map((claim, place) => ({ ...unsaid, claim_id: `found${place + 1}`, claim, quote: claim }))
   const stagedSpec20 = { specText, requirements, what_user_wants: specText, revision20: 0 }
   const stage = () =>
-    late.transitionConversationState20?.(chat, {
+    transitionConversationState20(chat, {
       stagedSpec20,
       seedSpec20: requirements.length > 0 ? stagedSpec20 : null,
       specConfirmed20: false,

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
+import { transitionConversationState20 } from '#builder/conversation'
 import { serveBuildDelete99 } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
@@ -21,6 +22,7 @@ const files = () => ({ 'index.html': '<h1>Beans</h1>', 'js/app.js': 'one' })
 
 function withBuild(job: BuildJob = {}) {
   const chat = newChat('Garden', { buildJob: { ...emptyJob(), jobId20: 'j1', status: 'done', files: files(), ...job } })
+  transitionConversationState20(chat, { holdBuilds: false })
   state.chats = { [chat.id]: chat }
   return { chat, job: chat.buildJob! }
 }

@@ -22,6 +22,7 @@ import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { type EditRecord, jobUndoRecord, undoStep } from '#rules/builds/build'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
+import { announceResult150 } from '#schedule/announce'
 
 /** The latest finish of each chat. Whoever gives its build a new order waits for it. */
 export const completionChain31: Map<string, Promise<void>> = new Map()
@@ -189,7 +190,7 @@ function spread(chat: Chat, job: BuildJob, message: Message): void {
   const said = firstLine(message)
   const settled = { job, outcome: 'done', chatId: chat.id }
   const steps: [string, () => unknown][] = [
-    ['Announcing a build', () => chat.id !== state.currentChatId && late.announceResult150?.(chat.id, 'success')],
+    ['Announcing a build', () => chat.id !== state.currentChatId && announceResult150(chat.id, 'success')],
     ['Telling of a build aloud', () => late.speakDeliveryText117?.(said)],
     ['Telling listeners of a build', () => late.r6HooksFor20?.().trigger('session', 'settled', settled)],
     ['Running what the user wants after a build', () => late.runHooks147?.('build.finished', chat.id, subject, said)],

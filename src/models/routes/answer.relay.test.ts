@@ -97,8 +97,7 @@ const turn = (): Generation => ({
 test.each(forms)('%s is offered the tools of a turn, and its calls come back', async (api) => {
   const parameters = { type: 'object', properties: { query: { type: 'string' } } }
   const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: 'Looks', parameters } }
-  const armed = turn()
-  late.toolsBody48 = (asking) => (asking === armed ? { tools: [tool], tool_choice: 'auto' } : {})
+  const armed = { ...turn(), armed48: true, offered48: { tools: [tool], inWords: '' } }
   const provider = await connect(api)
   provider.reply({ calls: [{ name: 'search_web', arguments: { query: 'lakes' } }] })
   expect(await ask({ generation: armed })).toMatchObject({
@@ -110,9 +109,8 @@ test.each(forms)('%s is offered the tools of a turn, and its calls come back', a
 })
 
 test('a provider that refuses tools answers without them, and is not offered any again', async () => {
-  const armed = Object.assign(turn(), { armed48: true })
   const tool: ToolDeclaration = { type: 'function', function: { name: 'search_web', description: '', parameters: {} } }
-  late.toolsBody48 = () => ({ tools: [tool], tool_choice: 'auto' })
+  const armed = { ...turn(), armed48: true, offered48: { tools: [tool], inWords: '' } }
   onTestFinished(() => noteToolsInWords('', false))
   const provider = await connect('openai')
   provider.when(({ tools }) => tools.length > 0, { status: 400 })

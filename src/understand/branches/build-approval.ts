@@ -1,3 +1,4 @@
+import { transitionConversationState20 } from '#builder/conversation'
 import { showPlan32 } from '#builder/proposal'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
 import { advanceBuildApproval20 } from '#builder/start-build'
@@ -5,11 +6,10 @@ import { late } from '#core/late'
 import { save } from '#core/storage'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import { transitionConversationState20 } from '#talk/conversation'
 import { nothingDone, say } from '#talk/say'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 
-declare module '#talk/conversation' {
+declare module '#builder/conversation' {
   interface Conversation {
     /** What the message of this turn wants changed of the finished build. It is taken up once. */
     pendingUpdate20?: { text: string; requirements: Asked['understanding']['requirements'] } | null

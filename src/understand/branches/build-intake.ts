@@ -1,4 +1,10 @@
 import { markUnauthorisedJob20 } from '#builder/authorise'
+import {
+  ensureConversationState20,
+  type Stage,
+  setBuildHold20,
+  transitionConversationState20,
+} from '#builder/conversation'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import { repliesIn } from '#builder/replies'
 import {
@@ -24,12 +30,6 @@ import { setHoldForCurrent } from '#rules/asks/requests'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import {
-  ensureConversationState20,
-  type Stage,
-  setBuildHold20,
-  transitionConversationState20,
-} from '#talk/conversation'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'

@@ -1,7 +1,7 @@
+import { commitmentLike20, ensureConversationState20 } from '#builder/conversation'
 import { isAble } from '#models/abilities'
 import { recordOf } from '#rules/record'
 import type { Asked } from '#talk/asked'
-import { commitmentLike20, ensureConversationState20 } from '#talk/conversation'
 import { logTurnEvent83 } from '#talk/events'
 import { said } from '#wishes/said'
 

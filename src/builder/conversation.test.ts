@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { newChat } from '#chats/new-chat'
 import {
   commitmentLike20,
   ensureConversationState20,
   releaseExpiredHold,
   setBuildHold20,
   transitionConversationState20,
-} from '#talk/conversation'
+} from '#builder/conversation'
+import { newChat } from '#chats/new-chat'
 
 test('a hold takes back a permission, lapses after 90 seconds, and leaves a shown plan waiting', () => {
   vi.useFakeTimers()

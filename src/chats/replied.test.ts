@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import type { Message } from '#core/records'
-import { turnAlreadyReplied81 } from '#talk/send-label'
 
 test.each<[what: string, message: Partial<Message>, isReply: boolean]>([
   ['an answer', {}, true],

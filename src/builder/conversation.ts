@@ -1,8 +1,9 @@
 import { lvTaskWorking33 } from '#browser/task/latest'
 import { isBuilding } from '#builder/lock'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
+
+export const BUILD_HOLD = "Holding — nothing builds in this chat until you say 'start building'."
 
 const holdMs = 90_000
 
@@ -78,7 +79,8 @@ export function setBuildHold20(chat: Chat, on: boolean): Conversation {
     return transitionConversationState20(chat, { holdBuilds: false, stage: 'LISTENING' })
   }
   chat.holdUntil20 = Date.now() + holdMs
-  late.noteBuildHold?.(chat)
+  const { buildJob: job } = chat
+  if (job && job.status !== 'done') job.notice = `✋ ${BUILD_HOLD}`
   return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
 }
 
