@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import * as changes from '#agents/file-changes'
+import { transitionConversationState20 } from '#builder/conversation'
 import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
 import { freshState } from '../../tests/support/fresh-state'
@@ -7,6 +8,13 @@ import { freshState } from '../../tests/support/fresh-state'
 beforeEach(freshState)
 
 const tasksOf = ({ r6Todos20 = [] }: BuildJob) => r6Todos20.map(({ text, status }) => `${text} ${status}`)
+
+/** A chat whose user has said that the building may go on. */
+function mayBuild() {
+  const chat = newChat()
+  transitionConversationState20(chat, { holdBuilds: false })
+  return chat
+}
 
 const files = { 'a.js': 'one\ntwo\nthree\n', 'b.js': 'one “two”\n' }
 
@@ -29,7 +37,7 @@ test('a patch lands whole or not at all', () => {
   const manifest = ['a.js', 'b.js', 'c.js'].map((path) => ({ path }))
   for (const [patch, expected] of cases) {
     const job: BuildJob = { files: { ...files }, manifest }
-    const result = changes.r6ApplyPatchToJob20(newChat(), job, patch, 'a.js')
+    const result = changes.r6ApplyPatchToJob20(mayBuild(), job, patch, 'a.js')
     expect(result, patch).toMatchObject(expected)
     if (!result.ok) expect(job.files).toEqual(files)
     const missed = !result.ok && result.reason === 'edit-miss'
@@ -41,7 +49,7 @@ test('a file that is moved keeps its place in the plan, and no other new name ge
   const manifest = [{ path: 'a.js', desc: 'A' }, { path: 'b.js' }]
   const job: BuildJob = { files: { ...files }, manifest }
   changes.r6TodoInit20(job)
-  const apply = (patch: string) => changes.r6ApplyPatchToJob20(newChat(), job, patch)
+  const apply = (patch: string) => changes.r6ApplyPatchToJob20(mayBuild(), job, patch)
   expect(apply('--- a.js\n@@ move c.js\n--- d.js\n@@ add\n+x')).toMatchObject({ path: 'd.js' })
   expect(job.manifest).toBe(manifest)
   expect(apply('--- a.js\n@@ move c.js\n--- c.js\n@@ update\n-two\n+2')).toMatchObject({ ok: true })

@@ -80,7 +80,7 @@ test.each([
 test('a shared chat is opened by its link, and by the address of the page', async () => {
   const asked: string[] = []
   vi.stubGlobal('fetch', async (address: string) => {
-    asked.push(address)
+    if (address.includes('/share/')) asked.push(address)
     return Response.json({ ok: true, ...shared })
   })
   expect(await importChatUrl129(` ${link}?lang=en#top `)).toMatchObject({ ok: true, chat: { title: 'Boats' } })

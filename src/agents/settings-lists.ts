@@ -1,9 +1,9 @@
 import { state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
-import { listOf, recordOf } from '#rules/record'
+import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
-import { putReminder, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { putReminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { collectFiles, restoreFiles } from '#settings/transfer-files'
 
 /**
@@ -27,11 +27,11 @@ export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
   const toCome = listOf(reminders).flatMap((given) => {
-    const { localId, rule, nextTs, done, delivered } = recordOf(given) as Partial<Reminder>
+    const reminder = readReminder(given)
+    if (!reminder || here.has(reminder.localId)) return []
+    const { rule, nextTs, done, delivered } = reminder
     const isOver = done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
-    return typeof localId !== 'string' || !localId || here.has(localId) || isOver
-      ? []
-      : [{ ...(given as Reminder), workerId: null, workerOk: null, isFromBackup: true }]
+    return isOver ? [] : [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true }]
   })
   return entries.every(putBack) && toCome.every(putReminder)
 }

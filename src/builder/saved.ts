@@ -1,8 +1,9 @@
-import { type Fields, rows } from '#core/fields'
-import type { FinishedBuild } from '#core/records'
+import type { Fields } from '#core/fields'
+import { rowsLike } from '#core/readers'
+import { emptyShelfRecord, type ShelfRecord } from '#rules/builds/build-shelf'
 
 interface Saved {
-  jobShelf20: FinishedBuild[]
+  jobShelf20: ShelfRecord[]
 }
 
 declare module '#core/state' {
@@ -10,5 +11,5 @@ declare module '#core/state' {
 }
 
 export const fields: Fields<Saved> = {
-  jobShelf20: { ...rows, reset: true },
+  jobShelf20: { first: () => [], read: rowsLike(emptyShelfRecord), reset: true },
 }

@@ -22,8 +22,6 @@ import { cut } from '#rules/text'
 
 /** What was built, long after the build: each record has its files in a chat, or beside its name. */
 
-const shelf = () => state.jobShelf20 as unknown as ShelfRecord[]
-
 /** The chat whose build it still is: a later one may have taken its place there. */
 export const chatOf = (id: string | null): Chat | undefined =>
   Object.values(state.chats).find(({ buildJob }) => id && buildJob?.jobId20 === id)
@@ -113,7 +111,7 @@ export async function unpublish(
   const job = chat?.buildJob ?? { jobId20: id ?? '', hosted75: { hostedId, nodeId, nodeBase75 } }
   const { waiting } = await teardownHosted116(chat ?? null, job, { revokeShare })
   for (const copy of jobsOf(id)) Object.assign(copy, { hosted75: null, keptOffline: true } satisfies BuildJob)
-  const record = shelf().find((one) => id && one.id === id)
+  const record = state.jobShelf20.find((one) => id && one.id === id)
   if (record) record.keptOffline = true
   save()
   return waiting
@@ -123,10 +121,10 @@ export async function unpublish(
 export async function deleteBuild(id: string): Promise<string[]> {
   const chat = chatOf(id)
   if (chat) buildStop(chat.id)
-  const record = shelf().find((one) => one.id === id)
+  const record = state.jobShelf20.find((one) => one.id === id)
   const none = { hostedId: null, nodeId: null, nodeBase75: null }
   const waiting = await unpublish(record ?? { id, ...none }, { revokeShare: true })
-  state.jobShelf20 = state.jobShelf20.filter((one) => (one as unknown as ShelfRecord).id !== id)
+  state.jobShelf20 = state.jobShelf20.filter((one) => one.id !== id)
   // No ordinary move leads here: the user wants it gone, whatever it was at.
   if (chat?.buildJob) Object.assign(chat.buildJob, { hiddenFromChat20: true, status: 'abandoned' } satisfies BuildJob)
   save(chat)

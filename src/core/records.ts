@@ -122,7 +122,6 @@ interface Owned {
 }
 export interface AutoReplyRule extends Owned {}
 export interface Hook extends Owned {}
-export interface FinishedBuild extends Owned {}
 export interface TeamAgent extends Owned {}
 export interface VaultModel extends Owned {}
 export interface PermissionRule extends Owned {}

@@ -17,7 +17,6 @@ import type { ShelfRecord } from '#rules/builds/build-shelf'
 const builder = () => import('#builder/shelf')
 const tell = (text: string) => void notify20('action', text)
 
-export const shelf = (): ShelfRecord[] => state.jobShelf20 as unknown as ShelfRecord[]
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''
 const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
@@ -25,7 +24,7 @@ export const gone = 'That build is on the shelf but its files are no longer save
 
 /** Shows it running, in the chat where it can be changed. One whose chat is gone gets a new one. */
 async function open(id: string): Promise<void> {
-  const record = shelf().find((one) => one.id === id)
+  const record = state.jobShelf20.find((one) => one.id === id)
   let chat = liveChat(id)
   if (!chat && record) {
     const found = await (await builder()).filesOf(record)
@@ -109,7 +108,7 @@ export const left = (waiting: readonly string[]): string =>
 export const apps: At = {
   open,
   deeds(id) {
-    const record = shelf().find((one) => one.id === id)
+    const record = state.jobShelf20.find((one) => one.id === id)
     const page = record && pageOf(record)
     if (!record) return {}
     return {

@@ -7,7 +7,6 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { begunLarge, cut, oneLine, shorten, textOf } from '#rules/text'
 
 declare module '#core/records' {
@@ -147,7 +146,7 @@ function buildEntries(): LibraryEntry[] {
   const live = new Map(
     Object.values(state.chats).flatMap((chat) => (chat.buildJob?.jobId20 ? [[chat.buildJob.jobId20, chat]] : [])),
   )
-  const finished = (state.jobShelf20 as unknown as ShelfRecord[]).map((record) => {
+  const finished = state.jobShelf20.map((record) => {
     const { id, name, at, files, workerUrl, nodeUrl } = record
     const stage = stages[live.get(id ?? '')?.buildJob?.status ?? '']
     return entry('build', `build:${id}`, begunLarge(name || 'App'), {

@@ -1,6 +1,5 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { folded, isFiller, type Piece, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 
@@ -11,7 +10,7 @@ interface Named {
 
 /** What was built here and is called something, be it finished or not. */
 export function builds(): Named[] {
-  const finished = (state.jobShelf20 as unknown as ShelfRecord[]).map(({ id, name }) => ({ id: id ?? '', title: name }))
+  const finished = state.jobShelf20.map(({ id, name }) => ({ id: id ?? '', title: name }))
   const known = new Set(finished.map(({ id }) => id))
   const others = Object.values(state.chats).flatMap(({ buildJob: job }) => {
     const { jobId20: id = '', projectName: title = '', hiddenFromChat20 } = job ?? {}

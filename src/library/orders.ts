@@ -2,7 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { bringBack, handAgain, left, pageOf, putOnline, shelf, stillOldName } from '#library/apps'
+import { bringBack, handAgain, left, pageOf, putOnline, stillOldName } from '#library/apps'
 import { meant } from '#library/names'
 import { openLibrary116 } from '#library/screen'
 import { dayWord } from '#memory/record-list'
@@ -16,7 +16,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   if (!about) return listing()
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
-  const found = shelf().filter(({ id }) => id !== null && ids.includes(id))
+  const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const [record, ...others] = found
   if (others.length > 0) {
     const names = found.map((one) => literal(one.name)).join(', ')
@@ -96,7 +96,9 @@ const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off']
 function listing(): string {
   const pinned = new Set(state.library105.pinned)
   const isPinned = ({ id }: ShelfRecord) => pinned.has(`build:${id}`)
-  const records = shelf().toSorted((one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at)
+  const records = state.jobShelf20.toSorted(
+    (one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at,
+  )
   if (records.length === 0) return 'You have no finished builds saved — finished builds land here automatically.'
   const lines = records.slice(0, mostListed).map((record) => {
     const page = pageOf(record)

@@ -163,7 +163,22 @@ export function schedulerMirrorWrite20(list: readonly Reminder[] = []): void {
   for (const entry of list) putReminder(entry)
 }
 
-function readEntry(value: unknown): Kept | null {
+const forms: { [Name in keyof Reminder]?: 'string' | 'number' | 'object' } = {
+  ...{ kind: 'string', name: 'string', text: 'string', tz: 'string' },
+  ...{ createdAt: 'number', nextTs: 'number', rule: 'object', extra: 'object' },
+}
+
+/** Also from a file, which anybody may have written: what has another form there counts as not said. */
+export function readReminder(value: unknown): Reminder | null {
   if (!isRecord(value) || typeof value.localId !== 'string' || !value.localId) return null
-  return { ...(value as unknown as Reminder), id: value.localId }
+  const isSound = ([name, member]: [string, unknown]) => {
+    const form = forms[name as keyof Reminder]
+    return member === null || !form || typeof member === form
+  }
+  return { ...Object.fromEntries(Object.entries(value).filter(isSound)), localId: value.localId }
+}
+
+function readEntry(value: unknown): Kept | null {
+  const reminder = readReminder(value)
+  return reminder && { ...reminder, id: reminder.localId }
 }

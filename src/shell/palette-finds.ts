@@ -4,7 +4,6 @@ import { state } from '#core/state'
 import type { IconName } from '#kit/icons'
 import { notify20 } from '#kit/notices'
 import { safeHref } from '#render/links'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { builtCommands } from '#shell/palette-commands'
 import { openTab105 } from '#shell/sections'
@@ -101,7 +100,7 @@ function goalsBy(isWanted: Wanted): Found[] {
 
 /** A build is listed once: not beside its own chat, and not again for each time that it was built. */
 function buildsBy(isWanted: Wanted, shown: Set<string>): Found[] {
-  const builds = (state.jobShelf20 as Partial<ShelfRecord>[])
+  const builds = state.jobShelf20
     .filter(({ name }) => isWanted(name || 'Build'))
     .sort((one, other) => (other.at || 0) - (one.at || 0))
     .slice(0, most)

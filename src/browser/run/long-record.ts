@@ -1,5 +1,5 @@
 import { deviceList } from '#core/device-list'
-import { count, isRecord, text } from '#core/readers'
+import { isRecord, shape, text } from '#core/readers'
 
 /** A fixed list of steps in a page, which goes on after a reload where it was. */
 export interface LongJob {
@@ -77,15 +77,20 @@ export function saveLongJob(job: LongJob): void {
   for (const { id } of over.slice(0, -mostOver)) longJobs.remove(id)
 }
 
+const withAll = shape<LongJob>(
+  () => ({
+    ...{ id: '', goal: '', steps: [], currentStep: 0, errors: [], attempts: 0, sessionId: null, sessionIds: [] },
+    ...{ url: '', chatId: null, status: 'failed', createdAt: 0 },
+  }),
+  ['steps', 'errors'],
+)
+
 function readJob(value: unknown): LongJob | null {
   if (!isRecord(value) || !text(value.id) || !Array.isArray(value.steps)) return null
-  const job = value as unknown as LongJob
+  const job = withAll(value)!
   return {
     ...job,
-    currentStep: count(value.currentStep) ?? 0,
-    attempts: count(value.attempts) ?? 0,
-    errors: job.errors ?? [],
-    sessionIds: job.sessionIds ?? [job.sessionId],
+    sessionIds: job.sessionIds.length > 0 ? job.sessionIds : [job.sessionId],
     // Older ones knew no other browser.
     mode: job.mode ?? (job.sessionId ? 'cloud' : undefined),
   }

@@ -161,7 +161,7 @@ const firstLine = ({ content }: Message) => content.split('\n', 1)[0]!
 /** Of a temporary chat nothing is left, here or online. */
 function putOnShelf(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string): void {
   if (chat.ephemeral) return
-  shelfPush(state.jobShelf20 as ShelfRecord[], shelfRecord(chat, job, hosted, zipName), Date.now())
+  shelfPush(state.jobShelf20, shelfRecord(chat, job, hosted, zipName), Date.now())
 }
 
 const mostOnShelf = 65_536
@@ -169,7 +169,7 @@ const mostOnShelf = 65_536
 function shelfRecord(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string): Partial<ShelfRecord> {
   const { files = {}, manifest = [], binaryFiles116 = null, versions116 = [] } = job
   const size = Object.values(files).reduce((sum, text) => sum + text.length, 0)
-  const former = (state.jobShelf20 as ShelfRecord[]).find(({ id }) => id && id === job.jobId20)
+  const former = state.jobShelf20.find(({ id }) => id && id === job.jobId20)
   return {
     id: job.jobId20 || null,
     name: job.projectName || zipName.replace(/\.zip$/i, ''),

@@ -8,7 +8,6 @@ import { save } from '#core/storage'
 import { shareAddress } from '#files/share'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, getNodeOverride129, loadNodes76, relayBases76 } from '#relay/nodes'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { inLines } from '#rules/in-line'
 import { cut } from '#rules/text'
 
@@ -184,7 +183,7 @@ export function teardownHosted116(
 async function tearDown(chat: Chat | null, job: HostedJob, revokeShare: boolean): Promise<TornDown> {
   const deleted: TornDown['deleted'] = { worker: false, node: false, share: [] }
   const waiting: string[] = []
-  const shelf = (state.jobShelf20 as Partial<ShelfRecord>[]).find(({ id }) => id && id === job.jobId20)
+  const shelf = state.jobShelf20.find(({ id }) => id && id === job.jobId20)
   const { hostedId, nodeId, nodeBase75, workerUrl, nodeUrl } = { ...shelf, ...job.hosted75 }
   const remove = async (kind: 'page' | 'share', base: string, id: string, url: string) => {
     const isGone = await takeOffline({ kind, base, id, url })

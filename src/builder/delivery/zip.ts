@@ -8,7 +8,6 @@ import { zipMemberName76 } from '#files/member-name'
 import { fileStore20 } from '#files/store'
 import { parseZipName, zipNameFor76 } from '#models/naming'
 import { sanitizeZipName } from '#render/text-rules'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { canonicalPath, isSafePath } from '#rules/builds/project-paths'
 import { bytesOf as fromBase64 } from '#rules/media/base64'
 import { collisionName } from '#rules/safety/paths'
@@ -111,7 +110,7 @@ function filesBehind(chatId: string, message?: Message): DeliveredFiles | null {
       base: job.zipBase,
     }
   }
-  const shelf = state.jobShelf20 as ShelfRecord[]
+  const shelf = state.jobShelf20
   const record =
     (job?.jobId20 && shelf.find(({ id }) => id === job.jobId20)) || shelf.find((one) => one.chatId === chatId)
   if (!record?.fileBodies) return null

@@ -48,6 +48,9 @@ export function shelfPush(
   return records
 }
 
+/** What a stored record lacks is as here. */
+export const emptyShelfRecord = (): ShelfRecord => recordOf({}, 0)
+
 function recordOf(build: Partial<ShelfRecord>, now: number): ShelfRecord {
   return {
     id: build.id ?? null,

@@ -1,7 +1,8 @@
 import { readDevice, readDeviceText, writeDevice } from '#core/device-store'
-import { isRecord } from '#core/readers'
+import { shape } from '#core/readers'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { recordOf } from '#rules/record'
 import type { Reach } from '#rules/safety/reach'
 
 /** The shell of a chat, as this device knows it. */
@@ -37,8 +38,20 @@ export const ownShell = (chatId: string): string => `${chatId}~`
 export const chatOfShell = (key: string): string => key.replace(/~$/, '')
 
 export function sessionStore84(): Shells {
-  return readDevice(SESSION84_STORE_KEY, (stored) => (isRecord(stored) ? (stored as Shells) : {}))
+  return readDevice(SESSION84_STORE_KEY, (stored) =>
+    Object.fromEntries(
+      Object.entries(recordOf(stored)).flatMap(([id, value]) => {
+        const shell = readShell(value)
+        return shell ? [[id, shell]] : []
+      }),
+    ),
+  )
 }
+
+const readShell = shape<ShellRecord>(() => ({
+  ...{ chatId: '', sessionId: '', node: '', nodeLabel: '', cwd: '', env: {}, history: [], lastOutput: '', offset: 0 },
+  ...{ createdAt: 0, updatedAt: 0, restarted: false, restartedAt: null, prevNode: null },
+}))
 
 export function sessionSave84(shells: Shells): void {
   writeDevice(SESSION84_STORE_KEY, shells)
@@ -46,7 +59,7 @@ export function sessionSave84(shells: Shells): void {
 
 export function sessionGet84(chatId: string): ShellRecord | null {
   const shells = sessionStore84()
-  return (Object.hasOwn(shells, chatId) && isRecord(shells[chatId]) && shells[chatId]) || null
+  return (Object.hasOwn(shells, chatId) && shells[chatId]) || null
 }
 
 export function isLive(shell: ShellRecord | null): shell is ShellRecord {
@@ -91,7 +104,7 @@ export async function sessionRecordPost84(shell: ShellRecord): Promise<{ ok: boo
 export async function sessionRecordGet84(chatId: string): Promise<ShellRecord | null> {
   const response = await ask('GET', `/${encodeURIComponent(chatId)}`)
   const answer: unknown = response?.ok ? await response.json().catch(() => null) : null
-  return isRecord(answer) && isRecord(answer.session) ? (answer.session as unknown as ShellRecord) : null
+  return readShell(recordOf(answer).session) ?? null
 }
 
 export async function sessionRecordDelete84(chatId: string): Promise<{ ok: boolean }> {

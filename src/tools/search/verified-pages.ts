@@ -59,7 +59,7 @@ function load(): Record<string, VerifiedPage> {
   const read = (stored: unknown) =>
     Object.fromEntries(
       Object.entries(isRecord(stored) ? stored : {}).flatMap(([host, page]) =>
-        isRecord(page) && text(page.url) ? [[host, page as unknown as VerifiedPage]] : [],
+        isRecord(page) && text(page.url) && text(page.productName) ? [[host, page as unknown as VerifiedPage]] : [],
       ),
     )
   return readDevice(KEY, read)
