@@ -19,7 +19,6 @@ export const operations = <Name extends string>(all: Record<Name, Operation>): R
 
 /** One line, without control characters. */
 export function line(value: unknown, most = 500): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
   const text = textFrom(value).replace(/[\u0000-\u001F\u007F]/g, ' ')
   return cut(text.trim(), most)
 }

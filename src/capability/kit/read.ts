@@ -10,7 +10,6 @@ export function textFrom(value: unknown): string {
 
 /** Without the control characters that nobody types; tabs and line breaks stay. */
 export function withoutControls(text: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
   return text.replace(/[\u0000-\u0008\u000B\u000C\u000E-\u001F]/g, '')
 }
 

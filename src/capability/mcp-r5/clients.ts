@@ -126,22 +126,33 @@ export async function prepareMcpStdioTransportR5(
   return call(adapters, 'startMcpStdioTransport', payload, { fixed, onServer: true })
 }
 
+/** Older servers are greeted and choose a version; newer ones tell all that they speak, and who they are beside it. */
+function introductionFrom(answer: unknown) {
+  const { protocolVersion, supportedVersions, capabilities, serverInfo, _meta } = recordOf(recordOf(answer).result)
+  const versions = Array.isArray(supportedVersions) ? supportedVersions : [protocolVersion]
+  return {
+    versions: versions.map((version) => text(version, 40)).filter(Boolean),
+    capabilities,
+    serverInfo: serverInfo ?? recordOf(_meta)['io.modelcontextprotocol/serverInfo'],
+  }
+}
+
 /** Which versions are understood, only the caller knows. */
 export function validateMcpInitialisationR5(answer: unknown, supported: unknown): Result {
-  const { result } = recordOf(answer)
-  if (!isRecord(result)) {
+  if (!isRecord(recordOf(answer).result)) {
     return refuse('invalid-initialisation', 'The server returned no valid initialisation result.')
   }
   const versions = listOf(supported)
     .map((version) => text(version, 40))
     .filter(Boolean)
   if (versions.length === 0) return missing('explicit MCP protocol version allow-list')
-  const protocolVersion = text(result.protocolVersion, 40)
-  if (!versions.includes(protocolVersion)) {
+  const introduction = introductionFrom(answer)
+  const protocolVersion = versions.find((version) => introduction.versions.includes(version))
+  if (!protocolVersion) {
     const reason = 'The server protocol version is not supported by this build.'
-    return refuse('unsupported-version', reason, { received: protocolVersion })
+    return refuse('unsupported-version', reason, { received: introduction.versions.join(', ') })
   }
-  const { capabilities, serverInfo } = result
+  const { capabilities, serverInfo } = introduction
   if (!isPlainRecord(capabilities) || !isPlainRecord(serverInfo)) {
     return refuse('invalid-initialisation', 'The server capabilities or server information are missing.')
   }
