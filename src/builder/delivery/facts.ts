@@ -21,6 +21,8 @@ export function changesOf(before: Readonly<Record<string, string>>, after: Reado
   }
 }
 
+export const hasChanged = (changes: Changes): boolean => Object.values(changes).some(({ length }) => length > 0)
+
 type Line = string | false | null | undefined
 const told = (lines: readonly Line[]) => lines.filter((line): line is string => Boolean(line))
 
@@ -28,8 +30,9 @@ const told = (lines: readonly Line[]) => lines.filter((line): line is string => 
 export function shortcomings(job: BuildJob, request: string, changes: Changes | null): string[] {
   const { gutKept93: gut = [], scopeKept98: kept = [], zipSkipped75: skipped = [], files = {} } = job
   const isChecked = isAsChecked(job)
-  const text = changes ? Object.values(files).join('\n') : ''
-  const absent = changes ? phrasesIn(request).filter((phrase) => !text.includes(phrase)) : []
+  const isUpdated = changes && hasChanged(changes)
+  const text = isUpdated ? Object.values(files).join('\n') : ''
+  const absent = isUpdated ? phrasesIn(request).filter((phrase) => !text.includes(phrase)) : []
   return told([
     faultLeft(job),
     isChecked && job.runtimeChecks20?.concern && `${shown(job.runtimeChecks20.concern)}.`,

@@ -1,7 +1,7 @@
 import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
 import { r6OutboxFor20 } from '#agents/runtime-services'
-import { type Changes, changesOf } from '#builder/delivery/facts'
+import { type Changes, changesOf, hasChanged } from '#builder/delivery/facts'
 import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
@@ -62,8 +62,9 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
 
 /** A change that came to nothing is none to take back. */
 function undoOf({ undoBefore20, files, undo20 }: BuildJob): EditRecord {
-  const isNothing = Object.values(changesOf(undoBefore20 ?? {}, files ?? {})).every(({ length }) => length === 0)
-  return undo20 && isNothing ? undo20 : undoStep(jobUndoRecord(undoBefore20, files), undo20)
+  return undo20 && !hasChanged(changesOf(undoBefore20 ?? {}, files ?? {}))
+    ? undo20
+    : undoStep(jobUndoRecord(undoBefore20, files), undo20)
 }
 
 interface Delivered {

@@ -1,4 +1,4 @@
-import { type Changes, particulars, shortcomings } from '#builder/delivery/facts'
+import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/facts'
 import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page'
 import { shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
@@ -44,7 +44,7 @@ function headline(job: BuildJob, changes: Changes | null, { ready, updated }: Re
   const name = literal(job.projectName ?? '')
   if (job.ready75?.approved) return `Here is your ${name || 'app'}, as it is.`
   if (!changes) return ready(name)
-  if (Object.values(changes).some(({ length }) => length > 0)) return updated(name)
+  if (hasChanged(changes)) return updated(name)
   return job.gutKept93?.length
     ? `Nothing has changed in your ${name || 'app'}.`
     : `Nothing has changed in your ${name || 'app'}: what came back was the same as before. Say it in other words, and I’ll try again.`
