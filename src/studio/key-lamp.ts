@@ -10,7 +10,7 @@ function labelOf({ address, missing, hasKey, refusesKey }: PictureMaker): string
   if (!address) return 'Add key'
   if (refusesKey) return 'Key refused'
   if (missing) return 'Not ready'
-  return hasKey ? 'Your key' : 'Your server'
+  return hasKey ? 'Your key' : 'Ready'
 }
 
 /** Shows before the press whether the server and its key work. It pulses while something is made. */

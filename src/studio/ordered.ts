@@ -8,11 +8,18 @@ import { saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
-/** "/image a fox" leaves nothing to be understood. */
-export function orderedByCommand(text: string): Order | null {
+/** "/image a fox" leaves nothing to be understood, and "/image the same at night" only what was drawn last. */
+export function orderedByCommand(text: string, chat?: Chat): Order | null {
   const [, kind, words = ''] = /^\/(image|video)(?![\w-])\s*(.*)$/is.exec(text.trim()) ?? []
   if (!kind) return null
-  return { intent: 'image_gen', isVideo: kind.toLowerCase() === 'video', what_user_wants: words.trim() }
+  const what = begins(words, ['same', 'again']) ? withLast(words, lastPrompt(chat)) : words.trim()
+  return { intent: 'image_gen', isVideo: kind.toLowerCase() === 'video', what_user_wants: what }
+}
+
+const begins = (text: string, marks: readonly Mark[]) => marks.some((mark) => said(text).pieces[0]?.marks.has(mark))
+
+function withLast(text: string, last: string): string {
+  return saysOnly(text, 'again') && last ? last : [last, text.trim()].filter(Boolean).join(', ')
 }
 
 /** What the picture shows that was made last, if the chat has ended with one. */
@@ -33,9 +40,8 @@ export function describedPicture(text: string, chat: Chat, files: readonly Pick<
   const [first] = said(text).pieces
   if (!isMeant || first?.marks.has('asks') || wantsWords(text) || saysThanks(text)) return ''
   if (!files.every(({ dataUrl }) => dataUrl?.startsWith('data:image/'))) return ''
-  const goesOn = last && files.length === 0 && !says(text, 'draw') && goingOn.some((mark) => first?.marks.has(mark))
-  if (!goesOn) return text.trim()
-  return saysOnly(text, 'again') ? last : `${last}, ${text.trim()}`
+  const goesOn = last && files.length === 0 && !says(text, 'draw') && begins(text, goingOn)
+  return goesOn ? withLast(text, last) : text.trim()
 }
 
 /** "Now at night", "without the moon", "make it darker" */

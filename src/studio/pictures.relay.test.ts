@@ -5,15 +5,17 @@ import '#studio/offers'
 import '#documents/offers'
 import * as config from '#assistant/routes/config'
 import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import * as wholeChats from '#core/whole-chats'
 import { nowDoes } from '#models/abilities'
 import { genGalleryItems137 } from '#studio/gallery/slots'
-import { describedPicture } from '#studio/ordered'
+import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
 import { sampleRun } from '#studio/sample-runs.fixture'
 import { fields } from '#studio/saved'
 import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
+import type { RunRecord } from '#studio/types'
 import * as uploads from '#studio/uploads'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type PictureAnswer, pictureFor, pictureServer } from '../../tests/support/picture-server'
@@ -171,6 +173,22 @@ test.each([
   vi.spyOn(config, 'lacksModel').mockReturnValue(true)
   const run = sampleRun(1, [{}], { prompt: 'a barn' })
   state.genRuns136.list = [run]
-  const messages = [{ role: 'assistant', content: 'Image', ts: 1, making: run.id } as const]
-  expect(describedPicture(text, { ...newChat('c'), messages }, [])).toBe(picture)
+  expect(describedPicture(text, chatAbout(run), [])).toBe(picture)
+})
+
+function chatAbout({ id }: RunRecord): Chat {
+  return { ...newChat('c'), messages: [{ role: 'assistant', content: 'Image', ts: 1, making: id }] }
+}
+
+test.each([
+  ['/image the same at night', 'a barn, the same at night'],
+  ['/image noch einmal', 'a barn'],
+  ['/image again', 'a barn'],
+  ['/video dasselbe im Regen', 'a barn, dasselbe im Regen'],
+  ['/image and then there were none', 'and then there were none'],
+  ['/image a fox', 'a fox'],
+])('“%s” after a picture of a barn draws “%s”', (text, picture) => {
+  const run = sampleRun(1, [{}], { prompt: 'a barn' })
+  state.genRuns136.list = [run]
+  expect(orderedByCommand(text, chatAbout(run))?.what_user_wants).toBe(picture)
 })

@@ -45,7 +45,7 @@ test.each([
   ['Add key', 'false', { missing: 'Nothing makes pictures here yet.' }],
   ['Key refused', 'false', { address: 'a.example', hasKey: true, refusesKey: true, missing: 'It refuses its key.' }],
   ['Not ready', 'false', { address: 'localhost:1', missing: 'It doesn’t answer.' }],
-  ['Your server', 'true', { address: 'localhost:1' }],
+  ['Ready', 'true', { address: 'localhost:1' }],
   ['Your key', 'true', { address: 'a.example', hasKey: true, since: Date.UTC(2026, 2, 4, 12) }],
 ])('the lamp says “%s” before anything is ordered', (label, isReady, server) => {
   vi.spyOn(makers, 'serverFor').mockReturnValue({ missing: '', address: '', hasKey: false, ...server })

@@ -97,7 +97,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   // Its old name may say anything.
   const renamed = taskRenamed(now.text)
   if (renamed) return as('chat', { browser: renamed })
-  const made = orderedByCommand(now.text)
+  const made = orderedByCommand(now.text, now.files.length > 0 ? undefined : now.chat)
   if (made) return as(made.intent, made)
   const command = guard('Looking for a command', () => commandTurn(now), null)
   if (command) return as(command.intent, command)
