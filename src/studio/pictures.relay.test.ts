@@ -139,6 +139,15 @@ test('with a model beside it, the model says what is to be drawn', async () => {
   expect(prompts()).toEqual(['a red kite over the sea'])
 })
 
+test.each([['Danke!'], ['Thank you so much!']])('“%s” orders no other picture', async (thanks) => {
+  around.models.when(({ question }) => !question.includes('```picture'), 'My pleasure!')
+  around.models.when(({ question }) => question.includes('```picture'), '```picture\na red kite\n```')
+  await around.say('Draw a red kite')
+  await landed()
+  await around.say(thanks, openChat()!.id)
+  expect([prompts(), answer().content]).toEqual([['a red kite'], 'My pleasure!'])
+})
+
 test.each([
   ['/image a fox in the snow', {}, ['a fox in the snow']],
   ['a fox in the snow', { mode: 'imagine' }, ['a fox in the snow']],

@@ -2,7 +2,7 @@ import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
 import { untilMakersKnown } from '#studio/makers'
 import { lastPrompt } from '#studio/ordered'
-import { mayOrder, statesMore } from '#wishes/answers'
+import { mayOrder, saysOnly, statesMore } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
 export const wishes: Wish[] = [
@@ -16,8 +16,11 @@ export const wishes: Wish[] = [
     sure: ['same what?', 'picture what', 'draw what'],
     // "Draw a conclusion": where a model is there, it decides.
     isSure: ({ same, picture }, _, chat) => (same ? lastPrompt(chat) !== '' : picture !== undefined || lacksModel()),
-    // "The cat black, please" is about the picture that stands there.
-    isOrdered: (message, chat) => mayOrder(message) || (lastPrompt(chat) !== '' && statesMore(message)),
+    // "The cat black, please" is about the picture that stands there, and "Thanks!" orders no other one.
+    isOrdered: (message, chat) =>
+      lastPrompt(chat) === ''
+        ? mayOrder(message)
+        : !saysOnly(message, 'please') && (mayOrder(message) || statesMore(message)),
     order({ what = '', same }, clause, chat) {
       const picture = same ? [lastPrompt(chat), what].filter(Boolean).join(', ') : what || clause
       return { intent: 'image_gen', picture }
