@@ -6,7 +6,7 @@ import { build, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect } from 'vitest'
 // @ts-expect-error a plain script without types
 import { pageFragments } from '../scripts/page-fragments.mjs'
-import { test } from './support/app'
+import { phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
 
 // The page that shows every piece of the app isn't part of it, so it is built here.
@@ -75,10 +75,11 @@ test('choices are made with the keys', async ({ page }) => {
   await page.keyboard.press('Backspace')
   expect(await tags.count()).toBe(1)
 
-  await look.getByRole('button', { name: 'Next', exact: true }).focus()
+  const pages = look.getByRole('navigation', { name: 'Pages' })
+  await pages.getByRole('button', { name: 'Next' }).focus()
   for (const _ of [6, 7, 8]) await page.keyboard.press('Enter')
   expect(await focused(page)).toBe('Next')
-  expect(await look.locator('.vui-r16-pagination').innerText()).toMatch(/Previous\s+1\s+2\s+…\s+7\s+8\s+9\s+10\s+Next/)
+  expect(await pages.innerText()).toMatch(/Previous\s+1\s+2\s+…\s+7\s+8\s+9\s+10\s+Next/)
 })
 
 test('a dialog has the keys until it is closed, and a hint comes with the focus', async ({ page }) => {
@@ -96,6 +97,47 @@ test('a dialog has the keys until it is closed, and a hint comes with the focus'
   }
   await page.keyboard.press('Escape')
   expect([await dialog.count(), await focused(page)]).toEqual([0, 'Dialog'])
+})
+
+test('the arrow keys follow the way in which one reads', async ({ page }) => {
+  const look = await open(page)
+  const map = look.getByRole('button', { name: 'Map' })
+  await map.focus()
+  for (const [key, reached] of [
+    ['ArrowDown', 'List'],
+    ['ArrowRight', 'Photos'],
+    ['ArrowRight', 'Map'],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect(await focused(page)).toBe(reached)
+  }
+  await page.evaluate(() => document.documentElement.setAttribute('dir', 'rtl'))
+  await page.keyboard.press('ArrowLeft')
+  expect(await focused(page)).toBe('List')
+  // Tab leads past all of them at once.
+  await page.keyboard.press('Tab')
+  expect(await focused(page)).toBe('Next line')
+})
+
+test('a swipe to the side is told from a scroll', async ({ newDevice }) => {
+  const page = await newDevice(phone)
+  const look = await open(page)
+  const swipe = (x: number, y: number) =>
+    look.getByRole('button', { name: 'Swipe this' }).evaluate(
+      (row, [x, y]) => {
+        const send = (type: string, clientX: number, clientY: number) => {
+          const touch = new Touch({ identifier: 1, target: row, clientX, clientY })
+          row.dispatchEvent(new TouchEvent(type, { changedTouches: [touch], bubbles: true }))
+        }
+        send('touchstart', 100, 100)
+        send('touchend', 100 + x!, 100 + y!)
+      },
+      [x, y],
+    )
+  await swipe(-30, 40)
+  await swipe(60, 10)
+  await page.getByText('Swiped right').waitFor()
+  expect(await page.getByText(/^Swiped/).count()).toBe(1)
 })
 
 test('a panel is made wider by hand and with the keys', async ({ page }) => {

@@ -91,9 +91,13 @@ export function createProgressBarR16(value?: unknown, options?: Given<'max' | 'l
 
 /** "Ctrl + K", read aloud as "Ctrl plus K". */
 export function createKbdR16(keys: unknown, options?: Given<'label'>): HTMLElement {
-  const names = [keys].flat().map((key) => text(key, 24))
+  const names = [keys].flat().map((key) => text(key))
   const label = text(recordOf(options).label, 100) || text(names.join(' plus '), 100)
-  const shown = names.slice(0, 8).filter(Boolean).join(' + ')
+  const shown = names
+    .slice(0, 8)
+    .map((name) => text(name, 24))
+    .filter(Boolean)
+    .join(' + ')
   return make(html`<kbd class="vui-r16-kbd" role="img" aria-label="${label}">${shown}</kbd>`)
 }
 

@@ -81,11 +81,9 @@ function importSound(adapters: unknown, file: unknown): unknown {
   }
   const name = text(given, 240)
   const extension = name.toLowerCase().split('.').at(-1)!
-  const type = text(told, 100).toLowerCase() || `audio/${extension}`
   const types = Object.hasOwn(sounds, extension) ? sounds[extension]! : []
-  if (!types.includes(type) && !(types.length > 0 && !text(told))) {
-    return refuse('INVALID', 'Choose an MP3, WAV or OGG audio file.')
-  }
+  const type = text(told, 100).toLowerCase() || `audio/${extension}`
+  if (!types.includes(type)) return refuse('INVALID', 'Choose an MP3, WAV or OGG audio file.')
   return ask(adapters, 'importNotificationSound', file, { name, type, size })
 }
 

@@ -8,8 +8,8 @@ const token = 'Bearer abcd1234efgh5678'
 test.each<[what: string, got: () => unknown, wanted: unknown]>([
   [
     'text is trimmed, then cut',
-    () => [text('  ab cd  ', 3), text(null), text('a'.repeat(600), 0).length],
-    ['ab ', '', 0],
+    () => [text('  ab cd  ', 3), text(null), text('a'.repeat(600)).length],
+    ['ab ', '', 500],
   ],
   ['an id is judged by what is kept of it', () => safeId(`${'a'.repeat(128)} b`), 'a'.repeat(128)],
   ['no id', () => ['', '-a', 'a b', 'é'].map((id) => safeId(id)), ['', '', '', '']],
