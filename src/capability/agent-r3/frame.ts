@@ -1,17 +1,13 @@
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { cleanText, numberFrom, textFrom } from '#capability/kit/read'
+import type { Result } from '#capability/kit/result'
 import { ApiSdk164 } from '#relay/client'
 import { listOf, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
 import { hidden, hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  reason: string
-}
+export type { Result }
 
 export const text = (value: unknown, most = 240): string => cleanText(value, most)
 

@@ -1,20 +1,13 @@
-import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { textFrom, withoutControls } from '#capability/kit/read'
+import type { Operation, Result } from '#capability/kit/result'
 import { type Frame, rowsOf } from '#capability/kit/row'
 import { isRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets, isSecretName } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  /** For the user; empty when all is well. */
-  reason: string
-}
-
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+export type { Operation, Result }
 
 /** Masked before it is cut, so that no half of a key is left. */
 export const clean = (value: unknown, most = 500): string =>

@@ -1,19 +1,12 @@
-import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { textFrom, withoutControls } from '#capability/kit/read'
+import type { Input, Operation, Result } from '#capability/kit/result'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  reason: string
-}
-
-export type Input = Record<string, unknown>
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+export type { Input, Operation, Result }
 
 /** Masked before it is cut, so that no half of a key is left. */
 export const clean = (value: unknown, most = 500): string =>

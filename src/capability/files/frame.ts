@@ -1,18 +1,13 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { cleanText, idFrom, numberWithin, textFrom } from '#capability/kit/read'
+import type { Result } from '#capability/kit/result'
 import { type Frame, rowsOf } from '#capability/kit/row'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  /** Empty when all is well. */
-  reason: string
-}
+export type { Result }
 
 /** As much as a file holds that is written here. */
 export const mostContent = 240_000

@@ -1,19 +1,12 @@
+import type { Input, Operation, Result } from '#capability/integ-r19/frame'
 import { IntegCoreR19 } from '#capability/integ-r19/library'
-import { type Adapters, adapterOf, ask, siblingOf } from '#capability/kit/adapters'
+import { adapterOf, ask, siblingOf } from '#capability/kit/adapters'
 import { copier, leftOut } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  message: string
-}
-
-export type Input = Record<string, unknown>
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+export type { Input, Operation, Result }
 
 export const text = (value: unknown, most = 2000): string => cut(textFrom(value).trim(), most)
 

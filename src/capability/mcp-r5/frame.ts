@@ -1,18 +1,14 @@
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
 import { copier, Refused } from '#capability/kit/copy'
 import { cleanText, idFrom, textFrom } from '#capability/kit/read'
+import type { Result } from '#capability/kit/result'
 import { ApiSdk164 } from '#relay/client'
 import { isPlainRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { AgentCoreR4 } from '#tools/guard/library'
 import { hidden, hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  reason: string
-}
+export type { Result }
 
 export const longestText = 24_000
 export const mostItems = 300

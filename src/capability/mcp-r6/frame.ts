@@ -1,19 +1,13 @@
-import { type Adapters, adapterOf, ask, siblingOf } from '#capability/kit/adapters'
+import { adapterOf, ask, siblingOf } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { textFrom, withoutControls } from '#capability/kit/read'
+import type { Operation, Result } from '#capability/kit/result'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  reason: string
-}
-
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+export type { Operation, Result }
 
 /** Masked before it is cut, so that no half of a key is left. */
 export const text = (value: unknown, most = 500): string =>

@@ -1,21 +1,13 @@
-import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { numberFrom, textFrom, withoutControls } from '#capability/kit/read'
+import type { Input, Operation, Result } from '#capability/kit/result'
 import { eachOf } from '#capability/kit/row'
 import { isPlainRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  /** Empty when all is well. */
-  reason: string
-}
-
-export type Input = Record<string, unknown>
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
+export type { Input, Operation, Result }
 
 export const version = '7.0.168-r12-draft'
 

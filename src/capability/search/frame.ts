@@ -1,17 +1,12 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { numberWithin, textFrom } from '#capability/kit/read'
+import type { Result } from '#capability/kit/result'
 import { type Frame, rowsOf } from '#capability/kit/row'
 import { listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 
-export interface Result<Data = unknown> {
-  ok: boolean
-  status: string
-  data: Data | null
-  /** Empty when all is well. */
-  reason: string
-}
+export type { Result }
 
 /** As much as is read of one document. */
 export const mostText = 2_000_000
