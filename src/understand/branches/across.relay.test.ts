@@ -110,8 +110,13 @@ test('what was read lately is told from the server’s own record', async () => 
 
 test('a service that is away tells what it said before, and how old that is', async () => {
   await around.say('Who wrote to me today?')
+  await around.say('Show my latest mail')
   around.world.says('graph.facebook.com', { behaves: 'breaks' })
   expect((await around.say('Who wrote to me today?')).content).toMatch(
     /\*\*Facebook\*\* — it can’t be reached, so this is from just now[\s\S]*Are you open\?/,
+  )
+  around.world.says('gmail.googleapis.com', { behaves: 'breaks' })
+  expect((await around.say('Show my latest mail')).content).toMatch(
+    /^Gmail can’t be reached. This is from just now.\n\n\*\*The boat/,
   )
 })

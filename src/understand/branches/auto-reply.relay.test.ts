@@ -51,7 +51,7 @@ test('mails of one person are answered once, in their thread, and nobody else’
     'Answer anna@lake.example automatically: I am away until 3 May 2099.',
     'anna@lake.example | | I am away until 3 May 2099.',
   )
-  expect(asked).toMatch(/\*\*To:\*\* anna@lake.example\n\*\*Ends:\*\* on May 3, 2099\n/)
+  expect(asked).toMatch(/^Answer anna@lake.example on Gmail[^?]*\?\n\n\*\*Ends:\*\* on May 3, 2099\n/)
   expect(said).toMatch(/^Done — from now on I answer anna@lake.example/)
   expect([await look(), accounts.sent]).toEqual([[], []])
 

@@ -71,19 +71,19 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
     kind: 'auto-reply',
     outsideText: true,
     text: [
-      `Answer ${who} by myself on ${name}, with this text?`,
+      `Answer ${who} on ${name} for you from now on?`,
       [
-        `**To:** ${who}${place === 'gmail' && person.id !== person.who ? ` (${literal(person.id)})` : ''}`,
+        place === 'gmail' && person.id !== person.who && `**To:** ${literal(person.id)}`,
         words && `**Only when it says:** ${literal(words)}`,
         `**Ends:** ${until ? (until.isDay ? dayWordsOf : momentOf)(until.at) : 'when you say stop'}`,
       ]
         .filter(Boolean)
         .join('\n'),
-      `It goes out as it stands, at most ${rest}, and not when you have answered yourself. I tell you each time. Let it promise nothing that you would want to look at first.`,
+      `When they write, this goes out without another question: at most ${rest}, and not if you have answered yourself. You hear of it each time.`,
     ].join('\n\n'),
     editable: [{ id: 'body', label: 'Text', value: body, multiline: true }],
     buttons: [
-      { id: 'answer', label: 'Answer by yourself' },
+      { id: 'answer', label: 'Answer for me' },
       { id: 'cancel', label: 'Don’t' },
     ],
   })
@@ -191,9 +191,10 @@ async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Pe
   return { who: textOf(who), id: textOf(id), ...(pageId ? { pageId: textOf(pageId) } : {}) }
 }
 
-const ends = /(?:until|till?|bis(?: zum| zur)?|hasta(?: el| la)?|jusqu['’](?:à|au)|fino (?:a|al)|até(?: a| o)?|到)\s*$/i
+const ends =
+  /(?:until|till?|back(?: again)?(?: on| at)?|bis(?: zum| zur)?|(?:zurück|wieder da)(?: am| ab)?|hasta(?: el| la)?|jusqu['’](?:à|au)|fino (?:a|al)|até(?: a| o)?|到)\s*$/i
 
-/** "Until Monday" stands in the answer itself, as often as not. */
+/** "Until Monday" and "back on Monday" stand in the answer itself, as often as not. */
 function endIn(text: string): { at: number; isDay: boolean } | undefined {
   const time = timesIn(text).find(({ start, said }) => ends.test(text.slice(0, start)) && !said.every)
   const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)

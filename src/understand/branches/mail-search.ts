@@ -10,6 +10,7 @@ import type { Chat } from '#core/records'
 import { appNames } from '#rules/app-names'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { orRecall } from '#vault/reads/saved'
 
 const [, reading] = gmail.ops.searchMessages
 
@@ -17,7 +18,8 @@ const [, reading] = gmail.ops.searchMessages
 export const readingValue = (): ReturnType<typeof permissionValue> => permissionValue(connectorRecord('gmail'), reading)
 
 /** Mails that were found, or why there are none: a code of the server. */
-export type Found = { ok: true; messages: Mail[] } | { ok: false; error: string }
+/** `savedAt`: Gmail can't be reached, and had this then. */
+export type Found = { ok: true; messages: Mail[]; savedAt?: number } | { ok: false; error: string }
 
 export const mostShown = 10
 export const connectGmail = '[Connect Gmail](vexora://connect?service=gmail)'
@@ -40,8 +42,15 @@ async function searchOnce125(
   isBackground: boolean,
   includeDrafts: boolean = false,
 ): Promise<Found> {
-  const answer = await gmailSearch64(query, mostShown, { isBackground, includeDrafts, ...(account && { account }) })
-  if (answer.ok) return { ok: true, messages: mailsIn(answer.messages, account) }
+  const answer = await orRecall('gmail', ['search', query, includeDrafts, account ?? ''], async () => {
+    const options = { isBackground, includeDrafts, ...(account && { account }) }
+    const { ok, messages, error } = await gmailSearch64(query, mostShown, options)
+    return ok ? { ok, result: messages } : { ok, error: textOf(error) }
+  })
+  if (answer.ok) {
+    const { savedAt } = answer
+    return { ok: true, messages: mailsIn(answer.result, account), ...(savedAt && { savedAt }) }
+  }
   if (answer.error === 'token_invalid') lookAgain()
   return { ok: false, error: textOf(answer.error) || 'network' }
 }
@@ -64,17 +73,21 @@ export async function searchAllOnce125(
   if (wanted.length < 2) return searchOnce125(query, named ? wanted[0] : undefined, isBackground, includeDrafts)
   const merged = new Map<string, Mail>()
   let trouble = ''
+  let savedAt: number | undefined
   for (const email of wanted) {
     const found = await searchOnce125(query, email, isBackground, includeDrafts)
     if (!found.ok) trouble ||= found.error
-    else
+    else {
+      savedAt ??= found.savedAt
       for (const mail of found.messages) {
         const key = mail.id || [mail.subject, mail.from, mail.date].join('|')
         if (!merged.has(key)) merged.set(key, mail)
       }
+    }
   }
   if (merged.size === 0 && trouble) return { ok: false, error: trouble }
-  return { ok: true, messages: [...merged.values()].sort((one, other) => other.at - one.at) }
+  const messages = [...merged.values()].sort((one, other) => other.at - one.at)
+  return { ok: true, messages, ...(savedAt && { savedAt }) }
 }
 
 export const turnedOff = (permission: string): string =>

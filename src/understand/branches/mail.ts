@@ -9,6 +9,7 @@ import { userZone } from '#core/zone'
 import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { recordOf } from '#rules/record'
+import { agoInWords } from '#rules/records/devices'
 import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
@@ -85,7 +86,8 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
     [`${amount(mails.length, ask)}:`, ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread))].join(
       '\n',
     )
-  return show(chat, isOne ? mailText(first, now, zone) : list(), mails)
+  const age = found.savedAt ? `Gmail can’t be reached. This is from ${agoInWords(found.savedAt, now)}.\n\n` : ''
+  return show(chat, age + (isOne ? mailText(first, now, zone) : list()), mails)
 }
 
 /** Of all accounts together, and without newsletters and the like. */

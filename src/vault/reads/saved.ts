@@ -25,17 +25,28 @@ export interface Reading extends ConnectorAnswer {
 const isAway = ({ error }: ConnectorAnswer) => !error || ['no_answer', 'provider_failed', 'network'].includes(error)
 
 /** Reads something for the user. Where the service can't be reached, what it said to the same question before. */
-export async function readOrRecall(
+export function readOrRecall(
   service: string,
   op: string,
   params: Parameters = {},
   options: CallOptions = {},
 ): Promise<Reading> {
-  const id = JSON.stringify([service, op, Object.entries(params).sort(), options.account ?? ''])
-  const answer = await connectorCall(service, op, params, options)
+  const question = [op, Object.entries(params).sort(), options.account ?? '']
+  return orRecall(service, question, () => connectorCall(service, op, params, options), options.signal)
+}
+
+/** The same for whoever asks in another way. */
+export async function orRecall(
+  service: string,
+  question: readonly unknown[],
+  ask: () => Promise<ConnectorAnswer>,
+  signal?: AbortSignal | null,
+): Promise<Reading> {
+  const id = JSON.stringify([service, ...question])
+  const answer = await ask()
   // Nobody waits for it.
   if (answer.ok) void keep({ id, service, result: answer.result, at: Date.now() })
-  const before = !answer.ok && isAway(answer) && !options.signal?.aborted && (await reads.get(id))
+  const before = !answer.ok && isAway(answer) && !signal?.aborted && (await reads.get(id))
   return before ? { ok: true, result: before.result, savedAt: before.at } : answer
 }
 
