@@ -36,9 +36,6 @@ interface Agreed {
   /** False for a job that must never run again. */
   authorised20?: boolean
   stopReason?: string
-  /** Whom it belongs to, for messages that come after the user has gone to another chat. */
-  chatId185?: string
-  chatTitle185?: string
 }
 
 /** The user's yes, which holds for exactly what was shown. */
@@ -126,7 +123,6 @@ interface Planned {
   zipSeed?: boolean
   /** The archive that the project came in, with all that nobody has touched. */
   zipBase?: ZipBase
-  zipOne41?: boolean
   zipSkipped75?: string[]
   editSeed?: boolean
   treeSeed?: boolean
@@ -324,18 +320,11 @@ interface Checked {
   /** The prints of the patches that were tried on each file. */
   repairTried54?: ByPath<string[]>
   fileHistory20?: ByPath<FileVersion[]>
-  lastFileRestore20?: object
   ready75?: { pass: boolean; approved?: boolean; at: number; gen?: number } | null
   scopeChecklist20?: ChecklistItem[] | null
   runtimeChecks20?: LaneResult | null
   readBack116?: { pass: boolean; issues: string[] } | null
-  installBuild116?: LaneResult | null
   reviewContext116?: object | null
-  isolatedScope20?: object | null
-  runnerInChat75?: boolean
-  runnerWindow20?: boolean
-  runnerRequestedAt20?: number
-  runnerUpdateAt20?: number
 }
 
 interface Delivered {
