@@ -41,6 +41,12 @@ async function open(page: Page): Promise<Locator> {
 const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
 
+test('where there is no page, each says what it needs', async () => {
+  const { UiCoreR16 } = await import('#capability/ui-r16/library')
+  expect(UiCoreR16.createBadgeR16('New')).toMatchObject({ message: 'Badge needs a browser window.' })
+  expect(UiCoreR16.createToastServiceR16().mount({})).toMatchObject({ status: 'MISSING' })
+})
+
 test('nobody is kept from using the pieces, in any look', async ({ page }) => {
   await open(page)
   const found = await obstacles(page)

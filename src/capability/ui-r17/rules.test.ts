@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { scripted } from '#capability/kit/double'
 import { clean, isLocale, plain, publicAddress } from '#capability/ui-r17/frame'
 import { UiCoreR17 } from '#capability/ui-r17/library'
@@ -308,4 +308,41 @@ test.each([
   [-5, 'blur(0px)'],
 ])('glass with a blur of %s', (blurPx, backdropFilter) => {
   expect(UiCoreR17.buildGlassMaterialStyleR17({}, { blurPx })).toMatchObject({ style: { backdropFilter } })
+})
+
+test('items stay items after the keys have led past them', () => {
+  const panel = document.createElement('div')
+  panel.innerHTML =
+    '<p tabindex="0">a</p><p tabindex="0" aria-hidden="true">x</p><button disabled></button><p tabindex="0">b</p><p tabindex="-1">no item</p><p tabindex="0">c</p>'
+  document.body.append(panel)
+  const { keyHint, tree, dispose } = UiCoreR17.attachDirectionalFocusNavigationR17(panel, { showKeyHint: false }) as any
+  const press = (key: string) => {
+    panel.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    return document.activeElement!.textContent
+  }
+  const keys = ['ArrowUp', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowLeft']
+  expect([keys.map(press).join(''), panel.querySelectorAll('[tabindex="0"]:not([aria-hidden])').length]).toEqual([
+    'cabcb',
+    1,
+  ])
+  dispose()
+  expect([press('ArrowDown'), keyHint, tree]).toEqual(['b', null, null])
+})
+
+test('whoever asked hears when less motion is wanted', () => {
+  const query = Object.assign(new EventTarget(), { matches: false })
+  vi.stubGlobal('matchMedia', () => query)
+  const told: boolean[] = []
+  const motion = UiCoreR17.usePrefersReducedMotionR17((isReduced: boolean) => told.push(isReduced)) as any
+  query.matches = true
+  query.dispatchEvent(new Event('change'))
+  motion.dispose()
+  query.dispatchEvent(new Event('change'))
+  vi.unstubAllGlobals()
+  expect([told, motion.getSnapshot(), motion.accessibilityNode.textContent]).toEqual([
+    [true],
+    true,
+    'Reduced motion is off',
+  ])
+  expect(UiCoreR17.usePrefersReducedMotionR17()).toMatchObject({ status: 'MISSING' })
 })
