@@ -1,16 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { isForSite } from '#browser/errands'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
-import {
-  type BrowserIntent,
-  givesFile,
-  lvSetPendingAsk20,
-  lvTurnResolve2,
-  mayBeForPage,
-  whichWebsite,
-} from '#browser/trigger'
+import { type BrowserIntent, lvSetPendingAsk20, lvTurnResolve2, mayBeForPage, whichWebsite } from '#browser/trigger'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
+import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
 
 const question =
@@ -135,6 +130,19 @@ test('an order that names the page holds also when something else was spoken of 
   endSession(`s-${chat.id}`)
 })
 
+test('what the page at hand has a place for is done there, and not on the web', () => {
+  const orders = (text: string) => read(text, chat).sure.map(({ wish }) => wish.name)
+  const texts = ['Search there for lakes', 'Suche dort nach Seen', 'Scroll down', 'Click the second result']
+  expect(texts.flatMap(orders)).toEqual([])
+  expect(orders('Open YouTube and search for cats')).toEqual(['open'])
+  expect(orders('Open YouTube and put milk on my shopping list')).toEqual(['open', 'list'])
+  openPage('https://shop.example/')
+  chat.messages.push(message('assistant', 'Opened.', { lvCard2: { url: 'https://shop.example/', state: 'live' } }))
+  expect(texts.flatMap(orders)).toEqual(['step', 'step', 'step', 'step'])
+  expect(orders('Search for a poem about lakes')).toEqual(['search'])
+  endSession(`s-${chat.id}`)
+})
+
 test('a page of another chat is none of this one', () => {
   openPage('https://shop.example/')
   const other = newChat('Other', { id: 'other' })
@@ -205,6 +213,8 @@ test.each([
   ['Buche auf form.example einen Tisch für zwei', 'form.example'],
   ['Reserva una mesa en form.example', 'form.example'],
   ['在 form.example 预订一张桌子', 'form.example'],
+  ['Can you book a table for two at form.example?', 'form.example'],
+  ['Click the blue button on form.example', 'form.example'],
   ['Sign in to club.example and tell me my balance', 'club.example'],
   ['Use my saved login for club.example and check my points', 'club.example'],
   ['Melde dich bei club.example an und sag mir meinen Kontostand', 'club.example'],
@@ -223,7 +233,7 @@ test.each([
   ['What does this file say about jobs.example?', false],
   ['Apply the changes', false],
 ])('%s: the file is for a site: %s', (text, isFor) => {
-  expect(givesFile(text)).toBe(isFor)
+  expect(isForSite(text)).toBe(isFor)
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { ownTabOf } from '#browser/chrome/held'
+import { goesOn, isErrand, isErrandHere, placeOf } from '#browser/errands'
 import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
@@ -172,7 +173,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const wish = sites ? sites.rest : rest
   const order = wish ? pageOrder(wish, true) : null
   const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
-  const isOrdered = order !== null || isErrand(wish) || takesSteps.test(bare(wish))
+  const isOrdered = order !== null || isErrand(wish) || isErrandHere(wish)
   const ask = openPageAsk(rest)
   const isAboutTab = ownTab.test(folded(rest)) || ask === 'page' || ask === 'same'
   const urls = sites?.sites ?? extractUrls(rest)
@@ -187,48 +188,10 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
 /** Said to whoever is at work: "make it the 25th instead", "and without sugar". */
 const changesTask = (text: string) => says(text, 'mend', 'move', 'put', 'take', 'not') && statesMore(text)
 
-/** Said with the thing that is wanted, or "book recommendations" would be an order. */
-const errand =
-  /^(?:fill (?:in|out|it)|complete the form|(?:log|sign) (?:me )?(?:in|up) |(?:book|buy|order|reserve) (?:a|an|the|my|me|us|it|some|one|two|three|four|\d+) |(?:register|subscribe) me |full|trage? |melde (?:mich|dich|uns) |logge? (?:mich|dich|uns) |inicia sesion |connecte-(?:toi|moi|nous) |use my (?:saved )?(?:login|password) |(?:buche?|kaufe?|bestelle?|reserviere?) (?:mir|uns|auf|bei|ein|eine|einen|das|die|den|zwei|drei|vier|\d+) |rellena |(?:reserva|compra|pide)(?:me|nos)? (?:en|un|una|el|la|dos|tres|\d+) |remplis |(?:reserve|achete|commande) (?:moi |nous )?(?:sur|un|une|le|la|deux|trois|\d+) )/
-/** Also done there, and nowhere else: "on" or "from" a site has to follow. */
-const errandThere =
-  /^(?:download|apply|cancel|delete|unsubscribe|lade?|bewirb|kundige?|storniere?|losche?|descarga|cancela|borra|solicita|upload|attach|sube|adjunta) .*(?<!\w)(?:on|at|from|to|auf|bei|von|zu|en|de|a) (?:https?:\/\/)?[\w-]+\.[a-z]/
-/** The file that comes with the message is for a site, and not to be read here. */
-const forSite =
-  /(?<![a-z])(?:upload|attach|apply|hochladen|hoch|bewirb|bewerben|sube|adjunta|solicita)(?![a-z])|上传|上傳|申请/
-export const givesFile = (text: string): boolean => forSite.test(folded(text)) && isErrand(text)
-
-const asksHan = /什么|甚麼|怎么|怎麼|如何|吗|嗎|多少|哪|为什么|為什麼/
-const errandHan = /(?:登录|登入|登錄|预订|預訂|购买|購買|订购|填写|填寫|注册|註冊|下单)/
-const clauses = /[,;.，。；]\s*|\s(?:and|then|und|dann|y|luego|et|puis)\s/
-
-/** Something is to be done on a site, and not merely read there. */
-function isErrand(text: string): boolean {
-  if (/[?？]\s*$/.test(text)) return false
-  return (
-    (errandHan.test(text) && !asksHan.test(text)) ||
-    bare(text)
-      .split(clauses)
-      .some((clause) => errand.test(`${clause.trim()} `)) ||
-    errandThere.test(bare(text))
-  )
-}
-
-/** The one site that is named. */
-function placeOf(text: string): string {
-  const places = text
-    .split(/[\s\p{Script=Han}，。、；]+/u)
-    .flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
-  return places.length === 1 ? places[0]! : ''
-}
-
 /** "Search there for lamps and tell me what they cost" is more than a search, and so it is with a click. */
-const goesOn =
-  /^out (?:what|when|where|who|how|which|if|whether)|(?:,|\s(?:and|then|und|dann|y|luego|et|puis))\s*(?:then |dann )?(?:tell|say|give|show|send|compare|buy|order|book|put|add|click|open|fill|check|sag|nenn|zeig|kauf|bestell|leg|vergleich|dime|di|compra|anade|dis|achete|ajoute)/i
-
 function isMore(order: PageOrder | null): boolean {
   const words = order && ('words' in order ? order.words : 'name' in order ? order.name : '')
-  return Boolean(words && goesOn.test(words))
+  return Boolean(words && goesOn(words))
 }
 
 function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): BrowserIntent | null {
@@ -252,9 +215,11 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
 const asksNothing =
   /^(?:thank|thx|danke|gracias|merci|wait|warte?|espera|leave (?:it|that)|keep it|lass (?:es|sie)|that's (?:all|it)|das ist alles|check something|(?:have|take) a look|(?:i|we) .*\b(?:read|see|look|check|watch|browse)\b|(?:ich|wir) .*(?:lesen|sehen|schauen|gucken)$|(?:quiero|necesito|voy a) (?:leer|ver|mirar)|je (?:veux|voudrais) (?:lire|voir|regarder)|我想?要?看)/
 
-/** What is more than one step in a page. */
-const takesSteps =
-  /^(?:(?:log|sign) ?(?:me )?(?:in|up)|register me|fill (?:in|out|it)|complete the form|(?:book|buy|order) (?:it|this|that|one|me)|check ?out|add (?:it|this|one) to (?:the|my) cart|melde? mich|logge? mich|einloggen|anmelden|fulle? (?:es|das|die)|(?:buche?|kaufe?|bestelle?) (?:es|das|sie|ihn|eins|mir)|inicia sesion|registrame|rellena|(?:compra|reserva|pide)(?:lo|la|me)|connecte-moi|remplis|(?:achete|reserve|commande)-(?:le|la|moi))(?!\w)/
+/** One thing that a message wants done in the page that it is about. */
+export function stepHere(text: string, chat: Chat): PageOrder | null {
+  const { action, order = null } = inPage(text, chat) ?? {}
+  return action === 'use' ? order : null
+}
 
 /** Orders and questions about a page want one that is open, or was until just now. */
 function inPage(text: string, chat: Chat): BrowserIntent | null {
@@ -272,7 +237,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))
   if (order && (isKnown || /browser|navegador|navigateur|浏览器/i.test(text)))
     return intent('use', page && isMore(order) ? { rest: text } : { order })
-  if (page && recent && takesSteps.test(bare(text))) return intent('use', { rest: text })
+  if (page && recent && isErrandHere(text)) return intent('use', { rest: text })
   const ask = openPageAsk(text)
   const isMeant = ask === 'page' ? page || recent : ask === 'same' && recent
   if (!isMeant) return null
@@ -289,7 +254,7 @@ export function mayBeForPage(text: string, chat: Chat): boolean {
 function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const
   if (order) return intent('use', { ...there, ...(isMore(order) ? { rest: text } : { order }) })
-  if (takesSteps.test(bare(text))) return intent('use', { ...there, rest: text })
+  if (isErrandHere(text)) return intent('use', { ...there, rest: text })
   const ask = openPageAsk(text)
   const isMeant = ask === 'page' || ask === 'same'
   return isMeant ? intent('use', { ...there, question: text }) : null

@@ -1,4 +1,7 @@
+import { pageOf } from '#browser/live/session'
+import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { statesMore } from '#wishes/answers'
 import { type Mark, said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -13,6 +16,8 @@ export const wishes: Wish[] = [
     isCommon: true,
     signs: ['open site', 'site', 'browser'],
     sure: ['open site'],
+    // They are done there.
+    holds: ['search', 'media', 'step'],
     isMeant: ({ site = '' }, message) =>
       said(site).marks.has('site') || said(message).marks.has('open') || said(message).marks.has('browser'),
     reads: () => true,
@@ -21,5 +26,15 @@ export const wishes: Wish[] = [
       lifecycle: { action: 'open', url: site, ...(isWork(clause) && { instruction: clause }) },
       browser: { choice: browserChoiceIn(clause)?.choice },
     }),
+  },
+  {
+    name: 'step',
+    told: { step: 'what to do in the page that is open in the browser' },
+    isNear: (chat, message) => mayBeForPage(message, chat),
+    sure: ['*'],
+    isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
+    isMeant: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
+    isOrdered: statesMore,
+    order: (_, clause) => ({ intent: 'browser_lifecycle', lifecycle: { instruction: clause } }),
   },
 ]

@@ -86,9 +86,7 @@ test.each([
 test('all that a message wants changed in an app is one change', () => {
   const text = 'Make it red, put the title on top and add a reset button'
   const orders = read(text, built(text)).sure
-  expect(orders.map(({ wish, clause }) => [wish.name, clause])).toEqual([
-    ['change', 'Make it red, put the title on top, add a reset button'],
-  ])
+  expect(orders.map(({ wish, clause }) => [wish.name, clause])).toEqual([['change', text]])
 })
 
 test('what a build waits for is answered in a word', () => {

@@ -169,7 +169,7 @@ export const wishes: Wish[] = [
     name: 'change',
     told: { change: 'what to mend or change in the app or project that is here' },
     isThere: canBuild,
-    isOne: true,
+    holds: ['change'],
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
     sure: ['make/put/take/move what', 'repair/rename what'],

@@ -67,7 +67,7 @@ export const wishes: Wish[] = [
     name: 'rework',
     told: { change: 'what to change in the file that was sent, made or changed last' },
     takesFiles: true,
-    isOne: true,
+    holds: ['rework'],
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
       (sentNow(chat).some((file) => !isSeen(file)) && says(message, ...verbs) && mayOrder(message)),

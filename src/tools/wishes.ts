@@ -115,6 +115,7 @@ function isFresh(clause: string): boolean {
     !marks.has('fresh') ||
     isOther ||
     pieces[0]?.marks.has('open') ||
+    pieces[0]?.marks.has('errand') ||
     marks.has('words') ||
     extractUrls(clause).length > 0 ||
     servicesMeant(clause, experts()).length > 0
@@ -234,8 +235,9 @@ export const wishes: Wish[] = [
     signs: ['fresh', 'search'],
     isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,
     sure: ['search what', '*'],
+    // "What are its opening hours?" has to be put into other words first.
     isSure: ({ search, what = '' }, clause) =>
-      isOnline({}, clause) && (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
+      isOnline({}, clause) && !says(clause, 'there') && (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
     isTool: true,
     reads,
     order: ({ what = '' }) => question(what),

@@ -31,7 +31,8 @@ const understood = vi.hoisted((): { all: Understanding[] } => ({ all: [] }))
 vi.mock('#understand/dispatch', async (whole) => {
   const real = await whole<typeof import('#understand/dispatch')>()
   const applyUnderstanding20: typeof real.applyUnderstanding20 = (text, chat, reading, context) => {
-    understood.all.push(reading.understanding)
+    const { url, rest } = context.generation.browserIntent ?? {}
+    understood.all.push({ ...(url && { lifecycle: { url, instruction: rest } }), ...reading.understanding })
     return real.applyUnderstanding20(text, chat, reading, context)
   }
   return { ...real, applyUnderstanding20 }

@@ -1,4 +1,5 @@
-import { givesFile, lvTurnResolve2 } from '#browser/trigger'
+import { isForSite } from '#browser/errands'
+import { lvTurnResolve2 } from '#browser/trigger'
 import { ensureConversationState20 } from '#builder/conversation'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
@@ -103,7 +104,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (command) return as(command.intent, command)
   const own = withoutGreeting(intentTextOf(now.text))
   // It may hold a password, which no model is to hear.
-  const logins = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : loginAsk(own)
+  const logins = now.chat.build || (now.files.length > 0 && !isForSite(own)) ? null : loginAsk(own)
   if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })
   if (logins) {
     const vault_query = { operation: 'LIST', asks_for_secret: false } as const
@@ -123,7 +124,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (answer) return as('chat', answer)
   const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
   if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
-  const browser = now.chat.build || (now.files.length > 0 && !givesFile(own)) ? null : lvTurnResolve2(own, now.chat)
+  const browser = now.chat.build || (now.files.length > 0 && !isForSite(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser
     const reads = browser.action === 'read' || browser.action === 'read_current'

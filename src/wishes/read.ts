@@ -27,15 +27,17 @@ export function read(message: string, chat?: Chat): Read {
   const words = said(message)
   const hush = words.marks.has('hush')
   const orders = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
-  const sure = orders.reduce(inOne, [])
+  const sure = orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), [])
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
 }
 
 /** "Make it red and add a button" changes an app once. */
-function inOne(before: readonly Ordered[], next: Ordered): Ordered[] {
+function inOne(before: readonly Ordered[], next: Ordered, text: string): Ordered[] {
   const last = before.at(-1)
-  if (!last || !next.wish.isOne || last.wish !== next.wish) return [...before, next]
-  return [...before.slice(0, -1), { ...last, clause: `${last.clause.replace(/[\s,，]+$/, '')}, ${next.clause}` }]
+  if (!last?.wish.holds?.includes(next.wish.name)) return [...before, next]
+  const start = text.indexOf(last.clause)
+  const end = text.indexOf(next.clause, start + last.clause.length) + next.clause.length
+  return [...before.slice(0, -1), { ...last, clause: text.slice(start, end) }]
 }
 
 /** Whoever asks right after the page has opened may want something of which the page doesn't know yet that it is there. */

@@ -159,11 +159,11 @@ function valuesIn(text: string): Piece[] {
     if (!found.some((one) => start < one.end && one.start < end)) found.push(pieceOf(text, start, end, marks))
   }
   for (const { 0: mailbox, index } of text.matchAll(/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g)) add(index, index + mailbox.length)
-  for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、]+/g)) {
+  for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、\p{Script=Han}]+/gu)) {
     const address = addressIn(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')
     else if (fileName.test(word)) add(index, index + fileName.exec(word)![0].length, 'stored')
-    else if (!han.test(word) && word.length > 2) {
+    else if (word.length > 2) {
       const bare = folded(word.replace(/[.,!?]+$/, ''))
       if (homeOf(bare) && !languages.some((classes) => classes.has(bare))) add(index, index + bare.length, 'site')
     }

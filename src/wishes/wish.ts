@@ -42,8 +42,11 @@ export interface Wish {
   isTool?: true
   /** The button that does it, below an answer to a message that may have wanted it. */
   offer?: string
-  /** What a message says of it is done in one go: each order begins a piece of work that changes the whole. */
-  isOne?: true
+  /**
+   * Names of wishes that are a part of it where they are said right behind it: "Open YouTube and search for cats". With its
+   * own name, all that is said of it is done in one go.
+   */
+  holds?: readonly string[]
   /** It is about files, and may be ordered along with them. */
   takesFiles?: true
   /** It only looks something up, so that a question may want it too. */

@@ -160,7 +160,7 @@ const searches: { marked: RegExp[]; open: RegExp[] } = {
     /^そこで(.+?)を(?:検索|探)して$/,
   ],
   open: [
-    /^(?:search|look|find)(?: there| here)?(?: for)? (.+)$/,
+    /^(?:search|look|find)(?: there| here)?(?: for)? (?!out )(.+)$/,
     /^suche?(?: dort| da| hier)?(?: mal| bitte)?(?: nach)? (.+)$/,
     /^(?:busca|buscame|cherche|cerca|procura|pesquisa) (.+)$/,
     /^(?:搜索|搜|查找)一?下?\s*(.+)$/,

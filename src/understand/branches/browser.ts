@@ -2,7 +2,7 @@ import { lvBranch2 } from '#browser/chat-branch'
 import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
-import { type BrowserIntent, lvDest2, noteBrowserUse } from '#browser/trigger'
+import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import { bare } from '#rules/asks/order-words'
@@ -16,7 +16,7 @@ import { answerFromPage } from '#tools/read-url'
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
   const { chat, generation, fromUser } = asked
-  const intent = generation.browserIntent ?? ofUnderstanding(asked)
+  const intent = generation.browserIntent ?? byWords(asked) ?? ofUnderstanding(asked)
   if (!fromUser) return doForRoutine(asked, intent)
   generation.doing = doingOf(intent)
   if (isForOwnChrome(intent, chat.id)) {
@@ -50,6 +50,12 @@ function isForOwnChrome({ browserChoice, action, again }: BrowserIntent, chatId:
 function doingOf({ action, url, search }: BrowserIntent): string {
   if (action !== 'open') return 'Using the browser…'
   return `Opening ${search ? 'the browser' : lvHost102(lvNormUrl102(url)) || 'the page'}…`
+}
+
+/** What the order itself says beyond doubt, as in "Scroll down". */
+function byWords({ text, chat }: Asked): BrowserIntent | null {
+  const intent = lvResolve2(text, chat)
+  return intent?.action === 'open' || intent?.action === 'use' ? intent : null
 }
 
 /** A model has read the message. It names sites better than words do, but opens nothing that is no address. */

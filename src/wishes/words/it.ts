@@ -6,6 +6,7 @@ export const it = {
   and: `e, ed, poi, inoltre, dopo`,
   some: `un, uno, una, un', qualche, dei, delle`,
   it: `lo, la, questo, quello, ciò`,
+  there: `lì, là, ci`,
   all: `tutto, tutti, tutte`,
   own: `io, mio, mia, miei, mie, me, sono, ho, sto, abito, lavoro, nostro, nostra, mi`,
   words: `cosa ne pensi, che ne pensi, secondo te, ti piace, ti piacciono, dammi, dimmi, chiedimi, controlla, scrivi, scrivimi, traduci, spiega, spiegami, riassumi, descrivi, consiglia, consigliami, racconta, raccontami, confronta, immagina, inventa`,

@@ -6,6 +6,7 @@ export const pt = {
   and: `e, depois, além disso, também`,
   some: `um, uma, uns, umas, algum, alguma`,
   it: `isso, isto, o, a, ele, ela`,
+  there: `ali, lá, isso`,
   all: `tudo, todos, todas`,
   own: `eu, meu, minha, meus, minhas, mim, comigo, sou, tenho, estou, moro, trabalho, nosso, nossa`,
   words: `o que você acha, o que achas, você gosta, gostas, qual é a sua opinião, me dá, dá-me, me diz, diz-me, diga-me, me pergunta, verifica, escreve, escreva, traduz, traduza, explica, explique, resume, resuma, descreve, recomenda, recomende, conta, me conta, conta-me, compara, imagina, inventa`,

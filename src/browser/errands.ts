@@ -1,0 +1,58 @@
+import { addressIn } from '#rules/asks/sites-to-open'
+import { isQuestion } from '#wishes/answers'
+import { type Mark, type Piece, said } from '#wishes/said'
+
+/** What is to be done on a site, and not merely read there. */
+
+const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
+
+/** With one of these goes on what is done. "Book recommendations" is no order, and "Book a table" is one. */
+const things: readonly Mark[] = ['some', 'it', 'own', 'little', 'site', 'time', 'amount', 'end', 'please']
+
+/** The words behind the first order of this kind: it begins the message or a part of it. */
+function behind(text: string, mark: Mark): readonly Piece[] | null {
+  const { pieces, marks } = said(text)
+  const isAsked = isQuestion(text) || (/\p{Script=Han}/u.test(text) && marks.has('asks'))
+  const at = pieces.findIndex((piece, place) => {
+    const before = pieces.slice(0, place).findLast((one) => !is(one, 'please'))
+    return is(piece, mark) && (!before || is(before, 'and', 'end', 'site'))
+  })
+  const rest = pieces.slice(at + 1)
+  const hasThing = !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text)
+  return at >= 0 && !isAsked && hasThing ? rest : null
+}
+
+/** "Fill in the form" is done on any site, "Download the list" only where one is named. */
+export const isErrand = (text: string): boolean => behind(text, 'errand') !== null || isForSite(text)
+
+/** A file that comes with the message is for the site, and not to be read here. */
+export const isForSite = (text: string): boolean => placeOf(text) !== '' && behind(text, 'onsite') !== null
+
+/** Said of the page that is open: "Log me in", "Buy it". */
+export function isErrandHere(text: string): boolean {
+  const rest = behind(text, 'errand')
+  return (
+    rest !== null &&
+    is(
+      said(text).pieces.find((piece) => !is(piece, 'please')),
+      'errand',
+    ) &&
+    isIt(rest[0])
+  )
+}
+const isIt = (piece: Piece | undefined) => !piece || is(piece, 'it', 'own', 'end', 'please')
+
+/** Whether something else is to be done behind it: "lamps and tell me what they cost", but not "salt and pepper". */
+export function goesOn(text: string): boolean {
+  const { pieces } = said(text)
+  return pieces.some((piece, at) => is(pieces[at - 1], 'and', 'end') && is(piece, ...deeds))
+}
+const deeds: readonly Mark[] = ['tell', 'show', 'words', 'search', 'open', 'put', 'write', 'errand', 'onsite']
+
+/** The one site that is named. */
+export function placeOf(text: string): string {
+  const places = text
+    .split(/[\s\p{Script=Han}，。、；]+/u)
+    .flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
+  return places.length === 1 ? places[0]! : ''
+}
