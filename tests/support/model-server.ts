@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { buffer, text as textOfBody } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
+import { wavFile } from '#rules/media/wav'
 import { routerPrompt } from '../../server/relay/route'
 import { performInMessages } from './messages-form'
 
@@ -169,6 +170,10 @@ export async function startModels(): Promise<ScriptedModels> {
       if (said === undefined) return
       return typeof said === 'number' ? sendJson(response, said, {}) : sendJson(response, 200, { text: said })
     }
+    if (incoming.url === '/v1/audio/speech') {
+      const { input } = JSON.parse(await textOfBody(incoming))
+      return void response.setHeader('Content-Type', 'audio/wav').end(tone(input.length * toneMs))
+    }
     const isInMessages = incoming.url === '/v1/messages'
     if (incoming.url !== '/v1/chat/completions' && !isInMessages) {
       return sendJson(response, 404, { error: { message: 'No such path' } })
@@ -215,6 +220,18 @@ export async function startModels(): Promise<ScriptedModels> {
     },
   }
   return models
+}
+
+/** As long as somebody would speak for each letter. */
+const toneMs = 60
+
+function tone(ms: number): Uint8Array {
+  const rate = 24_000
+  const samples = Int16Array.from(
+    { length: (ms * rate) / 1000 },
+    (_, at) => 8000 * Math.sin((at * 440 * 2 * Math.PI) / rate),
+  )
+  return wavFile(samples, rate)
 }
 
 async function read(incoming: IncomingMessage): Promise<Asked> {

@@ -1,6 +1,7 @@
 import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { startWithCall, stopCamera43 } from '#voice/call/camera'
@@ -78,15 +79,19 @@ function getReady(): void {
     undefined,
   )
   void import('#voice/transcribe/relay').catch(() => undefined)
-  // The first message that is read takes ten times as long as any other.
-  void guard(
-    'Getting ready to understand',
-    async () => void (await import('#wishes/read')).read('How long?'),
-    undefined,
-  )
+  void guard('Getting ready to understand', readOnce, undefined)
   // The voice that comes along takes a moment to begin. A speech server is there, and may count its calls.
   const hasServer = Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
   if (!hasServer) void ttsServer20('Yes.', serverVoiceFor76(call.voiceId43), navigator.language)
+}
+
+/** The browser gets its patterns ready at their first and second use, which would hold up the first answer. */
+async function readOnce(): Promise<void> {
+  const { read } = await import('#wishes/read')
+  for (const words of ['How long?', 'What comes next?', 'Thank you.']) {
+    await nextTurn()
+    read(words)
+  }
 }
 
 export function endCall43(): void {
