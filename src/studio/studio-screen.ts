@@ -320,16 +320,17 @@ const takeMedia = (role: MediaRole) => (_: string, element: HTMLElement) => {
 export const changes: NonNullable<ScreenView['changes']> = {
   ...assetChanges,
   ...Object.fromEntries(GEN_MEDIA_ROLES139.map((role) => [`media-${role}`, takeMedia(role)])),
-  range: (value, field) => genSetSetting134(genPickedModel133(), field.dataset.id ?? '', Number(value)),
 }
 
 export const inputs: NonNullable<ScreenView['inputs']> = {
   prompt: write,
+  range: (value, field) => genSetSetting134(genPickedModel133(), field.dataset.id ?? '', Number(value)),
   modelQuery(query) {
     if (composer.panel?.kind === 'models') composer.panel.query = query
   },
 }
 
+const steps: Readonly<Record<string, string>> = { ArrowUp: '1', ArrowRight: '1', ArrowDown: '-1', ArrowLeft: '-1' }
 const followed = new WeakSet<Element>()
 
 export function opened(body: HTMLElement): void {
@@ -340,6 +341,11 @@ export function opened(body: HTMLElement): void {
   followed.add(area)
   showResults(area)
   body.addEventListener('keydown', (event) => {
+    const step = (event.target as Element).closest('.studio-batch') && steps[event.key]
+    if (step) {
+      event.preventDefault()
+      presses.batch!(step, body)
+    }
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !event.isComposing) {
       event.preventDefault()
       void generate()

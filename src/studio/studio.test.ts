@@ -74,6 +74,15 @@ test('what a model can be set to is chosen by its own values, and the number of 
   expect(genSettingsFor134('flux')).toMatchObject({ resolution: '2k' })
 })
 
+test('a slider tells its value while it moves', () => {
+  press('surface', 'video')
+  press('pickModel', 'kling-2.6')
+  press('setting', 'duration')
+  const slider = screen().querySelector<HTMLElement>('input[name=range]')!
+  inputs.range!('8', slider)
+  expect(screen().querySelector('.studio-panel p')!.textContent).toBe('Duration: 8s')
+})
+
 test('a double click orders once, and the next model brings as many results as the last press', () => {
   const submit = vi.spyOn(run, 'genSubmit133').mockResolvedValue(null)
   inputs.prompt!('a kite', field)

@@ -92,7 +92,8 @@ function actionsOf(item: GalleryItem): Markup {
   return html`
     <button type="button" class="button" data-do="reuse" aria-label="Reuse prompt and settings — ${short}">${icon('retry')} Reuse</button>
     <button type="button" class="button" data-do="copy" aria-label="Copy prompt — ${short}">${icon('copy')} <span>Copy prompt</span></button>
-    ${item.url && html`<button type="button" class="button" data-do="download" aria-label="Download run — ${short}" ${how === 'saving' && html`disabled`}>${icon('download')} ${how ? saveWords[how] : 'Download'}</button>`}`
+    ${item.url && html`<button type="button" class="button" data-do="download" aria-label="Download run — ${short}" ${how === 'saving' && html`disabled`}>${icon('download')} ${how ? saveWords[how] : 'Download'}</button>`}
+    <button type="button" class="button quiet" data-do="close">Close</button>`
 }
 
 /** As it was delivered, which may be another size than was asked for. */
