@@ -254,7 +254,11 @@ export const wishes: Wish[] = [
     sure: ['count/watch what'],
     isSure: ({ count, watch, what = '' }) =>
       (count ?? watch) === undefined ||
-      (!pointsBack(what) && !metricNamed(what) && !says(what, 'site') && !flightIn(what) && isOnItsWay(what)),
+      (!pointsBack(what) &&
+        !metricNamed(what) &&
+        !says(what, 'site', 'accounts') &&
+        !flightIn(what) &&
+        isOnItsWay(what)),
     order: ({ what }) => ({
       intent: 'tracked_action',
       tracked104: { action: 'create', item: bareThing(nameIn(what)) },

@@ -199,7 +199,7 @@ export const wishes: Wish[] = [
     told: { what: 'which reminder', way: 'show, move, done, pause or delete', time: 'new time' },
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
-    signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks'],
+    signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks', 'watch asks'],
     sure: [
       ...['= planned time when show asks ?', '= agenda time when planned ?'],
       ...[
@@ -280,7 +280,7 @@ export const wishes: Wish[] = [
     name: 'watch',
     told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
     isThere,
-    signs: ['watch', 'watch site', 'remind price site'],
+    signs: ['watch', 'watch site', 'remind price site', 'remind mail', 'remind once', 'tell once'],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
     isSure: ({ site }, clause) => site !== undefined || flightIn(clause) !== '',
     order: (_, clause) => ({ intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: clause } }),

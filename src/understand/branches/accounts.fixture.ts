@@ -40,7 +40,7 @@ export interface Accounts {
     with: { id: string; name: string }
     said: { id: string; by: string; text: string; at: number }[]
   }[]
-  events: { summary: string; start: object }[]
+  events: { id?: string; summary: string; start: object }[]
   issues: { title: string; html_url: string; updated_at: string; comments: number }[]
 }
 
@@ -51,11 +51,7 @@ export function openAccounts(world: OutsideWorld): Accounts {
   const accounts: Accounts = { mails: [], sent: [], talks: [], events: [], issues: [] }
   world.says('gmail.googleapis.com', (asked) => gmail(asked, accounts))
   world.says('graph.facebook.com', (asked) => facebook(asked, accounts))
-  world.says('www.googleapis.com', ({ path, query }) => {
-    if (path !== '/calendar/v3/calendars/primary/events') return { status: 404 }
-    if (!Date.parse(query.timeMin ?? '')) return { status: 400 }
-    return { timeZone: 'UTC', items: accounts.events }
-  })
+  world.says('www.googleapis.com', (asked) => calendar(asked, accounts))
   world.says('api.github.com', ({ path, query }) =>
     path === '/search/issues' && query.q?.startsWith('involves:@me updated:')
       ? { total_count: accounts.issues.length, items: accounts.issues }
@@ -94,6 +90,25 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
       (mail.isPrimary !== false || !query.q?.includes('category:primary')),
   )
   return { messages: found.sort((one, other) => other.at - one.at).map(({ id }) => ({ id })) }
+}
+
+function calendar({ method, path, query, body }: AskedOutside, { events }: Accounts) {
+  const own = '/calendar/v3/calendars/primary/events'
+  const one = events.find(({ id }) => path === `${own}/${id}`)
+  if (method === 'POST' && path === own) {
+    const { summary, start } = body as Accounts['events'][number]
+    events.push({ id: `event_with_a_long_id_${events.length}`, summary, start })
+    return { ...events.at(-1), htmlLink: 'https://calendar.google.com/e' }
+  }
+  if (method === 'PATCH' && one) return Object.assign(one, body)
+  if (method === 'DELETE' && one) {
+    events.splice(events.indexOf(one), 1)
+    return { status: 204 }
+  }
+  if (one) return one
+  if (path !== own || (query.timeMin && !Date.parse(query.timeMin))) return { status: 404 }
+  const words = query.q?.toLowerCase() ?? ''
+  return { timeZone: 'UTC', items: events.filter(({ summary }) => summary.toLowerCase().includes(words)) }
 }
 
 function facebook({ method, path, query, body, headers }: AskedOutside, { talks, sent, breaks }: Accounts) {

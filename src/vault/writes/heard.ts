@@ -42,6 +42,8 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   labels: ['label'],
   assignees: ['assignee'],
   state: ['status'],
+  start: ['time', 'when', 'date', 'begin'],
+  eventId: ['event', 'id'],
   values: ['rows', 'row', 'cells', 'data'],
 }
 /** These could also be something else that is said of it. */

@@ -10,6 +10,7 @@ const names: Readonly<Record<string, string>> = {
   gsheets: 'Google Sheets',
   gslides: 'Google Slides',
   gtasks: 'Google Tasks',
+  gcal: 'Google Calendar',
   gdrive: 'Google Drive',
   box: 'Box',
   facebook: 'Facebook',

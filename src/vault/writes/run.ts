@@ -127,6 +127,8 @@ const phrases: Readonly<Record<string, string>> = {
   listId: 'the task list',
   taskId: 'the task',
   domain: 'the domain',
+  start: 'when it is',
+  eventId: 'which event',
 }
 
 function missingIn({ values, row }: Write, { params }: OperationSpec): string {

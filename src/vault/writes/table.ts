@@ -1,3 +1,4 @@
+import { gcal } from '#vault/writes/calendar'
 import { box, gdrive } from '#vault/writes/files'
 import { github } from '#vault/writes/github'
 import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
@@ -11,6 +12,7 @@ const services: Readonly<Record<string, Changes>> = {
   gsheets,
   gslides,
   gtasks,
+  gcal,
   gdrive,
   box,
   facebook,

@@ -17,6 +17,9 @@ const said = [
   'private',
   'message',
   'caption',
+  'start',
+  'end',
+  'location',
 ]
 
 /** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */

@@ -109,4 +109,5 @@ export const it = {
   auto: `automaticamente, risposta automatica, ogni volta`,
   repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora`,
   posts: `i miei post, la mia pagina`,
+  once: `quando c'è, quando arriva, appena`,
 }

@@ -109,4 +109,5 @@ export const pt = {
   auto: `automaticamente, resposta automática, cada vez, toda vez`,
   repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora`,
   posts: `minhas publicações, minha página, meus seguidores`,
+  once: `quando houver, quando chegar, assim que`,
 }

@@ -1,0 +1,86 @@
+import { momentOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { nearestTime } from '#rules/asks/reminder-asks'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { dayOf, instantIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import type { Changes, Write } from '#vault/writes/row'
+
+const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
+
+/** As the calendar takes it, also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
+function typed(value: unknown): string {
+  const text = textOf(value).trim()
+  if (!text || asTyped.test(text)) return text
+  const { time } = nearestTime(text) ?? {}
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
+  return at ? at.slice(0, time.said.clock || time.said.fromNow ? 16 : 10) : ''
+}
+
+function inWords(start: string): string {
+  const day = dayOf(start.slice(0, 10))
+  const [h = 0, mi = 0] = start.slice(11, 16).split(':').map(Number)
+  const isMoment = /(?:Z|[+-]\d\d:?\d\d)$/.test(start.slice(16))
+  if (!day || isMoment) return start
+  const words = momentOf(instantIn({ ...day, h, mi }, userZone()))
+  return start.length > 10 ? words : words.replace(/ at .*$/, '')
+}
+
+/** The one that is meant, by its name. */
+async function find({ values, read }: Write): Promise<string | undefined> {
+  const name = textOf(values.eventId).trim()
+  if (!name) return undefined
+  const { ok, result, error, detail } = await read('listEvents', { q: name })
+  if (!ok) return writeErrorLine127(error, detail)
+  const found = listOf(recordOf(result).items).map(recordOf)
+  const exact = found.filter(({ id, summary }) => [id, summary].includes(name))
+  const [event, ...others] = exact.length > 0 ? exact : found
+  if (!event) return `I found no event called "${name}" in your calendar.`
+  if (others.length > 0) return `There is more than one event called "${name}" — tell me its whole title and its day.`
+  values.eventId = event.id
+  values.called = event.summary
+  return undefined
+}
+
+const isNew = ({ op }: Write) => op === 'createEvent'
+const titleOf = (write: Write) => textOf(isNew(write) ? write.values.title : write.values.called)
+
+export const gcal: Changes = {
+  rows: {
+    createEvent: {
+      name: 'Add an event',
+      proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
+      lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
+      done: (write) => `Done — “${titleOf(write)}” is in your calendar, ${inWords(textOf(write.values.start))}.`,
+    },
+    updateEvent: {
+      name: 'Change an event',
+      proof: { kind: 'hasField', field: 'id' },
+      done: ({ values }) => `Done — “${values.called}” is changed.`,
+    },
+    deleteEvent: {
+      name: 'Delete an event',
+      warning: 'Whoever was invited hears that it is cancelled. This cannot be undone.',
+      proof: { kind: 'said' },
+      done: ({ values }) => `Done — “${values.called}” is deleted.`,
+    },
+  },
+  also: {
+    addevent: { op: 'createEvent' },
+    moveevent: { op: 'updateEvent' },
+    cancelevent: { op: 'deleteEvent' },
+    removeevent: { op: 'deleteEvent' },
+  },
+  prepare(write) {
+    const { values } = write
+    for (const name of ['start', 'end']) if (values[name]) values[name] = typed(values[name])
+    return isNew(write) ? undefined : find(write)
+  },
+  target: (write) => [titleOf(write), isNew(write) && inWords(textOf(write.values.start))].filter(Boolean).join(' · '),
+  unsaid: (write) => ['eventId', ...(isNew(write) ? ['title', 'start'] : [])],
+  place: ({ values }) => ({ q: values.title, timeMin: textOf(values.start).slice(0, 10) }),
+  recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),
+  linkTo: ({ answer }) => textOf(answer.htmlLink),
+}
