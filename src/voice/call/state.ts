@@ -35,7 +35,7 @@ export const call = {
   heard: '',
   voiceId43: 'vexo',
   personality43: 'assistant' as keyof typeof styles,
-  /** "push": only what is said while the button is held. */
+  /** "push": only what is said while the button is held, or over an answer. */
   activation43: 'default' as 'default' | 'push',
   speed43: 1,
   imagineMode62: false,
