@@ -107,6 +107,12 @@ test.each([
   expect(hostedLines75(outcome)).toEqual(lines)
 })
 
+test('a page that its own server fills in stays where it is', async () => {
+  const files = { 'app.py': 'from flask import Flask', 'templates/index.html': '<h1>{{ name }}</h1>' }
+  expect(await publishHosted75(newChat('c'), { jobId20: 'j1', files })).toMatchObject({ status: 'no-html' })
+  expect(asked).toEqual([])
+})
+
 test('without another server there is one copy, and nobody is looked for', async () => {
   Object.assign(fleet, { live: [], cfg: { nodes: [RELAY65], exec: false, historySync: true } })
   expect(await publishHosted75(newChat('c'), garden())).toMatchObject({ status: 'worker-only', note: 'no-node' })

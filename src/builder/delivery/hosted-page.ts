@@ -1,6 +1,7 @@
 import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
 import { hostedPages } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
+import { isUsedAsPage } from '#builder/programs'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -99,7 +100,8 @@ const isTooLarge = (error: string) => error === 'too_large_for_worker'
 
 async function publish(job: BuildJob, before: HostedOutcome | null, outcome: HostedOutcome): Promise<void> {
   const { html, pages } = hostedPages(job)
-  if (!html) {
+  // Without its own server, such a page would only look broken.
+  if (!html || !isUsedAsPage(job)) {
     Object.assign(outcome, { status: 'no-html', note: 'no-html' })
     return
   }

@@ -70,6 +70,9 @@ export async function tryCode(job: BuildJob, stop?: AbortSignal, round: number =
   }
 }
 
+/** Without a connection, npm would go on trying for minutes. */
+const givesUpSoon = 'export npm_config_fetch_retries=1 npm_config_fetch_retry_mintimeout=1000 PIP_RETRIES=1'
+
 const inFolder = (folder: string, command: string) => (folder ? `(cd ${quoted(folder)} && ${command})` : command)
 
 const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []): CodeResult => ({
@@ -92,6 +95,7 @@ async function tryIn(
   const needed = programs.length > 0 ? programs : [{ folder: '', install: steps?.install }]
   for (const { folder, install } of needed) {
     if (!install) continue
+    await shell.run(givesUpSoon, startMs)
     const installed = await shell.run(inFolder(folder, install), installMs)
     const missing = missingPackage.exec(installed.out)?.[0]
     if (installed.code && missing && !noNetwork.test(installed.out)) {
