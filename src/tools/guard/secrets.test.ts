@@ -140,4 +140,5 @@ test('a long text takes no longer than its length', () => {
     const text = part.repeat(200_000)
     expectLittleWork(() => hideSecrets(text), part)
   }
+  expectLittleWork(() => hideSecrets(`sk_${'x'.repeat(1_000_000)}y`), 'one long word')
 })

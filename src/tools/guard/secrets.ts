@@ -17,7 +17,7 @@ const shapes =
 
 /** "sk_stream_wait_memory" is a name in a program, and "sk-xxxxxxxx" stands for a key that somebody else has. */
 const madeOfWords = /^[A-Za-z\d]+(?:[_-]+(?:[a-z]{1,11}\d{0,2}|[A-Z]{1,11}\d{0,2}|\d{1,4})){2,}$/
-const placeholder = /x{8,}$|(?:^|[_-])your[_-]/i
+const placeholder = /(?<!x)x{8,}$|(?:^|[_-])your[_-]/i
 
 /** "The bearer of bad news" carries no token: a real one mixes letters with digits, or small with large ones. */
 function isOrdinary(found: string): boolean {
