@@ -39,6 +39,7 @@ test.each([
   ['runStandaloneCommandR15', { ...shop, command: 'ls', confirmed: true }, 'approval-required'],
   ['runStandaloneCommandR15', { ...shop, ...yes, command: 'x'.repeat(4001) }, 'This text is too long.'],
   ['runStandaloneCommandR15', { ...shop, ...yes, command: `curl -H "${bearer}"` }, 'Commands cannot contain secrets.'],
+  ['runStandaloneCommandR15', { ...shop, ...yes, command: ' \n' }, 'A command and workspace id are required.'],
   ['runHeadlessBuildR15', { ...shop, ...yes, prompt: 'x'.repeat(10_001) }, 'This text is too long.'],
   [
     'manageSavedTerminalScriptsR15',
@@ -46,7 +47,7 @@ test.each([
     'This text is too long.',
   ],
   ['manageSavedTerminalScriptsR15', { scripts: [{ name: 'a', commands: [] }] }, 'invalid-input'],
-  ['manageSavedTerminalScriptsR15', { action: 'run' }, 'approval-required'],
+  ['manageSavedTerminalScriptsR15', { action: ' run' }, 'approval-required'],
   ['manageSavedTerminalCommandShortcutsR15', { shortcuts: Array(101).fill({}) }, 'There are too many saved commands.'],
   ['editWorkspaceFileWithConflictCheckR15', { ...file, content: 'x'.repeat(240_001) }, 'invalid-input'],
   ['editWorkspaceFileWithConflictCheckR15', { ...file, path: '../a' }, 'invalid-input'],
@@ -54,6 +55,8 @@ test.each([
   ['managePublishedPageStorageR15', { ...page, value: 'x'.repeat(20_971_519) }, 'invalid-input'],
   ['manageTieredMemoryFilesR15', { scope: 'global', path: 'a', content: 'x'.repeat(20_001) }, 'This text is too long.'],
   ['manageTieredMemoryFilesR15', { scope: 'chat', path: 'a' }, 'invalid-input'],
+  ['manageTieredMemoryFilesR15', { scope: 'global', path: 'a/'.repeat(500).concat('b') }, 'invalid-input'],
+  ['manageMoodDiaryR15', { explicitConsent: true, note: 'x'.repeat(2001) }, 'This text is too long.'],
   ['manageSandboxSnapshotsAndResumeR15', { ...shop, action: 'resume' }, 'approval-required'],
   ['manageMemoryReviewQueueR15', { action: 'approve', factId: 'f' }, 'approval-required'],
   ['manageMoodDiaryR15', { action: 'list' }, 'consent-required'],
@@ -112,6 +115,18 @@ test.each([
   const operation = FilesCoreR15[name] as (input: object, adapters: Adapters) => Promise<{ ok: boolean }>
   expect((await operation(input, adapters)).ok).toBe(true)
   expect(calls).toEqual([[adapter, expect.objectContaining({ [field]: (input as Record<string, unknown>)[field] })]])
+})
+
+test('what a store holds comes back whole, and what others say without secrets', async () => {
+  const data = { secretSanta: 'Kim', text: `${bearer} ${'x'.repeat(20_000)}` }
+  const { adapters } = scripted({
+    managePublishedPageStorage: { ok: true, data },
+    queryVideoMemory: { ok: true, data },
+  })
+  const kept = await FilesCoreR15.managePublishedPageStorageR15({ ...page, action: 'get' }, adapters)
+  expect(kept.data).toEqual(data)
+  const told = await FilesCoreR15.queryVideoMemoryR15({ videoRef: 'v', query: 'who?' }, adapters)
+  expect(told.data).toEqual({ text: expect.stringMatching(/^\[redacted\] x+$/) })
 })
 
 test('a terminal in which something runs closes only after a question', async () => {
@@ -195,7 +210,7 @@ test('memories are ranked in any script', () => {
   ]
   const ranked = (query: string) =>
     FilesCoreR15.fuseBm25EntityMemorySearchR15({ query, documents }).data?.items.map(({ id }) => id)
-  expect(['Latte?', 'чай', '绿茶', 'tea'].map(ranked)).toEqual([['doc-1'], ['ru'], ['zh'], []])
+  expect(['Latte?', 'чай', '绿茶', '茶', 'tea'].map(ranked)).toEqual([['doc-1'], ['ru'], ['zh'], ['zh'], []])
   const [latte] = FilesCoreR15.fuseBm25EntityMemorySearchR15({ query: 'latte', documents }).data!.items
   expect(latte!.score).toBeCloseTo(1.5 + 4.4 / (2 + 1.2 * (0.25 + 0.75 * 0.06)))
   const notes = [{ id: 'a', text: 'Steak, rare' }, { text: 'tea' }]

@@ -48,33 +48,39 @@ export const refuse = (status: string, reason: string): Result<never> => result<
 export const invalid = (reason: string): Result<never> => refuse('invalid-input', reason)
 export const unapproved = (reason: string): Result<never> => refuse('approval-required', reason)
 
-function readAnswer(answer: unknown): Result {
+function readAnswer(answer: unknown, readData: (data: unknown) => unknown): Result {
   const told = recordOf(answer)
   if (typeof told.ok !== 'boolean') {
     return refuse('invalid-adapter-result', 'The adapter did not return an explicit result.')
   }
   const status = textFrom(told.status) || (told.ok ? 'ready' : 'blocked')
-  const data = clone(Object.hasOwn(told, 'data') ? told.data : told)
+  const data = readData(Object.hasOwn(told, 'data') ? told.data : told)
   return result(told.ok, status, data, textFrom(told.reason || told.error))
 }
 
-const frame: Frame<Result> = {
+const frameOf = (readData: (data: unknown) => unknown): Frame<Result> => ({
   refuse,
   call: async (adapters, name, payload, fixed, absent = 'The required verified adapter or store is not available.') => {
     const adapter = adapterOf(adapters, name) ?? adapterOf(recordOf(adapters).runtime, name)
     if (!adapter) return refuse('MISSING', absent)
     const failed = () => refuse('adapter-failed', 'The operation could not be completed.')
-    return ask(adapter, [{ ...recordOf(clone(payload)), ...fixed }], readAnswer, failed)
+    const given = { ...recordOf(clone(payload)), ...fixed }
+    return ask(adapter, [given], (answer) => readAnswer(answer, readData), failed)
   },
-}
+})
+const frame = frameOf(clone)
 export const row = rowsOf(frame)
 export const { call } = frame
 
+/** What a store holds comes back as it lies there: whoever changes a part of it stores all of it again. */
+export const store = frameOf((data) => data)
+export const storeRow = rowsOf(store)
+
 type Check<Fields> = readonly [holds: (fields: Fields, input: Record<string, unknown>) => boolean, string, string]
 
-/** For rows: these fields have to say something. */
+/** For rows: these fields have to say something, and blanks say nothing. */
 export const needs = <Name extends string>(names: readonly Name[], reason: string): Check<Record<Name, unknown>> => [
-  (fields) => names.every((name) => Boolean(fields[name])),
+  (fields) => names.every((name) => textFrom(fields[name]).trim() !== ''),
   'invalid-input',
   reason,
 ]
@@ -93,15 +99,12 @@ export const within = (least: number, most: number, otherwise: number) => (value
 export const textOr = (otherwise: string, most: number) => (value: unknown) => text(value || otherwise, most)
 export const record = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 
-/** What the user has agreed to runs to the letter, or not at all. */
-export function faultOfCommand(command: unknown, most: number): string | null {
-  const written = textFrom(command)
-  if (written.length > most) return 'This text is too long.'
-  return hideSecrets(written) === written ? null : 'Commands cannot contain secrets.'
-}
+export const tooLong = 'This text is too long.'
+export const noSecrets = 'Commands cannot contain secrets.'
 
-/** For rows: the same for one field. */
-export const needsPlain = (name: string, most: number): readonly Check<object>[] => [
-  [(_, input) => textFrom(input[name]).length <= most, 'invalid-input', 'This text is too long.'],
-  [(_, input) => !faultOfCommand(input[name], most), 'invalid-input', 'Commands cannot contain secrets.'],
+/** For rows: what is stored or run is so to its end, or not at all. */
+export const fits = (name: string, most: number): Check<object> => [
+  (_, input) => textFrom(input[name]).length <= most,
+  'invalid-input',
+  tooLong,
 ]

@@ -1,6 +1,7 @@
 import {
   clone,
   clones,
+  fits,
   id,
   ids,
   invalid,
@@ -8,14 +9,17 @@ import {
   needs,
   needsYes,
   numberOr,
+  present,
   type Result,
   ready,
   record,
   records,
   refuse,
   row,
+  storeRow,
   text,
   textOr,
+  tooLong,
   unapproved,
   upTo,
   upToIds,
@@ -30,7 +34,6 @@ import { oneLine } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
 const mostOfFile = 20_000
-const isTooLong = 'This text is too long.'
 
 /** The newest of what says the same stays. Nothing is written before the user has seen it. */
 function consolidateDurableMemoryR15(input?: Given<'facts'>) {
@@ -88,6 +91,7 @@ async function reflectStyleRulesFromFeedbackR15(
   const { feedback, userApproved } = recordOf(given)
   const rule = text(feedback, 3000)
   if (!rule) return invalid('Style feedback is required.')
+  if (textFrom(feedback).length > 3000) return invalid(tooLong)
   return userApproved === true
     ? saveStyleRule({ rule }, adapters)
     : ready({ rule, status: 'awaiting-review', autoApplied: false }, 'review-required')
@@ -127,10 +131,11 @@ function projectMemoryPerSeatR15(given?: Given<'seats' | 'memories'>) {
 function pruneOldToolMessagesByContextR15(given?: Given<'messages' | 'maxChars'>) {
   const input = recordOf(given)
   const maxChars = within(1000, 200_000, 60_000)(input.maxChars)
-  const messages = records(input.messages, 1000)
-  const sizes = messages.map(({ content, text: written }) => textFrom(content || written).length)
+  const messages = present(input.messages, Number.POSITIVE_INFINITY)
+  const fields = messages.map(recordOf)
+  const sizes = fields.map(({ content, text: written }) => textFrom(content || written).length)
   let remainingChars = sizes.reduce((sum, size) => sum + size, 0)
-  const removedIndexes = messages.flatMap(({ role }, index) => {
+  const removedIndexes = fields.flatMap(({ role }, index) => {
     if (remainingChars <= maxChars || (role !== 'tool' && role !== 'function')) return []
     remainingChars -= sizes[index]!
     return [index]
@@ -142,7 +147,7 @@ function pruneOldToolMessagesByContextR15(given?: Given<'messages' | 'maxChars'>
 
 const foldName = 'Vexora132.runCompactionFold'
 
-const compact = row({
+const compact = storeRow({
   adapter: 'compactWithPreservedState',
   reads: { chat: (value) => value, preservedState: record },
   whole: ['chat'],
@@ -199,7 +204,7 @@ export const memoryUpkeep = {
     reads: { chatId: id, title: upTo(200), content: (value) => hideSecrets(textFrom(value)) },
     needs: [
       needs(['chatId', 'title', 'content'], 'A resolved chat id, title and content are required.'),
-      [({ content }) => content.length <= mostOfFile, 'invalid-input', isTooLong],
+      fits('content', mostOfFile),
       needsYes(['resolved', 'userApproved'], 'A resolved chat becomes an article only after explicit review approval.'),
     ],
     whole: ['content'],
@@ -221,13 +226,14 @@ export const memoryUpkeep = {
         'invalid-input',
         'A memory fact and valid scope are required.',
       ],
+      fits('text', 2000),
       needsYes(['confirmed'], 'A memory write tool call requires explicit user confirmation.'),
     ],
     fixed: { confirmed: true },
     absent: 'The store of memories is not available.',
   }),
 
-  manageTieredMemoryFilesR15: row({
+  manageTieredMemoryFilesR15: storeRow({
     adapter: 'manageTieredMemoryFiles',
     reads: { action: textOr('read', 20), scope: upTo(30), path: relativePath, content: textFrom, projectId: id },
     needs: [
@@ -236,7 +242,7 @@ export const memoryUpkeep = {
         'invalid-input',
         'Choose a memory tier and a safe relative path.',
       ],
-      [({ content }) => content.length <= mostOfFile, 'invalid-input', isTooLong],
+      fits('content', mostOfFile),
     ],
     whole: ['content'],
     absent: 'The memory files are not available.',
@@ -282,6 +288,7 @@ export const memoryUpkeep = {
         'invalid-input',
         'Provide a mood label or journal note.',
       ],
+      fits('note', 2000),
       [
         (_, input) => input.explicitConsent === true,
         'consent-required',
@@ -295,7 +302,7 @@ export const memoryUpkeep = {
   writeAgentSessionNoteR15: row({
     adapter: 'writeAgentSessionNote',
     reads: { sessionId: id, note: upTo(3000) },
-    needs: [needs(['sessionId', 'note'], 'An agent-session id and note are required.')],
+    needs: [needs(['sessionId', 'note'], 'An agent-session id and note are required.'), fits('note', 3000)],
     fixed: { appendOnly: true },
     absent: 'The log of agent sessions is not available.',
   }),

@@ -19,7 +19,7 @@ import {
   upToIds,
   within,
 } from '#capability/files/frame'
-import { countOf, wordsOf } from '#capability/files/words'
+import { countOf, unspaced, wordsOf } from '#capability/files/words'
 import { type Adapters, siblingOf } from '#capability/kit/adapters'
 import { type Given, textFrom } from '#capability/kit/read'
 import { SearchCoreR13 } from '#capability/search/library'
@@ -89,9 +89,10 @@ async function recallSemanticSavedMemoryR15(
 const bestFirst = <Ranked extends { score: number }>(ranked: readonly Ranked[]): Ranked[] =>
   ranked.filter(({ score }) => score > 0).sort((one, other) => other.score - one.score)
 
-function recallAutoMemoryNotesR15(given?: Given<'query' | 'notes'>) {
-  const { query, notes } = recordOf(given)
-  const terms = text(query, 1000).toLowerCase().split(/\s+/).filter(Boolean)
+function recallAutoMemoryNotesR15(input?: Given<'query' | 'notes'>) {
+  const { query, notes } = recordOf(input)
+  const given = text(query, 1000).toLowerCase().split(/\s+/).filter(Boolean)
+  const terms = given.flatMap((term) => (unspaced.test(term) ? wordsOf(term) : term))
   if (terms.length === 0) return invalid('An Auto Memory query is required.')
   const ranked = records(notes).map((note) => {
     const written = text(note.text, 2000)
@@ -114,7 +115,8 @@ function fuseBm25EntityMemorySearchR15(given?: Given<'query' | 'documents' | 'li
     const body = text(document.text || document.content, 4000)
     const entities = present(document.entities, 100).map((entity) => text(entity, 100))
     const words = wordsOf(`${body} ${entities.join(' ')}`)
-    const counts = countOf(words)
+    // Who looks for one sign finds it within words as well.
+    const counts = countOf([...words, ...(body.match(/\p{Script=Han}/gu) ?? [])])
     const named = new Set(entities.flatMap((entity) => entity.toLowerCase().split(/\s+/)))
     const entityMatches = terms.filter((term) => named.has(term)).length
     const share = terms.reduce((sum, term) => sum + weightOf(counts.get(term) ?? 0, words.length), 0)

@@ -2,6 +2,7 @@ import {
   call,
   clone,
   clones,
+  fits,
   id,
   ids,
   invalid,
@@ -15,14 +16,16 @@ import {
   refuse,
   result,
   row,
+  store,
   text,
   textOr,
+  tooLong,
   unapproved,
   upTo,
 } from '#capability/files/frame'
 import { type Adapters, siblingOf } from '#capability/kit/adapters'
 import { relativePath } from '#capability/kit/files'
-import { type Given, numberFrom, textFrom } from '#capability/kit/read'
+import { type Given, numberFrom, textFrom, withoutControls } from '#capability/kit/read'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { AgentCoreR4 } from '#tools/guard/library'
@@ -114,7 +117,7 @@ async function manageStackedPullRequestsR15(
   const input = recordOf(given)
   const layers = layersFrom(input.stack)
   if (layers.length === 0) return invalid('A stack needs at least one pull request.')
-  if (input.action === 'preview') {
+  if (text(input.action, 30) === 'preview') {
     const held = layers.find(({ status, blockedReason }) => status === 'blocked' || blockedReason)
     const blockedReason = held ? held.blockedReason || 'A stack layer is blocked.' : ''
     const position = numberOr(input.position, 0) + 1
@@ -180,12 +183,15 @@ async function managePublishedPageStorageR15(
   if (!place.pageId || !place.key || !['slot', 'private', 'shared'].includes(place.scope)) {
     return invalid('A page, key and slot/private/shared scope are required.')
   }
+  // Two long keys could begin alike.
+  if (textFrom(input.key).length > 200) return invalid(tooLong)
   const action = textOr('get', 20)(input.action)
   const isSet = action === 'set'
   if (isSet && sizeOf(value) > mostPageBytes) return invalid('The value exceeds the 20 MiB page-storage limit.')
   const request = { ...place, action, prefix: text(input.prefix, 200) }
-  const terms = { maxBytes: mostPageBytes, ...(isSet && { value }) }
-  return call(adapters, 'managePublishedPageStorage', request, terms, 'The store of published pages is not available.')
+  const terms = { key: place.key, maxBytes: mostPageBytes, ...(isSet && { value }) }
+  const absent = 'The store of published pages is not available.'
+  return store.call(adapters, 'managePublishedPageStorage', request, terms, absent)
 }
 
 /** A page uses a service only in its viewer's own name: signed in, asked once for this page and service, and within the rules. */
@@ -243,7 +249,7 @@ const variablesOf = (value: unknown): Record<string, string> =>
   Object.fromEntries(
     Object.entries(record(value))
       .slice(0, 100)
-      .filter(([name]) => !isSecretName(name))
+      .filter(([name]) => !isSecretName(withoutControls(name)))
       .map(([name, member]) => [text(name, 100), text(member, 2000)]),
   )
 
@@ -251,8 +257,10 @@ async function manageNodeEnvironmentTemplatesR15(
   given?: Given<'action' | 'id' | 'name' | 'variables' | 'secretHandleIds' | 'startingState'>,
   adapters?: Adapters | null,
 ): Promise<Result> {
-  const template = templateOf(recordOf(given))
+  const input = recordOf(given)
+  const template = templateOf(input)
   if (!template.name && template.action !== 'list') return invalid('An environment template name is required.')
+  if (Object.values(record(input.variables)).some((value) => textFrom(value).length > 2000)) return invalid(tooLong)
   if (template.action === 'preview') return ready(template, 'preview')
   const { secretHandleIds, ...rest } = template
   const absent = 'The environment templates of nodes are not available.'
@@ -273,7 +281,7 @@ export const pullRequests = {
   managePublishedPageCommentsR15: row({
     adapter: 'managePublishedPageComments',
     reads: { pageId: id, action: textOr('list', 30), commentId: id, elementRef: upTo(300), body: upTo(4000) },
-    needs: [needs(['pageId'], 'A published page id is required.')],
+    needs: [needs(['pageId'], 'A published page id is required.'), fits('body', 4000)],
     fixed: { listeningAgent: false },
     absent: 'The comments of published pages are not available.',
   }),

@@ -2,12 +2,13 @@ import { createHostedShellContractR2 } from '#capability/agent-r2/tools'
 import {
   call,
   clone,
+  fits,
   id,
   invalid,
   isYes,
   needs,
-  needsPlain,
   needsYes,
+  noSecrets,
   numberOr,
   present,
   type Result,
@@ -25,6 +26,7 @@ import { relativePath } from '#capability/kit/files'
 import { type Given, textFrom } from '#capability/kit/read'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { recordOf } from '#rules/record'
+import { holdsSecret } from '#tools/guard/secrets'
 
 function buildSandboxWorkspaceManifestR15(given?: Given<'workspaceId' | 'files' | 'createdAt'>) {
   const input = recordOf(given)
@@ -130,13 +132,12 @@ export const sandbox = {
     reads: { workspaceId: id, instructions: textFrom },
     needs: [
       needs(['workspaceId', 'instructions'], 'A workspace id and bounded instruction text are required.'),
-      [({ instructions }) => instructions.length <= 6000, 'invalid-input', 'This text is too long.'],
+      fits('instructions', 6000),
       needsYes(
         ['confirmed', 'trustPolicyPassed'],
         'Changing base instructions requires explicit confirmation and a passing trust check.',
       ),
     ],
-    whole: ['instructions'],
     fixed: { confirmed: true },
     absent: 'The base instructions of the sandbox cannot be changed here.',
   }),
@@ -146,7 +147,8 @@ export const sandbox = {
     reads: { command: textFrom, workspaceId: id, timeoutMs: within(1000, 600_000, 30_000), outputSchema: schema },
     needs: [
       needs(['command', 'workspaceId'], 'A command and workspace id are required.'),
-      ...needsPlain('command', 4000),
+      fits('command', 4000),
+      [({ command }) => !holdsSecret(command), 'invalid-input', noSecrets],
       needsYes(
         ['confirmed', 'policyPassed'],
         'A standalone command requires explicit approval and a passing command policy.',
@@ -161,13 +163,12 @@ export const sandbox = {
     reads: { workspaceId: id, prompt: textFrom, outputSchema: schema },
     needs: [
       needs(['workspaceId', 'prompt'], 'A workspace id and build prompt are required.'),
-      [({ prompt }) => prompt.length <= 10_000, 'invalid-input', 'This text is too long.'],
+      fits('prompt', 10_000),
       needsYes(
         ['confirmed', 'policyPassed'],
         'A headless build requires explicit approval and a passing policy check.',
       ),
     ],
-    whole: ['prompt'],
     fixed: { maxFiles: 24, repairRounds: 1, undoBeforeWrite: true },
     absent: 'The runner of builds without a chat is not available.',
   }),

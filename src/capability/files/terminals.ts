@@ -1,10 +1,10 @@
 import {
-  faultOfCommand,
   id,
   invalid,
   isYes,
   mostContent,
   needs,
+  noSecrets,
   present,
   type Result,
   ready,
@@ -12,8 +12,10 @@ import {
   refuse,
   result,
   row,
+  storeRow,
   text,
   textOr,
+  tooLong,
   unapproved,
   upTo,
   upToIds,
@@ -23,6 +25,7 @@ import type { Adapters } from '#capability/kit/adapters'
 import { relativePath } from '#capability/kit/files'
 import type { Given } from '#capability/kit/read'
 import { recordOf } from '#rules/record'
+import { holdsSecret } from '#tools/guard/secrets'
 
 const tabActions = ['list', 'open', 'close', 'rename', 'select']
 
@@ -88,21 +91,27 @@ const launchModes = ['new-tab', 'split-pane', 'new-tab-with-splits', 'sequential
 const mostSaved = 100
 const tooMany = 'There are too many saved commands.'
 
+/** What runs later, and where, is what was saved: nothing of it is cut or masked. */
+const wholeText = (value: unknown): string => text(value, Number.POSITIVE_INFINITY)
+
+function faultOf(commands: readonly string[], most: number, directory: string, mostOfDirectory: number): string | null {
+  if (directory.length > mostOfDirectory || commands.some((command) => command.length > most)) return tooLong
+  return commands.some(holdsSecret) ? noSecrets : null
+}
+
 const commandsOf = (script: Record<string, unknown>): string[] =>
-  present(script.commands, Number.POSITIVE_INFINITY)
-    .map((command) => text(command, Number.POSITIVE_INFINITY))
-    .filter(Boolean)
+  present(script.commands, Number.POSITIVE_INFINITY).map(wholeText).filter(Boolean)
 
 const scriptsFrom = (value: unknown) =>
   records(value, mostSaved).map((script, index) => ({
     id: id(script.id) || `script-${index + 1}`,
     name: text(script.name, 100),
     commands: commandsOf(script),
-    directory: text(script.directory, 500),
+    directory: wholeText(script.directory),
     launchMode: launchModes.find((mode) => mode === text(script.launchMode, 30)) ?? 'new-tab',
   }))
 
-const changeScripts = row({
+const changeScripts = storeRow({
   adapter: 'manageSavedTerminalScripts',
   reads: { action: upTo(20), scripts: scriptsFrom, scriptId: id, confirmed: isYes, importFromAgent: isYes },
   whole: ['scripts'],
@@ -119,13 +128,12 @@ async function manageSavedTerminalScriptsR15(
   if (!scripts.every(({ name, commands }) => name && commands.length > 0)) {
     return invalid('Each saved script needs a name and at least one command.')
   }
-  if (scripts.some(({ commands }) => commands.length > 30)) return invalid('This text is too long.')
-  const fault = scripts
-    .flatMap(({ commands }) => commands.map((command) => faultOfCommand(command, 2000)))
-    .find(Boolean)
+  if (scripts.some(({ commands }) => commands.length > 30)) return invalid(tooLong)
+  const fault = scripts.map(({ commands, directory }) => faultOf(commands, 2000, directory, 500)).find(Boolean)
   if (fault) return invalid(fault)
-  if (input.action === 'list') return ready({ scripts }, 'preview')
-  if (input.action === 'run' && input.confirmed !== true) {
+  const action = text(input.action, 20)
+  if (action === 'list') return ready({ scripts }, 'preview')
+  if (action === 'run' && input.confirmed !== true) {
     return unapproved('Running a saved script requires confirmation.')
   }
   return changeScripts(input, adapters)
@@ -136,12 +144,12 @@ const shortcutsFrom = (value: unknown) =>
     .map((shortcut) => ({
       id: id(shortcut.id),
       name: text(shortcut.name, 80),
-      command: text(shortcut.command, Number.POSITIVE_INFINITY),
-      directory: text(shortcut.directory, 300),
+      command: wholeText(shortcut.command),
+      directory: wholeText(shortcut.directory),
     }))
     .filter(({ name, command }) => name && command)
 
-const changeShortcuts = row({
+const changeShortcuts = storeRow({
   adapter: 'manageTerminalCommandShortcuts',
   reads: { action: upTo(20), shortcuts: shortcutsFrom, id },
   whole: ['shortcuts'],
@@ -155,12 +163,12 @@ function manageSavedTerminalCommandShortcutsR15(
   const input = recordOf(given)
   if (present(input.shortcuts).length > mostSaved) return invalid(tooMany)
   const shortcuts = shortcutsFrom(input.shortcuts)
-  const fault = shortcuts.map(({ command }) => faultOfCommand(command, 1000)).find(Boolean)
+  const fault = shortcuts.map(({ command, directory }) => faultOf([command], 1000, directory, 300)).find(Boolean)
   if (fault) return invalid(fault)
-  return input.action === 'preview' ? ready({ shortcuts }, 'preview') : changeShortcuts(input, adapters)
+  return text(input.action, 20) === 'preview' ? ready({ shortcuts }, 'preview') : changeShortcuts(input, adapters)
 }
 
-const writeFile = row({
+const writeFile = storeRow({
   adapter: 'editWorkspaceFile',
   reads: {
     workspaceId: id,

@@ -25,8 +25,8 @@ export function withoutFiles(value: unknown): unknown {
   return isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name))) : value
 }
 
-/** A path that stays within its folder, or nothing. */
+/** A path that stays within its folder, or nothing. One that lost its end would be that of another file. */
 export function relativePath(value: unknown): string {
-  const path = cleanText(value, 1000).replaceAll('\\', '/')
-  return !path.startsWith('./') && isSafePath(path) ? path : ''
+  const path = cleanText(value, Number.POSITIVE_INFINITY).replaceAll('\\', '/')
+  return path.length <= 1000 && !path.startsWith('./') && isSafePath(path) ? path : ''
 }
