@@ -190,10 +190,11 @@ test.each([
 
 test('a call of ten minutes answers each question once, never itself, and leaves nothing running', async () => {
   const addresses = new Set<string>()
+  let made = 0
   URL.createObjectURL = () => {
-    const address = `blob:${addresses.size}`
-    addresses.add(address)
-    return address
+    made += 1
+    addresses.add(`blob:${made}`)
+    return `blob:${made}`
   }
   URL.revokeObjectURL = (address) => void addresses.delete(address)
   const start = Date.now()
@@ -216,8 +217,9 @@ test('a call of ten minutes answers each question once, never itself, and leaves
   }
   expect(user()).toEqual(questions)
   expect(said).toHaveLength(questions.length * 2)
-  // The recording of each question can be played beside it.
-  expect(addresses.size).toBe(questions.length)
+  // What was said last can be played again where it stands.
+  expect(chat.messages.flatMap(({ voiceAudio63 }) => voiceAudio63 ?? [])).toEqual([...addresses])
+  expect(addresses.size).toBeLessThan(questions.length)
   leaveFloor()
   await vi.advanceTimersByTimeAsync(5000)
   expect(vi.getTimerCount()).toBe(0)

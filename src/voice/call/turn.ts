@@ -137,6 +137,18 @@ export class CallTurn {
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
     message.voiceAudio63 = URL.createObjectURL(fileOf(this.pieces))
     this.pieces = []
+    recorded.push({ chatId: this.chatId!, key: messageKey(message), address: message.voiceAudio63 })
+    if (recorded.length > mostRecorded) forget(recorded.shift()!)
     save(this.chat())
   }
+}
+
+/** Those of a whole day would fill the memory. */
+const mostRecorded = 40
+const recorded: { chatId: string; key: string; address: string }[] = []
+
+function forget({ chatId, key, address }: (typeof recorded)[number]): void {
+  const message = state.chats[chatId]?.messages.find((one) => messageKey(one) === key)
+  if (message?.voiceAudio63 === address) delete message.voiceAudio63
+  URL.revokeObjectURL(address)
 }
