@@ -35,15 +35,14 @@ import {
   firstOf,
   line,
   lineForm,
+  listSearch,
   listTop,
   logOf,
   recordButton,
   showMore,
-  startAnew,
   takeLine,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
 
 const goals = ['goals104'] as const
@@ -51,7 +50,7 @@ const goals = ['goals104'] as const
 const fewEnough = 8
 
 let open: string | null = null
-let query = ''
+const search = listSearch()
 let isWriting = false
 /** The files to choose from, once they are asked for. */
 let offered: ListedFile[] | null = null
@@ -66,11 +65,9 @@ export function openGoal104(id: string): void {
 }
 
 export function draw(): Markup {
-  const words = searchWords(query)
   const isWanted = ({ id, title, description }: Goal) =>
-    words.length === 0 ||
     [{ title, description }, ...subgoalsOf104(state.goals104, id)].some((one) =>
-      holdsWords(searchForm(`${one.title} ${one.description}`), words),
+      search.holds(`${one.title} ${one.description}`),
     )
   const all = listGoals104(state.goals104, { topOnly: true })
   const wanted = all.filter(isWanted)
@@ -79,13 +76,13 @@ export function draw(): Markup {
   return html`
     <p class="setting-note">What you are working towards. Add a goal here, or say it in a chat: “I want to learn Swahili by June, make it a goal”.</p>
     ${lineForm({ submit: 'addGoal', id: '', label: 'A new goal…', button: 'Add goal' })}
-    ${all.length > fewEnough && listTop({ id: 'goalSearch104', query, label: 'Search goals', placeholder: 'Search goals…' })}
+    ${all.length > fewEnough && listTop({ id: 'goalSearch104', query: search.query, label: 'Search goals', placeholder: 'Search goals…' })}
     <div id="goalsList104" class="record-part">
-      ${wanted.length === 0 && emptyLine(query ? `No goal has “${query}”.` : 'No goals yet.')}
+      ${wanted.length === 0 && emptyLine(search.query ? `No goal has “${search.query}”.` : 'No goals yet.')}
       ${settingGroup('Tracking', firstOf(active, goalRow))}
       ${settingGroup('Done', firstOf(done, goalRow))}
     </div>
-    ${!query && drawKinds()}`
+    ${!search.query && drawKinds()}`
 }
 
 function drawKinds(): Markup {
@@ -333,15 +330,11 @@ export const changes = {
 }
 
 export const inputs = {
-  search(text: string) {
-    query = text
-    startAnew()
-  },
+  search: search.set,
 }
 
 export function closed(): void {
   open = null
   offered = null
-  query = ''
-  startAnew()
+  search.set()
 }

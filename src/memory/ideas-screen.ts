@@ -28,13 +28,12 @@ import {
   firstOf,
   line,
   lineForm,
+  listSearch,
   listTop,
   recordButton,
   showMore,
-  startAnew,
   takeLine,
 } from '#memory/record-list'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 
 const ideas = ['ideas105'] as const
 const fewEnough = 8
@@ -42,7 +41,7 @@ const formId = 'ideaForm105'
 const feedbacks = { like: 'liked', dislike: 'not for me', '': '' }
 
 let open: string | null = null
-let query = ''
+const search = listSearch()
 
 /** Opens it with the next drawing. */
 export function showIdea(id: string): void {
@@ -50,22 +49,19 @@ export function showIdea(id: string): void {
 }
 
 export function draw(): Markup {
-  const words = searchWords(query)
   const all = state.ideas105.list
-  const wanted = all.filter(
-    ({ title, body }) => words.length === 0 || holdsWords(searchForm(`${title} ${body}`), words),
-  )
+  const wanted = all.filter(({ title, body }) => search.holds(`${title} ${body}`))
   return html`
     <p class="setting-note">Ideas from your chats, to come back to. Building one draws up a plan first; nothing builds without your go-ahead.</p>
     ${lineForm({ submit: 'addIdea', id: '', label: 'A new idea…', button: 'Add idea' })}
     ${all.length > 0 && html`<p class="setting-note" id="ideasSwipe105">Swipe an idea right to keep it, left to pass on it — or use the buttons.</p>`}
-    ${all.length > fewEnough && listTop({ id: 'ideaSearch105', query, label: 'Search ideas', placeholder: 'Search ideas…' })}
+    ${all.length > fewEnough && listTop({ id: 'ideaSearch105', query: search.query, label: 'Search ideas', placeholder: 'Search ideas…' })}
     <div id="ideasList105" class="record-part">
       ${
         settingGroup('Ideas', firstOf(wanted, ideaRow)) ??
         emptyLine(
-          query
-            ? `No idea has “${query}”.`
+          search.query
+            ? `No idea has “${search.query}”.`
             : 'No ideas yet — add one above, or save one from a chat (“save this as an idea”) and it will show up here.',
         )
       }
@@ -202,15 +198,11 @@ export function opened(body: HTMLElement): void {
 }
 
 export const inputs = {
-  search(text: string) {
-    query = text
-    startAnew()
-  },
+  search: search.set,
 }
 
 export function closed(): void {
   saveOpenIdea()
   open = null
-  query = ''
-  startAnew()
+  search.set()
 }

@@ -7,9 +7,19 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, nameOf, numberIn, sumsOf, unitOf } from '#memory/life-sums'
-import { emptyLine, firstOf, line, listTop, recordButton, selectField, showMore, startAnew } from '#memory/record-list'
+import {
+  emptyLine,
+  firstOf,
+  line,
+  listSearch,
+  listTop,
+  recordButton,
+  selectField,
+  showMore,
+  startAnew,
+} from '#memory/record-list'
 import { csvText } from '#rules/csv'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { searchForm } from '#rules/language/words'
 import { numberOf } from '#rules/records/amounts'
 import { LIFE98_METRICS, measureOf } from '#rules/records/measures'
 import { dayOf } from '#rules/time/calendar'
@@ -47,7 +57,7 @@ window.addEventListener('storage', ({ key }) => key?.startsWith('vexora_life_not
 
 let kind = 'budget'
 let open: string | null = null
-let query = ''
+const search = listSearch()
 let time = ''
 
 /** What the search looks through, made once for each entry. */
@@ -62,12 +72,9 @@ function formOf(entry: LifeEntry): string {
 }
 
 function wantedOf(all: readonly LifeEntry[]): LifeEntry[] {
-  const words = searchWords(query)
   const period = time ? periodIn(time, dayOf(todayKey104())!) : null
   return all.filter(
-    (entry) =>
-      (!period || (entry.date >= period.from && entry.date <= period.to)) &&
-      (words.length === 0 || holdsWords(formOf(entry), words)),
+    (entry) => (!period || (entry.date >= period.from && entry.date <= period.to)) && search.finds(formOf(entry)),
   )
 }
 
@@ -87,7 +94,7 @@ export function draw(): Markup {
     ${
       all.length > 0 &&
       html`<div class="setting-form" data-key="filters">
-      ${listTop({ id: 'lifeSearch98', query, label: 'Search the log', placeholder: 'Search the log…' })}
+      ${listTop({ id: 'lifeSearch98', query: search.query, label: 'Search the log', placeholder: 'Search the log…' })}
       <div class="key-field">${selectField('time', 'Time', times, time)}<button type="button" class="button" data-press="export">Export</button></div>
     </div>`
     }
@@ -201,15 +208,11 @@ export const changes = {
 }
 
 export const inputs = {
-  search(text: string) {
-    query = text
-    startAnew()
-  },
+  search: search.set,
 }
 
 export function closed(): void {
   open = null
-  query = ''
   time = ''
-  startAnew()
+  search.set()
 }

@@ -8,11 +8,10 @@ import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { composeFollowUp105, deleteMeeting, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
-import { emptyLine, firstOf, line, listTop, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { emptyLine, firstOf, line, listSearch, listTop, recordButton, showMore, takeLine } from '#memory/record-list'
 
 let open: string | null = null
-let query = ''
+const search = listSearch()
 
 /** Opens it with the next drawing. */
 export function showMeeting(id: string): void {
@@ -20,10 +19,7 @@ export function showMeeting(id: string): void {
 }
 
 export function draw(): Markup {
-  const words = searchWords(query)
-  const wanted = state.meetings105.list.filter(
-    ({ title, transcript }) => words.length === 0 || holdsWords(searchForm(`${title} ${transcript}`), words),
-  )
+  const wanted = state.meetings105.list.filter(({ title, transcript }) => search.holds(`${title} ${transcript}`))
   return html`
     <p class="setting-note">Write down what was said, or tell a chat: “Record the meeting Project sync: we agreed to ship on Friday”. Ask later what was decided.</p>
     <form class="setting-form" data-key="new meeting" data-submit="addMeeting">
@@ -34,11 +30,11 @@ export function draw(): Markup {
       <textarea class="input" name="text" rows="4" placeholder="What was said? “Attendees: …” and “Action: …” are told apart by their lines." aria-label="What was said" dir="auto"></textarea>
       <div><button class="button primary">Record it</button></div>
     </form>
-    ${state.meetings105.list.length > 0 && listTop({ id: 'meetingSearch', query, label: 'Search meetings', placeholder: 'Search meetings…' })}
+    ${state.meetings105.list.length > 0 && listTop({ id: 'meetingSearch', query: search.query, label: 'Search meetings', placeholder: 'Search meetings…' })}
     <div class="record-part">
       ${
         settingGroup('Meetings', firstOf(wanted, meetingRow)) ??
-        emptyLine(query ? `No meeting has “${query}”.` : 'No meetings recorded yet.')
+        emptyLine(search.query ? `No meeting has “${search.query}”.` : 'No meetings recorded yet.')
       }
     </div>`
 }
@@ -106,14 +102,10 @@ export const presses = {
 }
 
 export const inputs = {
-  search(text: string) {
-    query = text
-    startAnew()
-  },
+  search: search.set,
 }
 
 export function closed(): void {
   open = null
-  query = ''
-  startAnew()
+  search.set()
 }

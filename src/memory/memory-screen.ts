@@ -12,9 +12,9 @@ import { dayInWords } from '#memory/days'
 import { drawFacts, factChanges, factPresses } from '#memory/facts-tab'
 import { drawNotes, notePresses, saveOpenNote } from '#memory/notes-tab'
 import { recentActivity } from '#memory/recent-activity'
-import { emptyLine, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
+import { emptyLine, listSearch, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
 import { isOpen } from '#memory/tracked'
-import { excerpt103, holdsWords, messageText103, searchForm, searchWords } from '#rules/language/words'
+import { excerpt103, messageText103, searchForm, searchWords } from '#rules/language/words'
 
 interface Tab {
   name: string
@@ -31,7 +31,7 @@ const tabs = {
 export type MemoryTab = keyof typeof tabs
 
 let current: MemoryTab = 'facts'
-let query = ''
+const search = listSearch()
 
 export function showMemoryTab(tab: MemoryTab): void {
   saveOpenNote()
@@ -50,20 +50,16 @@ function formOf(text: string): string {
 }
 
 export function draw(): Markup {
-  const words = searchWords(query)
-  const search: Search = {
-    query: query.trim(),
-    holds: (text) => words.length === 0 || holdsWords(formOf(text), words),
-  }
+  const wanted: Search = { query: search.query.trim(), holds: (text) => search.finds(formOf(text)) }
   const buttons = Object.entries(tabs).map(
     ([id, { name }]) =>
       html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
   )
   return html`
     <p class="setting-note memory-lead">What Vexora remembers of you, and where each thing came from. It stays on this device and with the model that answers you.</p>
-    ${listTop({ id: 'memorySearch20', query, label: 'Search memory', placeholder: 'Search memory…' })}
+    ${listTop({ id: 'memorySearch20', query: search.query, label: 'Search memory', placeholder: 'Search memory…' })}
     <div class="segments" role="group" aria-label="What is remembered">${buttons}</div>
-    <div id="memoryList20" class="record-part" data-key="tab ${current}">${tabs[current].draw(search)}</div>
+    <div id="memoryList20" class="record-part" data-key="tab ${current}">${tabs[current].draw(wanted)}</div>
     <div data-key="conversations">${drawConversations()}</div>`
 }
 
@@ -89,8 +85,7 @@ export const changes = factChanges
 
 export const inputs = {
   search(text: string) {
-    query = text
-    startAnew()
+    search.set(text)
     found = []
     clearTimeout(pause)
     pause = setTimeout(() => void searchChats(text.trim()), untilWritten)
@@ -101,9 +96,8 @@ export function closed(): void {
   saveOpenNote()
   clearTimeout(pause)
   forms.clear()
-  query = ''
   found = []
-  startAnew()
+  search.set()
 }
 
 function drawCommitments({ query, holds }: Search): Markup {
@@ -150,7 +144,7 @@ async function searchChats(text: string): Promise<void> {
   const words = searchWords(text)
   if (words.length === 0) return
   await allChats()
-  if (query.trim() !== text) return
+  if (search.query.trim() !== text) return
   const chats = Object.values(state.chats)
     .filter(({ ephemeral }) => !ephemeral)
     .sort((one, other) => other.updated - one.updated)

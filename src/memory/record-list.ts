@@ -2,6 +2,7 @@ import './records.late.css'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { Options } from '#kit/setting-rows'
+import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 
 /** What all screens of records are drawn with: the search, as many rows as one reads, and a word where there are none. */
 
@@ -9,6 +10,29 @@ export interface Search {
   /** Empty while nothing is searched for. */
   query: string
   holds(text: string): boolean
+}
+
+/** What a screen of records is searched for. */
+export interface ListSearch extends Search {
+  /** The same for a text whose `searchForm` is known already. */
+  finds(form: string): boolean
+  /** Without a text, for nothing. */
+  set(text?: string): void
+}
+
+export function listSearch(): ListSearch {
+  let words: SearchWord[] = []
+  const search: ListSearch = {
+    query: '',
+    holds: (text) => words.length === 0 || holdsWords(searchForm(text), words),
+    finds: (form) => words.length === 0 || holdsWords(form, words),
+    set(text = '') {
+      search.query = text
+      words = searchWords(text)
+      startAnew()
+    },
+  }
+  return search
 }
 
 export function listTop(field: { id: string; query: string; label: string; placeholder: string }): Markup {

@@ -5,7 +5,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { formFor, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
-import { emptyLine, line, lineForm, listTop, recordButton, takeLine } from '#memory/record-list'
+import { emptyLine, line, lineForm, listSearch, listTop, recordButton, takeLine } from '#memory/record-list'
 import {
   addCourse,
   type CourseTexts,
@@ -18,7 +18,7 @@ import {
   refusedTexts,
   writeCourse,
 } from '#memory/study'
-import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { excerpt103 } from '#rules/language/words'
 
 const shelf = ['studyShelf91'] as const
 const refused = 'Could not save these notes on this device.'
@@ -26,18 +26,17 @@ const refused = 'Could not save these notes on this device.'
 const formId = 'studyForm91'
 
 let open: string | null = null
-let query = ''
+const search = listSearch()
 
 export function draw(): Markup {
   const { courses } = state.studyShelf91
-  const words = searchWords(query)
-  const wanted = courses.filter((course) => words.length === 0 || holdsWords(searchForm(textOf(course)), words))
+  const wanted = courses.filter((course) => search.holds(textOf(course)))
   return html`
     <p class="setting-note">Your notes for each course, kept on this device. Ask about coursework in a chat, and Vexora answers from them and compares your draft with the group’s.</p>
     ${lineForm({ submit: 'addCourse', id: '', label: 'A new course…', button: 'Add course', most: longestName })}
-    ${courses.length > 1 && listTop({ id: 'studySearch91', query, label: 'Search all courses', placeholder: 'Search all notes…' })}
+    ${courses.length > 1 && listTop({ id: 'studySearch91', query: search.query, label: 'Search all courses', placeholder: 'Search all notes…' })}
     <div id="studyList91" class="record-part">
-      ${settingGroup('Courses', wanted.map(courseRow)) ?? emptyLine(query ? `No course has “${query}”.` : 'Add a course to start saving notes.')}
+      ${settingGroup('Courses', wanted.map(courseRow)) ?? emptyLine(search.query ? `No course has “${search.query}”.` : 'Add a course to start saving notes.')}
     </div>`
 }
 
@@ -46,7 +45,7 @@ const textOf = (course: Course) => [course.name, ...courseFields.map((field) => 
 function courseRow(course: Course): Markup {
   const { id, name } = course
   const length = lengthOf(course)
-  const found = query.trim() && excerpt103(textOf(course).slice(name.length + 1), query)
+  const found = search.query.trim() && excerpt103(textOf(course).slice(name.length + 1), search.query)
   const about = line(length > 0 ? `${count(length)} characters` : 'No notes yet', found)
   return html`<div data-key="course ${id}">${actionRow({ title: name, about, press: 'openCourse', id })}${id === open && drawCourse(course)}</div>`
 }
@@ -146,9 +145,7 @@ export const presses = {
 const counting = () => undefined
 
 export const inputs = {
-  search(text: string) {
-    query = text
-  },
+  search: search.set,
   // The line below the fields counts with each letter.
   platform: counting,
   notes: counting,
@@ -159,7 +156,7 @@ export const inputs = {
 /** Also whoever leaves without a press on Save keeps what was written; what can't be saved waits here for its writer. */
 export function closed(): void {
   if (saveShown()) open = null
-  query = ''
+  search.set()
 }
 
 /** Opens it with the next drawing. */

@@ -13,12 +13,12 @@ import {
   firstOf,
   line,
   lineForm,
+  listSearch,
   listTop,
   logOf,
   recordButton,
   selectField,
   showMore,
-  startAnew,
   takeLine,
 } from '#memory/record-list'
 import {
@@ -35,7 +35,6 @@ import {
   setBlocked104,
   suggestions104,
 } from '#memory/tracked'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { trackedTypes } from '#rules/records/life-records'
 import { begunLarge } from '#rules/text'
 
@@ -52,7 +51,7 @@ const priorities = [
 ] as const
 
 let open: string | null = null
-let query = ''
+const search = listSearch()
 
 /** Opens it with the next drawing. */
 export function showTask(id: string): void {
@@ -60,9 +59,7 @@ export function showTask(id: string): void {
 }
 
 export function draw(): Markup {
-  const words = searchWords(query)
-  const isWanted = ({ title, nextAction }: TrackedItem) =>
-    words.length === 0 || holdsWords(searchForm(`${title} ${nextAction}`), words)
+  const isWanted = ({ title, nextAction }: TrackedItem) => search.holds(`${title} ${nextAction}`)
   const all = state.tracked104.list
   const wanted = all.filter(isWanted).sort((one, other) => other.updatedAt - one.updatedAt)
   const active = wanted.filter(isOpen)
@@ -79,10 +76,10 @@ export function draw(): Markup {
         <button class="button primary">Track it</button>
       </div>
     </form>
-    ${!query && drawReview()}
-    ${all.length > fewEnough && listTop({ id: 'taskSearch104', query, label: 'Search tasks', placeholder: 'Search tasks…' })}
+    ${!search.query && drawReview()}
+    ${all.length > fewEnough && listTop({ id: 'taskSearch104', query: search.query, label: 'Search tasks', placeholder: 'Search tasks…' })}
     <div id="tasksList104" class="record-part">
-      ${wanted.length === 0 && emptyLine(query ? `Nothing has “${query}”.` : 'Nothing tracked yet.')}
+      ${wanted.length === 0 && emptyLine(search.query ? `Nothing has “${search.query}”.` : 'Nothing tracked yet.')}
       ${settingGroup(
         'Routines',
         firstOf(
@@ -244,14 +241,10 @@ export const changes = {
 }
 
 export const inputs = {
-  search(text: string) {
-    query = text
-    startAnew()
-  },
+  search: search.set,
 }
 
 export function closed(): void {
   open = null
-  query = ''
-  startAnew()
+  search.set()
 }

@@ -15,7 +15,6 @@ const loads = {
   learning: () => import('#memory/extract'),
   skills: () => import('#tools/skills'),
   links: () => import('#tools/search/links'),
-  events: () => import('#relay/events'),
 }
 const { handOff } = onFirstCall(loads.handOff, 'handOff')
 const { answer } = onFirstCall(loads.answer, 'answer')
