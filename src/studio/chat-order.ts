@@ -7,7 +7,7 @@ import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
 import { captionOf, orderFor } from '#studio/run'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
-import type { AppPlane, GenModel, MediaRole, Surface } from '#studio/types'
+import type { AppPlane, Surface } from '#studio/types'
 import { uploadMedia135 } from '#studio/uploads'
 
 /** A message that the picture or video will stand in, or the reason why nothing makes it. */
@@ -21,15 +21,18 @@ export async function orderInChat(
   if (!prompt) return postAssistant20(chat, `What should the ${surface === 'video' ? 'video' : 'picture'} show?`)
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
+  const media = await keep(files, model)
   const plane: AppPlane = {
     model,
     surface,
     prompt,
     settings: genResolvedSettings134(model),
-    media: await keep(files, surface === 'video' ? 'start' : 'reference', model),
+    media,
     createdAt: Date.now(),
   }
-  const message = await postAssistant20(chat, captionOf({ kind: surface, prompt }))
+  const isWithoutFiles = files.length > 0 && media.length === 0
+  const caption = captionOf({ kind: surface, prompt })
+  const message = await postAssistant20(chat, isWithoutFiles ? `${caption}\n\nMade from your words alone.` : caption)
   orderFor(plane, chat, message)
   return message
 }
@@ -37,13 +40,15 @@ export async function orderInChat(
 /** The picked one, unless nothing makes it or it needs more than there is. */
 function modelFor(surface: Surface, hasPicture: boolean): string {
   const picked = genPickedModel133(surface)
-  const begins = ({ roles, paths }: GenModel) => (hasPicture ? roles.start || roles.reference : paths.text)
-  const models = [findModel(picked)!, ...genModelsFor133(surface)].filter(begins)
-  return models.find(({ id }) => makerOf(id))?.id ?? picked
+  const made = [findModel(picked)!, ...genModelsFor133(surface)].filter(({ id }) => makerOf(id))
+  const fromPictures = hasPicture && made.find(({ roles }) => roles.start || roles.reference)
+  return (fromPictures || made.find(({ paths }) => paths.text))?.id ?? picked
 }
 
-async function keep(files: readonly Attachment[], role: MediaRole, model: string): Promise<AppPlane['media']> {
-  const most = findModel(model)?.roles[role] ?? 0
+async function keep(files: readonly Attachment[], model: string): Promise<AppPlane['media']> {
+  const { start, reference } = findModel(model)?.roles ?? {}
+  const role = start ? 'start' : 'reference'
+  const most = start ?? reference ?? 0
   const pictures = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? []).slice(0, most)
   const kept = await Promise.all(pictures.map((file) => uploadMedia135(file, role)))
   return kept.flatMap((one) => (one.ok ? { role, recordId: one.record.id } : []))

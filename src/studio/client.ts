@@ -143,13 +143,13 @@ interface Submitted {
   signal: AbortSignal | undefined
 }
 
-/** What nobody waits for any more is taken back: a server at home would make it before the next one. */
+/** What nobody waits for any more is taken back: it would be made, and perhaps paid, before the next one. */
 async function submit(plane: GenerationPlane, submitted: Submitted): Promise<string | null> {
   try {
     return await orderAndFollow(plane, submitted)
   } catch (error) {
     const taken = relayUrl76(`/api/generate/orders/${submitted.order}`)
-    if (submitted.signal?.aborted) void ask(taken, { method: 'DELETE' }).catch(() => undefined)
+    void ask(taken, { method: 'DELETE' }).catch(() => undefined)
     throw error
   }
 }

@@ -9,6 +9,8 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import * as wholeChats from '#core/whole-chats'
 import { nowDoes } from '#models/abilities'
+import { DAY_MS } from '#rules/time/calendar'
+import { orderInChat } from '#studio/chat-order'
 import { genGalleryItems137 } from '#studio/gallery/slots'
 import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { genCancelRun136, genResumeRuns136, genSubmit133 } from '#studio/run'
@@ -46,6 +48,13 @@ test('a picture that is asked for as soon as the page is there comes into the ch
   expect(answer().imageUrl).not.toBe(first)
   expect(prompts()).toEqual(['a red kite over the sea', 'a red kite over the sea, at night'])
   expect(JSON.stringify(state.chats).length).toBeLessThan(20_000)
+})
+
+test('a file that no picture can be made from is told of', async () => {
+  await around.say('Hello')
+  await orderInChat(openChat()!, 'image', 'a fox', [{ name: 'notes.txt', text: 'a fox' }])
+  await landed()
+  expect(answer().content).toBe('Image for: “a fox”\n\nMade from your words alone.')
 })
 
 test('what a server refuses is told where the picture would stand, and can be tried again', async () => {
@@ -109,8 +118,8 @@ test('an order that an earlier page has sent is gone on with, and made once', as
   await around.say('Draw me a barn')
   await landed()
   const [run] = state.genRuns136.list
-  // As it was stored before the picture came.
-  Object.assign(run!, { status: 'running' })
+  // As it was stored before the picture came, on the last day of the week.
+  Object.assign(run!, { status: 'running', createdAt: Date.now() - 3 * DAY_MS })
   Object.assign(run!.rows[0]!, { status: 'running', url: '' })
   Object.assign(answer(), { making: run!.id, imageUrl: undefined })
   const chat = openChat()!

@@ -41,6 +41,8 @@ const nothingCame = {
 /** Running orders and those with a favourite are always kept. */
 const mostRuns = 2000
 const patience = 600_000
+/** The server forgets an order after thirty days. Sent again later, it might be made a second time. */
+const knownFor = 28 * DAY_MS
 
 /** One press of Generate, for the prompt that stands in the studio. Null when there is nothing to order. */
 export async function genSubmit133(): Promise<PressOutcome | null> {
@@ -203,18 +205,22 @@ export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>):
 /** The result as a message: the one that waits for it, or a new one. */
 function post(chat: Chat, run: RunRecord, row: RunRow): void {
   const { prompt, kind, messageKey: key } = run
-  const fields: Partial<Message> = {
-    content: captionOf(run),
-    ...(kind === 'video'
+  const result: Partial<Message> =
+    kind === 'video'
       ? { videoUrl: row.url }
-      : { imageUrl: row.url, imageSourceUrl: row.url, imageName: imageNameFor76(prompt, row.url) }),
-  }
+      : { imageUrl: row.url, imageSourceUrl: row.url, imageName: imageNameFor76(prompt, row.url) }
   const waiting = key ? chat.messages.find((one) => messageKey(one) === key) : undefined
   if (waiting) {
-    Object.assign(waiting, fields)
+    Object.assign(waiting, result)
     delete waiting.making
   } else if (!key && !chat.messages.some(({ id20 }) => id20 === postId(row))) {
-    appendChatMessage20(chat, { role: 'assistant', content: '', ts: Date.now(), id20: postId(row), ...fields })
+    appendChatMessage20(chat, {
+      role: 'assistant',
+      content: captionOf(run),
+      ts: Date.now(),
+      id20: postId(row),
+      ...result,
+    })
   }
   chat.updated = Date.now()
 }
@@ -263,8 +269,7 @@ export function orderFor(plane: AppPlane, chat: Chat, message: Message): void {
 export function genResumeRuns136(): boolean {
   const open = state.genRuns136.list.filter(({ id, status }) => status === 'running' && !following.has(id))
   for (const run of open) {
-    // Sent again after that, it might be made a second time.
-    if (Date.now() - run.createdAt < DAY_MS) void guard('Going on with an order', () => goOn(run), undefined)
+    if (Date.now() - run.createdAt < knownFor) void guard('Going on with an order', () => goOn(run), undefined)
     else for (const { offset } of run.rows) settle(run.id, offset, 'failed', '', 'timed out waiting for the platform')
   }
   return open.length > 0
