@@ -32,7 +32,9 @@ export class GenerationError139 extends Error {
 export interface SubmitOptions {
   /** Names the order: sent again, also after a reload, it stays the same one. */
   order: string
-  signal?: AbortSignal
+  signal?: AbortSignal | undefined
+  /** An earlier page has sent it. What goes along may be gone from this device by now. */
+  isAgain?: boolean | undefined
   /** Each result of a press has its own, so that they differ. */
   seedBase?: number
   media?: readonly { role: string; recordId: string }[]
@@ -258,7 +260,9 @@ async function lastResort(prompt: string, signal?: AbortSignal): Promise<string 
 /** What was sent along before is still there: the results of a press share it. */
 const uploaded = new Map<string, Promise<string>>()
 
-async function uploadAll({ media = [], signal }: SubmitOptions, surface: Surface): Promise<GenerationPlane['media']> {
+async function uploadAll(options: SubmitOptions, surface: Surface): Promise<GenerationPlane['media']> {
+  const { media = [], signal, isAgain, order } = options
+  if (isAgain && media.length > 0 && (await isThere(surface === 'video' ? order : `${order}-0`))) return {}
   const roles: readonly MediaRole[] = surface === 'video' ? GEN_MEDIA_ROLES139 : ['reference']
   const sent: GenerationPlane['media'] = {}
   for (const { role, recordId } of media) {
@@ -268,6 +272,12 @@ async function uploadAll({ media = [], signal }: SubmitOptions, surface: Surface
     sent[known] = [...(sent[known] ?? []), { recordId, url }]
   }
   return sent
+}
+
+/** Whether the server has an order, with all that it needs. */
+async function isThere(order: string): Promise<boolean> {
+  const answer = await ask(relayUrl76(`/api/generate/orders/${order}`), {}).catch(() => null)
+  return answer?.status === 200
 }
 
 function uploadOnce(recordId: string, signal?: AbortSignal): Promise<string> {

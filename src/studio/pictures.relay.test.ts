@@ -119,7 +119,8 @@ test('an order that an earlier page has sent is gone on with, and made once', as
   await landed()
   const [run] = state.genRuns136.list
   // As it was stored before the picture came, on the last day of the week.
-  Object.assign(run!, { status: 'running', createdAt: Date.now() - 3 * DAY_MS })
+  const media = [{ role: 'reference', recordId: 'deleted meanwhile' }]
+  Object.assign(run!, { status: 'running', createdAt: Date.now() - 3 * DAY_MS, media })
   Object.assign(run!.rows[0]!, { status: 'running', url: '' })
   Object.assign(answer(), { making: run!.id, imageUrl: undefined })
   const chat = openChat()!

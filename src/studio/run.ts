@@ -9,7 +9,7 @@ import { imageNameFor76 } from '#models/naming'
 import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
-import { GenerationError139, genSubmitImage133, genSubmitVideo140 } from '#studio/client'
+import { GenerationError139, genSubmitImage133, genSubmitVideo140, type SubmitOptions } from '#studio/client'
 import { nameOfModel } from '#studio/makers'
 import { statusOf } from '#studio/read-runs'
 import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
@@ -143,12 +143,12 @@ export function genRunGet136(id: string): RunRecord | undefined {
 const following = new Map<string, AbortController>()
 
 /** Brings each result of a run home. Sent again after a reload, an order is still the same one. */
-async function follow(run: RunRecord): Promise<void> {
+async function follow(run: RunRecord, isAgain = false): Promise<void> {
   if (following.has(run.id)) return
   const stop = new AbortController()
   following.set(run.id, stop)
   const rows = run.rows.filter(({ status }) => status === 'running')
-  await Promise.all(rows.map((row) => bring(run, row, stop.signal)))
+  await Promise.all(rows.map((row) => bring(run, row, { signal: stop.signal, isAgain })))
   following.delete(run.id)
   if (!run.messageKey && genRunGet136(run.id)?.status === 'completed') clearDraft(run)
 }
@@ -160,14 +160,18 @@ function clearDraft({ kind, prompt }: RunRecord): void {
   save()
 }
 
-async function bring(run: RunRecord, { offset }: RunRow, signal: AbortSignal): Promise<void> {
+async function bring(
+  run: RunRecord,
+  { offset }: RunRow,
+  how: Pick<SubmitOptions, 'signal' | 'isAgain'>,
+): Promise<void> {
   const { surface, prompt, model, settings, media, createdAt, order, isTemporary } = run
   const entry = findModel(model)
   const countKey = countKeyOf(entry)
   const one = countKey ? { ...settings, [countKey]: '1' } : settings
   const options = {
+    ...how,
     order: `${order}-${offset}`,
-    signal,
     media: media.filter(({ role }) => entry?.roles[role as MediaRole]),
     seedBase: (createdAt % 99_999) + offset * 997,
     isTemporary,
@@ -278,7 +282,7 @@ export function genResumeRuns136(): boolean {
 /** The message that waits for the result may stand in a chat that hasn't been read yet. */
 async function goOn(run: RunRecord): Promise<void> {
   await wholeChat(run.chatId)
-  await follow(run)
+  await follow(run, true)
 }
 
 const failures: Partial<Record<RowStatus, string>> = {
