@@ -9,7 +9,6 @@ import {
   id,
   invalid,
   isApproved,
-  list,
   missing,
   ready,
   record,
@@ -81,7 +80,8 @@ async function guardVoiceReplyBeforeSpeechR11(
 ): Promise<Answer> {
   const input = recordOf(given)
   const reply = whole(input.text)
-  const names = distinct(input.checkNames)
+  // Nothing passes because its check was one too many.
+  const names = distinct(input.checkNames, Number.POSITIVE_INFINITY)
   if (!reply || names.length === 0) return missing('the text of the reply and configured guardrail checks')
   const guard = siblingOf(adapters, 'agentCoreR4', AgentCoreR4)
   try {
@@ -122,9 +122,11 @@ function buildVoiceCollectionStateMachineR11(given?: Given<'states' | 'transitio
   if (states.length === 0 || names.size < states.length || !areNames || !names.has(initialState)) {
     return invalid('state-machine-invalid', 'States must have unique identifiers and a declared initial state.')
   }
-  const transitions = list(input.transitions, 100)
-    .map(recordOf)
-    .map(({ from, to, when }) => ({ from: id(from), to: id(to), when: text(when, 160) }))
+  const transitions = records(input.transitions).map(({ from, to, when }) => ({
+    from: id(from),
+    to: id(to),
+    when: text(when, 160),
+  }))
   if (!transitions.every(({ from, to, when }) => names.has(from) && names.has(to) && when)) {
     const reason = 'Every transition must connect declared states and include a condition.'
     return invalid('state-transition-invalid', reason)

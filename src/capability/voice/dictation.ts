@@ -2,12 +2,13 @@ import type { Adapters } from '#capability/kit/adapters'
 import type { Given } from '#capability/kit/read'
 import {
   type Answer,
+  all,
   asGiven,
   invalid,
+  made,
   missing,
   number,
   ready,
-  records,
   row,
   type Span,
   scrub,
@@ -22,7 +23,7 @@ import { getSession105, joinChunks105 } from '#voice/dictation/sessions'
 
 const revise = row({
   adapter: 'reviseDictationDraft',
-  reads: { sessionId: upTo(180), existingText: asGiven, correction: upTo(3000) },
+  reads: { sessionId: upTo(180), existingText: asGiven, correction: whole },
   fixed: { preserveUnchangedWords: true },
   absent: 'The revision of dictated text is not available.',
 })
@@ -39,10 +40,8 @@ async function reviseDictationAfterChangeOfMindR11(
     : missing('one of the last dictations')
 }
 
-const mostSegments = 5000
-
 function exportTranscriptAsSrtR11(input?: Given<'segments'>) {
-  const cues = records(recordOf(input).segments, mostSegments).flatMap((segment) => {
+  const cues = all(recordOf(input).segments).flatMap((segment) => {
     const at = span(segment)
     const said = whole(segment.text).trim()
     return at && said ? [`${stamp(at.start)} --> ${stamp(at.end)}\n${scrub(said)}`] : []
@@ -50,7 +49,7 @@ function exportTranscriptAsSrtR11(input?: Given<'segments'>) {
   if (cues.length === 0) return missing('transcript segments with real start and end times')
   // An empty line ends a cue, so none may stand within one.
   const srt = cues.map((cue, index) => `${index + 1}\n${cue.replace(/\n\s*\n/g, '\n')}\n`).join('\n')
-  return ready('srt-ready', { srt, segmentCount: cues.length, generatedTimings: false })
+  return made('srt-ready', { srt, segmentCount: cues.length, generatedTimings: false })
 }
 
 /** "01:02:05,250" */
@@ -63,7 +62,7 @@ const two = (part: number): string => String(part).padStart(2, '0')
 
 /** One piece for each stretch of speech that was heard. */
 function buildVadAwareChunkBoundariesR11(input?: Given<'vadSegments'>) {
-  const chunks = records(recordOf(input).vadSegments, mostSegments)
+  const chunks = all(recordOf(input).vadSegments)
     .map(span)
     .filter((at): at is Span => at !== null)
   if (chunks.length === 0) return missing('the boundaries of speech from a voice detector')

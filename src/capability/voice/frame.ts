@@ -4,7 +4,7 @@ import { textFrom, withoutControls } from '#capability/kit/read'
 import { type Frame, rowsOf } from '#capability/kit/row'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
-import { hideSecrets } from '#tools/guard/secrets'
+import { hideSecrets, isSecretName } from '#tools/guard/secrets'
 
 /** What an operation found stands in `data`; why it refused, in `message`. */
 export interface Answer<Data = unknown> {
@@ -32,6 +32,8 @@ export function id(value: unknown): string {
 
 export const list = (value: unknown, most = 100): unknown[] => listOf(value).slice(0, most)
 export const records = (value: unknown, most?: number): Input[] => list(value, most).map(recordOf)
+/** For what was said, and what is to be said. */
+export const all = (value: unknown): Input[] => listOf(value).map(recordOf)
 
 /** Only what was really measured or told: nothing and an empty text are no 0. */
 export function number(value: unknown, least: number, most: number): number | null {
@@ -60,8 +62,9 @@ export function span({ start, end }: Input): Span | null {
   return from !== null && to !== null && to >= from ? { start: from, end: to } : null
 }
 
+/** The track of a shared screen has a kind of its own. */
 const mediaKinds =
-  /^\[object (?:Blob|File|ArrayBuffer|SharedArrayBuffer|AudioBuffer|MediaStream|MediaStreamTrack|ImageBitmap)\]$/
+  /^\[object (?:Blob|File|FileSystemFileHandle|ArrayBuffer|SharedArrayBuffer|AudioBuffer|MediaStream|\w*MediaStreamTrack|ImageBitmap)\]$/
 
 /** Sound and pictures: they reach the adapter as they are, and never come back. */
 const isMedia = (value: unknown): boolean =>
@@ -78,20 +81,22 @@ const handOver = copier({
   other: (value) => (isMedia(value) ? value : null),
 })
 
-const named = /((?:access|refresh|client).?token|api.?key|secret|password|authorization)(\s*[:=]\s*)[^\s,;]+/gi
+const named =
+  /((?:access|refresh|client).?token|api.?key|secret|password|authorization)(\s*[:=]\s*)(?:(?:basic|bearer)\s+)?[^\s,;]+/gi
 
 /** "Password: …" is written down as it was said, but for the password. */
 export const scrub = (value: string): string => hideSecrets(value).replace(named, '$1$2[redacted]')
 
-const secretNames =
-  /token|secret|password|authorization|credential|(?:api|private).?key|voice.?sample|reference.?audio|local.?reference|(?:audio|video|image).?blob|audio.?buffer|media.?stream|(?:^|_)sample(?:_|$)/i
+/** Beside the names of secrets: whatever holds a token, a voice or a picture. */
+const privateNames =
+  /token|voice.?sample|reference.?audio|local.?reference|(?:audio|video|image).?blob|audio.?buffer|media.?stream|(?:^|_)sample(?:_|$)/i
 /** Settings of a session that only sound like secrets. */
 const harmless = /^(?:max_\w*tokens|sample_rate)$/i
 
 const forAnswer = copier({
   ...limits,
   text: (value) => scrub(whole(value)),
-  isSecret: (name) => secretNames.test(name) && !harmless.test(name),
+  isSecret: (name) => (isSecretName(name) || privateNames.test(name)) && !harmless.test(name),
   below: '[omitted]',
   other: (value) => (isMedia(value) ? '[media omitted]' : '[omitted]'),
 })
@@ -100,12 +105,11 @@ export const redactRecord = (value: unknown): Input => recordOf(redact(recordOf(
 /** Whether the copy for others says less than the value itself. */
 export const losesSomething = (value: unknown): boolean => !forAnswer(value).isWhole
 
+/** For a file or a program made of texts that were scrubbed: as a whole, its own signs would pass for parts of a secret. */
+export const made = <Data extends object>(status: string, data: Data): Answer<Data> => ({ ok: true, status, data })
 /** The names of its own fields an operation has chosen itself, so only their values are looked through. */
-export const ready = <Data extends object>(status: string, data: Data): Answer<Data> => ({
-  ok: true,
-  status,
-  data: Object.fromEntries(Object.entries(data).map(([name, value]) => [name, redact(value)])) as Data,
-})
+export const ready = <Data extends object>(status: string, data: Data): Answer<Data> =>
+  made(status, Object.fromEntries(Object.entries(data).map(([name, value]) => [name, redact(value)])) as Data)
 export const invalid = (code: string, message: string): Answer<never> => ({
   ok: false,
   status: 'INVALID',
@@ -133,15 +137,16 @@ const frame: Frame<Answer> = {
     const adapter = adapterOf(adapters, name)
     if (!adapter) return missing(name, absent)
     const given = { ...recordOf(handOver(payload).value), ...fixed }
-    const lost = () => failed('The requested voice operation failed; no fallback action was taken.')
     return ask<Answer>(adapter, [given], readAnswer, lost)
   },
 }
 
+const lost = () => failed('The requested voice operation failed; no fallback action was taken.')
+
 function readAnswer(answer: unknown): Answer {
-  return typeof answer === 'object' && answer !== null
-    ? (redact(answer) as Answer)
-    : ready('completed', { value: answer })
+  if (typeof answer !== 'object' || answer === null || isMedia(answer)) return ready('completed', { value: answer })
+  const told = redact(answer)
+  return typeof told === 'object' ? (told as Answer) : lost()
 }
 
 export const row = rowsOf(frame)

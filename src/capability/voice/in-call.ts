@@ -1,4 +1,4 @@
-import { runProgrammaticToolCallsR2 } from '#capability/agent-r2/tools'
+import { runProgrammaticToolCallsR2, type ToolCallResults } from '#capability/agent-r2/tools'
 import { type Adapters, adapterOf } from '#capability/kit/adapters'
 import type { Given } from '#capability/kit/read'
 import {
@@ -15,7 +15,7 @@ import {
   ready,
   record,
   records,
-  redact,
+  redactRecord,
   refusesConsent,
   row,
   text,
@@ -30,7 +30,7 @@ const mostCalls = 24
 async function dispatchVoiceCallToolsR11(
   given?: Given<'calls' | 'approvalConfirmed' | 'allowedToolNames'>,
   adapters?: Adapters | null,
-): Promise<Answer> {
+): Promise<Answer | ToolCallResults> {
   const input = recordOf(given)
   const calls = list(input.calls, mostCalls)
   if (calls.length === 0) return invalid('tool-calls-required', 'At least one declared voice tool call is required.')
@@ -45,18 +45,22 @@ async function dispatchVoiceCallToolsR11(
   const cleared: object[] = []
   try {
     for (const [index, call] of calls.entries()) {
-      const name = id(recordOf(call).name)
-      const args = record(recordOf(call).arguments)
+      const asked = { name: id(recordOf(call).name), arguments: record(recordOf(call).arguments) }
       // What the policy can't see, the tool must not get.
-      if (!allowed.includes(name) || losesSomething(args)) return denied
-      const question = { toolCall: redact(call), stage: 'before-execution', defaultEffect: 'deny' }
+      if (!allowed.includes(asked.name) || losesSomething(asked)) return denied
+      const seen = redactRecord(asked)
+      const question = {
+        toolCall: { ...redactRecord(call), ...seen },
+        stage: 'before-execution',
+        defaultEffect: 'deny',
+      }
       const decision = recordOf(await judge(question))
       if (decision.ok !== true || decision.allowed !== true) return denied
-      cleared.push({ name, arguments: args, index })
+      cleared.push({ ...seen, index })
     }
     const run = (call: unknown) => execute(call, { voiceSession: true, readOnly: true })
     const options = { executeTools: true, maxCalls: mostCalls }
-    return (await runProgrammaticToolCallsR2(cleared, run, options)) as unknown as Answer
+    return await runProgrammaticToolCallsR2(cleared, run, options)
   } catch {
     return denied
   }

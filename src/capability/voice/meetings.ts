@@ -2,6 +2,7 @@ import type { Adapters } from '#capability/kit/adapters'
 import type { Given } from '#capability/kit/read'
 import {
   type Answer,
+  all,
   approval,
   asGiven,
   id,
@@ -11,7 +12,6 @@ import {
   number,
   ready,
   record,
-  records,
   redactRecord,
   row,
   span,
@@ -21,14 +21,13 @@ import {
 } from '#capability/voice/frame'
 import { recordOf } from '#rules/record'
 
-const mostSegments = 5000
 const day = 86_400
 
 /** Who spoke is what the recording says, under the names that the caller gives. Nobody is guessed. */
 function labelMeetingTranscriptSpeakersR11(given?: Given<'segments' | 'speakerLabels'>) {
   const input = recordOf(given)
   const labels = record(input.speakerLabels)
-  const segments = records(input.segments, mostSegments).map((segment) => {
+  const segments = all(input.segments).map((segment) => {
     const speakerId = id(segment.speakerId)
     return {
       start: number(segment.start, 0, day) ?? 0,
@@ -67,7 +66,7 @@ function buildBoardCompletionCelebrationR11(given?: Given<'cardId'>) {
 
 /** What can be quoted with its time. */
 const quotable = (value: unknown) =>
-  records(value, mostSegments).flatMap((segment) => {
+  all(value).flatMap((segment) => {
     const at = span(segment)
     const said = whole(segment.text)
     return at && said.trim() ? [{ ...at, speakerId: id(segment.speakerId) || null, text: said }] : []

@@ -21,6 +21,7 @@ import {
   upTo,
 } from '#capability/voice/frame'
 import { recordOf } from '#rules/record'
+import { safely } from '#rules/text'
 
 type Start = Given<'userInitiated' | 'microphonePermission' | 'sessionConfig'>
 
@@ -94,9 +95,11 @@ async function requestEphemeralVoiceClientTokenR11(
   const mint = adapterOf(adapters, 'mintEphemeralToken')
   if (!mint) return missing('mintEphemeralToken')
   const terms = { clientSecretIncluded: false, persistentStorage: false, modelContext: false }
+  const asked = safely(() => ({ lease: mint({ purpose: 'voice-session', ...terms }) }), null)
+  if (!asked) return failed('The Worker ephemeral-token request failed.')
   return ask<Answer>(
-    mint,
-    [{ purpose: 'voice-session', ...terms }],
+    () => asked.lease,
+    [],
     (answer) => {
       if (!answer) return missing('a token lease')
       if (isDenied(answer)) return redact(answer) as Answer

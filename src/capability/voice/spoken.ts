@@ -2,17 +2,19 @@ import type { Adapters } from '#capability/kit/adapters'
 import { type Given, numberFrom } from '#capability/kit/read'
 import {
   type Answer,
+  all,
   asGiven,
   filled,
   type Input,
   id,
   invalid,
   isTrue,
+  made,
   missing,
   number,
   ready,
-  records,
   row,
+  scrub,
   text,
   trimmedTo,
   upTo,
@@ -52,7 +54,7 @@ async function manageTtsPresetTriplesR11(
   adapters?: Adapters | null,
 ): Promise<Answer> {
   const input = recordOf(given)
-  const told = records(input.presets)
+  const told = all(input.presets)
   const presets = told
     .map(presetFrom)
     .filter((preset) => preset.id && preset.voiceId && preset.script.trim() && preset.instructions.trim())
@@ -63,7 +65,7 @@ async function manageTtsPresetTriplesR11(
 }
 
 function shuffleTtsPresetVoiceR11(input?: Given<'presets'>) {
-  const presets = records(recordOf(input).presets)
+  const presets = all(recordOf(input).presets)
     .map(presetFrom)
     .filter((preset) => preset.id && preset.voiceId)
   const picked = presets[Math.floor(Math.random() * presets.length)]
@@ -72,15 +74,16 @@ function shuffleTtsPresetVoiceR11(input?: Given<'presets'>) {
   return ready('preset-shuffled', { presetId, voiceId, script, instructions })
 }
 
+/** Says it in a call, which finds out the language by itself. */
 function buildTtsCallCodeSnippetR11(given?: Given<'text' | 'voiceId' | 'language'>) {
   const input = recordOf(given)
   const [said, voice, language] = [text(input.text), id(input.voiceId), text(input.language, 20)]
   if (!said || !voice || !language) {
     return invalid('tts-snippet-fields-required', 'Text, voice ID and language are required.')
   }
-  const [line, name, spokenIn] = [said, voice, language].map((part) => JSON.stringify(part))
-  const code = `await Vexora.Modules.Speech117.speakDelivery117(${line}, { voice: ${name}, language: ${spokenIn} });`
-  return ready('code-snippet', { code, includesCredentials: false, usesPublicModule: true })
+  const steps = ['open()', `setVoice(${JSON.stringify(voice)})`, `speak(${JSON.stringify(scrub(said))})`]
+  const code = steps.map((step) => `await __vexoraVoice43.${step};`).join(' ')
+  return made('code-snippet', { code, includesCredentials: false, usesPublicModule: true })
 }
 
 function buildVoiceHandoffNoticeR11(given?: Given<'fromAgent' | 'toAgent' | 'at'>) {
@@ -109,7 +112,7 @@ async function streamLowLatencyVoiceReplyR11(
 }
 
 const linesFrom = (value: unknown) =>
-  records(value, 200)
+  all(value)
     .map((line) => ({ speakerId: id(line.speakerId), text: whole(line.text) }))
     .filter((line) => line.speakerId && line.text)
 

@@ -1,6 +1,7 @@
 import type { Given } from '#capability/kit/read'
 import {
   type Answer,
+  all,
   asGiven,
   consent,
   invalid,
@@ -10,7 +11,6 @@ import {
   number,
   ready,
   record,
-  records,
   row,
   type Span,
   span,
@@ -28,16 +28,12 @@ export interface Word extends Span {
   confidence: number | null
 }
 
-/** As many words as somebody says in two hours. */
-const mostWords = 20_000
-const mostSegments = 5000
-
 export function buildWordTimestampTranscriptR11(given?: Given<'words' | 'legCapabilityVerified'>) {
   const { words: told, legCapabilityVerified } = recordOf(given)
   if (legCapabilityVerified !== true) {
     return missing('word timestamps of the transcription, which the model on this device does not prove')
   }
-  const words = records(told, mostWords).flatMap((word): Word[] => {
+  const words = all(told).flatMap((word): Word[] => {
     const at = span(word)
     const said = text(word.text, 200)
     return at && said.trim() ? [{ text: said, ...at, confidence: number(word.confidence, 0, 1) }] : []
@@ -60,7 +56,7 @@ function buildSegmentTimestampTranscriptR11(given?: Given<'segments' | 'legCapab
   if (legCapabilityVerified !== true) {
     return missing('segment timestamps and language probabilities of the transcription')
   }
-  const segments = records(told, mostSegments).flatMap((segment) => {
+  const segments = all(told).flatMap((segment) => {
     const at = span(segment)
     const languageProbabilities = probabilitiesFrom(segment.languageProbabilities)
     return at ? [{ ...at, text: whole(segment.text), languageProbabilities }] : []
@@ -106,7 +102,10 @@ function buildTranscriptConditioningR11(given?: Given<'initialPrompt' | 'previou
   const input = recordOf(given)
   return ready('conditioning-ready', {
     initialPrompt: trimmed(input.initialPrompt, 1000),
-    previousText: whole(input.previousText).slice(-2000).trim(),
+    previousText: whole(input.previousText)
+      .slice(-2000)
+      .replace(/^[\uDC00-\uDFFF]/, '')
+      .trim(),
     treatAsVocabularyData: true,
     maximumCharacters: 3000,
   })

@@ -3,6 +3,7 @@ import type { Adapters } from '#capability/kit/adapters'
 import { scripted } from '#capability/kit/double'
 import { id, number } from '#capability/voice/frame'
 import { VoiceCoreR11 } from '#capability/voice/library'
+import { __vexoraVoice43 } from '#voice/published'
 
 const now = 1_800_000_000_000
 beforeEach(() => {
@@ -64,6 +65,7 @@ test.each([
   ['without a yes', { ...ask, approvalConfirmed: 'true' }, [{ name: 'find' }], 'APPROVAL_REQUIRED', 0],
   ['one tool too many', ask, [{ name: 'find' }, { name: 'send' }, { name: 'find' }], 'DENIED', 1],
   ['what the policy can’t see', ask, [{ name: 'find', arguments: { note: 'x', authToken: 'y' } }], 'DENIED', 0],
+  ['what lies too deep for it', ask, [{ name: 'find', arguments: { a: [[[[[[['x']]]]]]] } }], 'DENIED', 0],
 ])('no tool of a call runs: %s', async (_, input, calls, status, judged) => {
   const { adapters, calls: asked } = scripted({
     checkVoiceToolPolicy: { ok: true, allowed: true },
@@ -81,7 +83,8 @@ test('tools run in turn after all were judged, with what was judged', async () =
   }
   const { adapters, calls } = scripted({ checkVoiceToolPolicy: { ok: true, allowed: true }, executeVoiceTool: execute })
   const words = 'x'.repeat(9000)
-  const asked = [{ name: 'find', arguments: { words } }, { name: 'find' }]
+  const many = Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`f${index}`, 1]))
+  const asked = [{ ...many, name: 'find', arguments: { words } }, { name: 'find' }]
   const answer = await VoiceCoreR11.dispatchVoiceCallToolsR11({ ...ask, calls: asked }, adapters)
   expect(answer).toMatchObject({ ok: false, results: [{ ok: false }, { ok: true, value: 'done' }] })
   expect(calls[0]![1]).toMatchObject({ toolCall: { arguments: { words } } })
@@ -129,6 +132,7 @@ test('subtitles hold every word that was timed', () => {
       text: 'c',
     }),
   ).toBe('1\n01:02:05,250 --> 100:00:00,000\nThe password: [redacted]\n\n2\n00:01:00,000 --> 00:01:01,000\nc\n')
+  expect(srt({ start: 0, end: 1, text: 'The password:' }, { start: 1, end: 2, text: 'Gone.' })).toMatch(/:\n\n2\n00/)
   const long = Array.from({ length: 400 }, (_, index) => ({ start: index, end: index + 1, text: 'x'.repeat(40) }))
   expect(srt(...long)).toMatch(/\n400\n00:06:39,000 --> 00:06:40,000\nx{40}\n$/)
 })
@@ -148,6 +152,20 @@ test('a transcript is cleaned without a changed word', () => {
   expect(VoiceCoreR11.cleanUpTranscriptR11({ text }).data?.text).toBe('A b c\nd e\n\nf')
   const previousText = `${'a'.repeat(2000)}the end`
   expect(VoiceCoreR11.buildTranscriptConditioningR11({ previousText }).data?.previousText).toMatch(/^a{1993}the end$/)
+})
+
+test('no credential stands in a transcript, whatever its scheme is called', () => {
+  const text = 'authorization: Basic a2ltOnB3, then Authorization: Bearer abcdefgh'
+  const cleaned = VoiceCoreR11.cleanUpTranscriptR11({ text }).data?.text
+  expect(cleaned).toBe('authorization: [redacted], then Authorization: [redacted]')
+})
+
+test('the line that speaks calls what the page has', () => {
+  const input = { text: 'Say "hi", password: 1234', voiceId: 'ara', language: 'en' }
+  const code = VoiceCoreR11.buildTtsCallCodeSnippetR11(input).data?.code
+  const called = Array.from(code!.matchAll(/__vexoraVoice43\.(\w+)\(/g), ([, name]) => name)
+  expect(Object.keys(__vexoraVoice43)).toEqual(expect.arrayContaining(called))
+  expect(code).toMatch(/speak\("Say \\"hi\\", password: \[redacted\]"\);$/)
 })
 
 test('a dictation that its user takes back is looked up as it was heard', async () => {
