@@ -14,6 +14,8 @@ export interface Replies {
   yes: string
   ready: (name: string) => string
   updated: (name: string) => string
+  /** The model has given back what was there. */
+  unchanged: (name: string) => string
   undone: string
   unfinished: (name: string) => string
   /** Above the commands that start a program. */
@@ -22,17 +24,19 @@ export interface Replies {
 }
 
 /** "A website for my bakery", as its user calls it, is one for theirs. */
-const your = (name: string) => `Your ${name.replace(/\b(?:my|our)\b/gi, 'your') || 'app'}`
+const theirs = (name: string) => name.replace(/\b(?:my|our)\b/gi, 'your') || 'app'
 
 const english: Replies = {
   understood: (wish) => `Got it: ${wish}.`,
   added: 'All right, that is in it now.',
   shall: 'Shall I build it?',
   yes: 'Yes, build it',
-  ready: (name) => `${your(name)} is ready.`,
-  updated: (name) => `${your(name)} is updated.`,
+  ready: (name) => `Your ${theirs(name)} is ready.`,
+  updated: (name) => `Your ${theirs(name)} is updated.`,
+  unchanged: (name) =>
+    `Nothing has changed in your ${theirs(name)}: what came back was the same as before. Say it in other words, and I’ll try again.`,
   undone: 'The last change is undone.',
-  unfinished: (name) => `${your(name)} isn’t finished yet.`,
+  unfinished: (name) => `Your ${theirs(name)} isn’t finished yet.`,
   start: 'Unzip the download, open a terminal in its folder, and type:',
   tests: (command) => `${command} runs its tests.`,
 }
@@ -46,6 +50,8 @@ const replies: Readonly<Record<string, Replies>> = {
     yes: 'Ja, bau es',
     ready: (name) => `Fertig: ${name || 'deine App'}.`,
     updated: (name) => `Geändert: ${name || 'deine App'}.`,
+    unchanged: (name) =>
+      `Nichts geändert: ${name || 'deine App'}. Es kam dasselbe zurück wie vorher. Sag es mit anderen Worten, dann versuche ich es noch einmal.`,
     undone: 'Die letzte Änderung ist zurückgenommen.',
     unfinished: (name) => `Noch nicht fertig: ${name || 'deine App'}.`,
     start: 'Entpacke den Download, öffne ein Terminal in seinem Ordner und gib ein:',
@@ -58,6 +64,8 @@ const replies: Readonly<Record<string, Replies>> = {
     yes: 'Sí, constrúyelo',
     ready: (name) => `Listo: ${name || 'tu app'}.`,
     updated: (name) => `Cambiado: ${name || 'tu app'}.`,
+    unchanged: (name) =>
+      `Sin cambios: ${name || 'tu app'}. Ha vuelto lo mismo que antes. Dilo con otras palabras y lo intento otra vez.`,
     undone: 'El último cambio está deshecho.',
     unfinished: (name) => `Aún sin terminar: ${name || 'tu app'}.`,
     start: 'Descomprime la descarga, abre una terminal en su carpeta y escribe:',
@@ -70,6 +78,8 @@ const replies: Readonly<Record<string, Replies>> = {
     yes: 'Oui, construis-le',
     ready: (name) => `C'est prêt : ${name || 'ton app'}.`,
     updated: (name) => `C'est modifié : ${name || 'ton app'}.`,
+    unchanged: (name) =>
+      `Rien de changé : ${name || 'ton app'}. Le résultat est le même qu'avant. Dis-le autrement et je réessaie.`,
     undone: 'La dernière modification est annulée.',
     unfinished: (name) => `Pas encore terminé : ${name || 'ton app'}.`,
     start: 'Décompresse le téléchargement, ouvre un terminal dans son dossier et tape :',
@@ -82,6 +92,7 @@ const replies: Readonly<Record<string, Replies>> = {
     yes: '好，做吧',
     ready: (name) => `做好了：${name || '你的应用'}。`,
     updated: (name) => `改好了：${name || '你的应用'}。`,
+    unchanged: (name) => `没有改动：${name || '你的应用'}。得到的内容和之前一样。请换个说法，我再试一次。`,
     undone: '已撤销上一次修改。',
     unfinished: (name) => `还没有完成：${name || '你的应用'}。`,
     start: '解压下载的文件，在该文件夹中打开终端，然后输入：',

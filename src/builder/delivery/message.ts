@@ -40,14 +40,12 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     .join('\n\n')
 }
 
-function headline(job: BuildJob, changes: Changes | null, { ready, updated }: Replies): string {
+function headline(job: BuildJob, changes: Changes | null, { ready, updated, unchanged }: Replies): string {
   const name = literal(job.projectName ?? '')
   if (job.ready75?.approved) return `Here is your ${name || 'app'}, as it is.`
   if (!changes) return ready(name)
   if (hasChanged(changes)) return updated(name)
-  return job.gutKept93?.length
-    ? `Nothing has changed in your ${name || 'app'}.`
-    : `Nothing has changed in your ${name || 'app'}: what came back was the same as before. Say it in other words, and I’ll try again.`
+  return job.gutKept93?.length ? `Nothing has changed in your ${name || 'app'}.` : unchanged(name)
 }
 
 /** How it came about, which is folded. */
