@@ -154,6 +154,7 @@ test('what a command has written can be opened', () => {
   expect(links('see docs/guide.md:12:5')).toEqual([
     { kind: 'file-line', path: 'docs/guide.md', line: 12, column: 5, start: 4, end: 22 },
   ])
+  expect(links('docs/Übersicht.md:3 文档/说明.md:4')).toMatchObject([{ line: 3 }, { path: '文档/说明.md', line: 4 }])
   expect(links('see ./docs/guide.md:12:5, http://a.org and https://me@a.org')).toEqual([])
   expect(links('(https://github.com/a/b/pull/42/files). https://a.org/pull/42, https://a.org/pull/42')).toMatchObject([
     { kind: 'pull-request', number: 42, url: 'https://github.com/a/b/pull/42/files', start: 1 },

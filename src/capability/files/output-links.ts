@@ -42,7 +42,7 @@ function withoutStops(address: string): string {
 function placesIn(output: string): OutputLink[] {
   const links: OutputLink[] = []
   for (const word of output.matchAll(/\S+/g)) {
-    const [written, path = '', line, column] = /^([\w./-]+):(\d+)(?::(\d+))?/.exec(word[0]) ?? []
+    const [written, path = '', line, column] = /^([\p{L}\p{M}\p{N}_./-]+):(\d+)(?::(\d+))?/u.exec(word[0]) ?? []
     if (!written || !/\.[\w-]+$/.test(path) || path.startsWith('./') || !isSafePath(path)) continue
     links.push({
       kind: 'file-line',

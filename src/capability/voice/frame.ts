@@ -160,8 +160,10 @@ export const consent = (field: string, label: string): Check => [
   'consent-required',
   `Explicit ${label} approval is required.`,
 ]
-export const refusesConsent = (input: Input, field: string, label: string): Answer | null =>
-  input[field] === true ? null : invalid('consent-required', `Explicit ${label} approval is required.`)
+export function refusesConsent(input: Input, field: string, label: string): Answer | null {
+  const [holds, code, message] = consent(field, label)
+  return holds({}, input) ? null : invalid(code, message)
+}
 
 export const isApproved = (input: Input): boolean => recordOf(input.approval).confirmedByUser === true
 export const approval: Check = [(_, input) => isApproved(input), 'APPROVAL_REQUIRED', '']

@@ -79,14 +79,17 @@ async function buildSourceGroundedPodcastFromDocumentsR11(
   return createPodcast({ documentIds, script: prepareSpokenText117(script) }, adapters)
 }
 
-const registersPack = (adapter: string, terms: object) =>
-  row({
+function registersPack(adapter: string, fixed: Readonly<Record<string, unknown>>) {
+  const register = row({
     adapter,
     reads: { manifest: redactRecord },
-    needs: [[(_, input) => isRecord(input.manifest), 'MISSING', 'the manifest that describes the pack']],
-    fixed: { ...terms },
+    fixed,
     absent: 'The registry of skill packs is not available.',
   })
+  const reason = 'No manifest describes this pack, and its tools and scripts must not be made up.'
+  return async (given?: Given<'manifest'>, adapters?: Adapters | null): Promise<Answer> =>
+    isRecord(recordOf(given).manifest) ? register(given, adapters) : missing('the manifest of the pack', reason)
+}
 
 const levelsFrom = (value: unknown): (number | null)[] => list(value, 256).map((level) => number(level, 0, 1))
 

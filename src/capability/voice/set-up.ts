@@ -62,7 +62,7 @@ function preparePreCallVoiceConfigurationR11(given?: Given<'instructions' | 'voi
 async function executeLeaveWorkSequenceR11(given?: Given<'approval'>, adapters?: Adapters | null): Promise<Answer> {
   if (!isApproved(recordOf(given))) return unapproved()
   try {
-    siblingOf(adapters, 'voice', { close: endCall43 }).close()
+    await siblingOf<{ close: () => unknown }>(adapters, 'voice', { close: endCall43 }).close()
   } catch {
     return { ...failed('The active call could not be ended.'), callEnded: false }
   }
