@@ -23,7 +23,7 @@ export const ofTalk = 'id,updated_time,participants,messages.limit(10){id,messag
  * The talks in which others have written something, and what that was, the latest first. By the id of a line one writes
  * to whoever it is with.
  */
-export function talksIn(answer: unknown, own: string, words: unknown = '', pageId?: unknown): { data: object[] } {
+export function talksIn(answer: unknown, own: string, words: unknown = '', place: object = {}): { data: object[] } {
   const isOwn = ({ id, username }: Record<string, unknown>) => [id, username].includes(own)
   const wanted = textOf(words).toLowerCase().split(/\s+/).filter(Boolean)
   const talks = rowsOf(recordOf(answer).data).map(({ participants, messages }) => {
@@ -37,7 +37,7 @@ export function talksIn(answer: unknown, own: string, words: unknown = '', pageI
     return {
       ...{ id: other.id, who: other.name || other.username, messages: said },
       ...(latest && { isAnswered: isOwn(recordOf(latest.from)) }),
-      ...(pageId ? { pageId } : {}),
+      ...place,
     }
   })
   return listed(

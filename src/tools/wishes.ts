@@ -2,7 +2,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
-import { knowTheWorld, servicesMeant } from '#rules/asks/service-asks'
+import { askedFirst, servicesMeant } from '#rules/asks/service-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
@@ -90,7 +90,7 @@ function isForecast({ place }: Found, clause: string): boolean {
 
 /** Connected services that a model may rather ask than the web. */
 const experts = () =>
-  knowTheWorld.flatMap((id) => (state.connectors76[id]?.state === 'connected' ? [{ id, name: id }] : []))
+  askedFirst.flatMap((id) => (state.connectors76[id]?.state === 'connected' ? [{ id, name: id }] : []))
 
 /** "Search my page's messages" looks for nothing on the web. */
 function isOwn(clause: string): boolean {

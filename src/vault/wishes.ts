@@ -42,7 +42,7 @@ export const wishes: Wish[] = [
     signs: ['wrote toMe', 'wrote anyone', 'inbox', 'accounts asks', 'accounts show', 'agenda', 'posts asks'],
     sure: [
       '= wrote anyone toMe when time accounts asks ?',
-      '= inbox when time accounts asks',
+      '= inbox when time accounts asks show tell read aloud',
       '= agenda time when accounts ?',
       'goes when',
       'goes time',

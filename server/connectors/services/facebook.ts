@@ -79,9 +79,10 @@ export const facebook: Service<typeof leg> = {
       const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,access_token', limit: 100 }))
       const pages = rowsOf(data).filter(({ id, name }) => !pageId || [id, name].includes(String(pageId)))
       if (pages.length === 0) throw new Refused('not_found')
-      const talks = pages.slice(0, mostPages).map(async ({ id, access_token: key }) => {
+      const talks = pages.slice(0, mostPages).map(async ({ id, name: page, access_token: key }) => {
         const asked = { platform: 'messenger', fields: ofTalk, limit: 25 }
-        return talksIn(await pageBy(api, String(key)).get(at`/${id}/conversations`, asked), String(id), query, id).data
+        const found = await pageBy(api, String(key)).get(at`/${id}/conversations`, asked)
+        return talksIn(found, String(id), query, { pageId: id, page }).data
       })
       return { data: (await Promise.all(talks)).flat() }
     },

@@ -13,7 +13,7 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
   [
     listed('gmail, outlook-mail, facebook, instagram'),
     anyOf(
-      `wrote me, written me, write me, write to me, wrote to me, written to me, messages, message me, messaged me, geschrieben, geantwortet, ha escrito,
+      `emailed me, emailed, any news from, anything from, heard from, neues von, gehört von, wrote me, written me, write me, write to me, wrote to me, written to me, messages, message me, messaged me, geschrieben, geantwortet, ha escrito,
       han escrito, mensajes, m'a écrit, m'ont écrit, 发消息, 消息, メッセージ`,
       'i',
     ),
@@ -117,8 +117,8 @@ function withCompounds(...words: RegExp[]): Pick<RegExp, 'test'> {
   return { test: (text) => words.some((pattern) => pattern.test(text)) }
 }
 
-/** Services that know of the world what the web would be asked for otherwise, and better. */
-export const knowTheWorld: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places']
+/** Services that know better what the web would be asked for otherwise: a flight, or "any news from Anna". */
+export const askedFirst: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places', 'gmail', 'facebook']
 
 /** Something new is wanted, for which nothing has to be read. */
 const ordersWriting =

@@ -113,3 +113,21 @@ test('it ends when the user says so', async () => {
   await around.say('Stop the auto-reply to anna@lake.example', openChat()!.id)
   expect(schedulerMirrorRead20()).toEqual([])
 })
+
+test('whoever has written to a Page can be written to by name, after a yes', async () => {
+  await withKey('facebook')
+  const said = [{ id: 'a', by: '77', text: 'Are you open?', at: Date.now() }]
+  accounts.talks.push({ id: 't_1', with: { id: '77', name: 'Carla Diaz' }, said })
+  const write = (to: string) => `\`\`\`service\nfacebook | sendMessenger | {"to": "${to}", "message": "Yes!"}\n\`\`\``
+  around.models.reply(write('Carla'))
+  const turn = around.say('Answer Carla on Facebook: Yes!')
+  const card = await vi.waitUntil(() => openChat()?.messages.find(({ confirm74 }) => confirm74), 8000)
+  expect(card.content).toContain('Carla Diaz · Page Lake Bakery\n\nText: Yes!')
+  resolveAsk74(card.confirm74!.id, 'do')
+  expect([(await turn).content, accounts.sent]).toEqual([
+    expect.stringMatching(/^Done — message sent to Carla/),
+    ['Yes!'],
+  ])
+  around.models.reply(write('Ben'))
+  expect((await around.say('Answer Ben on Facebook: Yes!')).content).toMatch(/^I found no talk with Ben/)
+})

@@ -11,7 +11,6 @@ import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { servicesMeant } from '#rules/asks/service-asks'
 import { literal } from '#rules/language/literal'
-import { listOf, recordOf } from '#rules/record'
 import { nameOf } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { AutoReply } from '#rules/time/auto-replies'
@@ -25,6 +24,7 @@ import { say } from '#talk/say'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { connectGmail, turnedOff } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
+import { correspondents, type Network } from '#vault/writes/talks'
 
 /** Where people write to the user, how that is read, and by what it is answered. */
 const ways = {
@@ -172,23 +172,17 @@ async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<P
   return 'unknown' in person ? null : { who: nameOf(person), id: person.address }
 }
 
-/** Only whoever has written there before can be answered. */
-async function inTalks({ chat }: Asked, place: Place, named: string): Promise<Person | Dispatch | null> {
-  const { name, read } = ways[place]
-  const { ok, result } = await connectorCall(place, read)
-  if (!ok) return say(chat, `${name} did not answer just now, so nothing is set. Try again in a moment.`)
-  const wanted = named.toLowerCase()
-  const found = listOf(recordOf(result).data)
-    .map(recordOf)
-    .filter((talk) => textOf(talk.name).toLowerCase().includes(wanted))
+async function inTalks({ chat }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
+  const found = await correspondents(place, named, (op) => connectorCall(place, op))
+  if (!found) return say(chat, `${ways[place].name} did not answer just now, so nothing is set. Try again in a moment.`)
   const [first, ...others] = found
   if (!first) return null
-  const buttons = found.slice(0, 5).map((talk, at) => ({ id: String(at), label: textOf(talk.name) }))
-  const question = { kind: 'auto-reply-person', text: `Whom do you mean?`, buttons }
+  const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
+  const question = { kind: 'auto-reply-person', text: 'Whom do you mean?', buttons }
   const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first
   if (!chosen) return { handled: true }
   const { id, name: who, pageId } = chosen
-  return { who: textOf(who), id: textOf(id), ...(pageId ? { pageId: textOf(pageId) } : {}) }
+  return { who, id, ...(pageId && { pageId }) }
 }
 
 const ends =

@@ -7,6 +7,7 @@ import { textOf } from '#rules/text'
 import { base64Of } from '#vault/writes/files'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
+import { correspondents, type Network } from '#vault/writes/talks'
 
 const hasId = { kind: 'hasField', field: 'id' } as const
 const succeeded = { kind: 'result', field: 'success' } as const
@@ -28,6 +29,21 @@ async function findPage(write: Write): Promise<string | undefined> {
   }
   values.pageId = textOf(meant[0]!.id)
   values.pageName = meant[0]!.name
+  return undefined
+}
+
+/** Whom a message goes to, by name. Only who has written to the user can be written to. */
+async function findPerson({ service, op, values, read }: Write): Promise<string | undefined> {
+  if (op !== 'sendMessenger' && op !== 'sendDm') return undefined
+  const named = textOf(values.recipientId ?? values.to ?? values.recipient ?? values.name).trim()
+  if (!named || (/^\d+$/.test(named) && (values.pageId || op === 'sendDm'))) return undefined
+  const found = await correspondents(service as Network, named, read)
+  if (!found) return writeErrorLine127()
+  const [person, ...others] = found
+  if (!person) return `I found no talk with ${named} there. Only people who have written to you can be written to.`
+  if (others.length > 0) return `Whom do you mean? There are ${found.map(({ name }) => name).join(', ')}.`
+  const { id, name, pageId, page } = person
+  Object.assign(values, { recipientId: id, person: name, ...(pageId && { pageId, pageName: page }) })
   return undefined
 }
 
@@ -85,15 +101,17 @@ export const facebook: Changes = {
     sendMessenger: {
       name: 'Send a Messenger message',
       proof: { kind: 'hasField', field: 'message_id' },
-      done: (write) => `Done — message sent on ${onPage(write)}.`,
+      done: (write) => `Done — message sent to ${write.values.person ?? 'them'} on ${onPage(write)}.`,
     },
   },
-  prepare: async (write) => (await findPage(write)) ?? findMedia(write),
+  prepare: async (write) => (await findPerson(write)) ?? (await findPage(write)) ?? findMedia(write),
   beforeSending: withMedia,
-  target: (write) =>
-    write.values.pageId ? `Page ${onPage(write)}` : textOf(write.values.objectId ?? write.values.postId),
+  target: (write) => {
+    const { pageId, person, objectId, postId } = write.values
+    return pageId ? [person, `Page ${onPage(write)}`].filter(Boolean).join(' · ') : textOf(objectId ?? postId)
+  },
   place: ({ values }) => ({ postId: values.postId }),
-  unsaid: () => ['pageId', 'objectId', 'postId'],
+  unsaid: ({ values }) => ['pageId', 'objectId', 'postId', ...(values.person ? ['recipientId'] : [])],
 }
 
 const isVideo = (address: string) => /\.(?:mp4|mov|webm|m4v)(?:$|\?)/i.test(address)
@@ -143,7 +161,7 @@ export const instagram: Changes = {
     updateMedia: { name: 'Change post settings', proof: succeeded },
   },
   async prepare(write) {
-    const trouble = findMedia(write)
+    const trouble = (await findPerson(write)) ?? findMedia(write)
     if (trouble) return trouble
     const { ok, result, error, detail } = await write.read('getProfile')
     if (!ok) return writeErrorLine127(error, detail)
@@ -152,9 +170,9 @@ export const instagram: Changes = {
     return undefined
   },
   beforeSending: withMedia,
-  target: ({ values }) => `Instagram${values.account ? ` · ${values.account}` : ''}`,
+  target: ({ values }) => [values.person, 'Instagram', values.account].filter(Boolean).join(' · '),
   place: ({ answer, values }) => ({ mediaId: answer.id ?? values.mediaId }),
-  unsaid: () => ['igUserId', 'mediaType'],
+  unsaid: ({ values }) => ['igUserId', 'mediaType', ...(values.person ? ['recipientId'] : [])],
 }
 
 export const ifttt: Changes = {
