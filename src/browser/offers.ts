@@ -54,7 +54,6 @@ const ownChrome = {
   },
   myChromeContextLine143,
   myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
-  ...onFirstCall(() => import('#browser/chrome/mode'), 'myChromeLine19'),
 }
 
 const browser = {

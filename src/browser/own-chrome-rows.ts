@@ -1,3 +1,4 @@
+import { myChromeLine19 } from '#browser/chrome/mode'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -42,7 +43,7 @@ export async function askOwnChrome(meanwhile: string = 'Checking the connectionâ
   if (!state.myChromeExtId19 || !isDesktop19()) return
   view.line = meanwhile
   repaint()
-  view.line = await late.myChromeLine19().catch(() => 'Extension not responding.')
+  view.line = await myChromeLine19().catch(() => 'Extension not responding.')
   repaint()
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import * as ownChrome from '#browser/chrome/mode'
 import { removeProfile, renameProfile } from '#browser/profiles'
 import { changes, draw, presses } from '#browser/settings-screen'
 import { late } from '#core/late'
@@ -9,6 +10,8 @@ import * as notices from '#kit/notices'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#browser/chrome/mode', { spy: true })
 
 const asked: [string, unknown][] = []
 let ok = true
@@ -73,10 +76,8 @@ test("the user's own Chrome is linked by the extension's id, and by nothing else
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const main = document.querySelector('main')!
   const told: string[] = []
-  Object.assign(late, {
-    syncMyChrome19: () => void told.push(state.myChromeExtId19),
-    myChromeLine19: async () => 'Connected.',
-  })
+  Object.assign(late, { syncMyChrome19: () => void told.push(state.myChromeExtId19) })
+  vi.spyOn(ownChrome, 'myChromeLine19').mockResolvedValue('Connected.')
   try {
     const link = async (id: string) => {
       paint(main, draw())
@@ -96,6 +97,6 @@ test("the user's own Chrome is linked by the extension's id, and by nothing else
     expect(told).toEqual(['abcdefghijklmnop'.repeat(2)])
     expect(main.textContent).toContain('Connected.')
   } finally {
-    Object.assign(late, { syncMyChrome19: undefined, myChromeLine19: undefined })
+    Object.assign(late, { syncMyChrome19: undefined })
   }
 })

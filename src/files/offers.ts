@@ -77,7 +77,6 @@ const files = {
   ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
-  ...onFirstCall(() => import('#files/office'), 'extractDocxResult20', 'extractPptxResult20', 'extractXlsxResult20'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
 }
 type Files = typeof files

@@ -1,5 +1,5 @@
-import { late } from '#core/late'
 import { asFile, mimeForName } from '#files/downloads'
+import { extractDocxResult20, extractPptxResult20, extractXlsxResult20 } from '#files/office'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId } from '#kit/page'
 import { setLabel } from '#kit/say-for'
@@ -134,9 +134,9 @@ const noPreview = 'No preview for this file type — Download saves it as-is.'
 async function showOffice({ preview, item, blob, isWanted }: Showing): Promise<void> {
   const ending = item.name.slice(-4).toLowerCase() as 'docx' | 'xlsx' | 'pptx'
   const read = {
-    docx: late.extractDocxResult20,
-    xlsx: late.extractXlsxResult20,
-    pptx: late.extractPptxResult20,
+    docx: extractDocxResult20,
+    xlsx: extractXlsxResult20,
+    pptx: extractPptxResult20,
   }[ending]
   const result = await read(asFile(blob, item.name))
   if (!isWanted()) return

@@ -14,7 +14,6 @@ const voice = {
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
-  ...onFirstCall(() => import('#voice/podcast/render'), 'podcastRenderEpisode117', 'podcastRenderNext117'),
   /** What the relay had not confirmed when it was to be taken off. */
   async finishRemovals(): Promise<void> {
     const isLeft = state.podcastCatalog117.series.some(({ episodes }) => episodes.some((one) => one.removal117))

@@ -1,3 +1,4 @@
+import { keepBuildUp } from '#builder/delivery/finish'
 import './canvas.late.css'
 import { command } from '#browser/workspace/send'
 import { saveCanvasFile } from '#builder/canvas/save'
@@ -294,7 +295,7 @@ export async function saveCanvas20(): Promise<boolean> {
     return written
   }
   if (!(await saveCanvasFile(chat, job, path, textNowOf))) return false
-  void guard('Bringing copies of a build up to date', async () => late.keepBuildUp?.(chat, job), undefined)
+  void guard('Bringing copies of a build up to date', async () => keepBuildUp(chat, job), undefined)
   const later = drafts.get(path)
   if (later?.text === written) drafts.delete(path)
   else if (later) drafts.set(path, { ...later, before: written })
