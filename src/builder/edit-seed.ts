@@ -1,7 +1,7 @@
 import { readPaged } from '#agents/runtime/files'
 import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE } from '#builder/built-file'
-import { verifyFile54 } from '#builder/checks'
+import { faultIn } from '#builder/checks'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
 import { fenceFor, inFence } from '#rules/answers/fences'
@@ -59,7 +59,7 @@ export async function editLongSeed(
   buildLog(job, '⚠️', `${start} — the rest was not sent, so the change comes back as a patch, not a whole-file rewrite.`)
   const reply = await ask(patchPrompt(entry, seed) + more)
   if (!isWanted()) return ''
-  const patched = await chunkedEdit54(path, seed, reply, job.files, job)
+  const patched = chunkedEdit54(path, seed, reply, job)
   if (patched) return patched
   const edited = await chunkedEditFallback75(entry, seed, job, ask, isWanted)
   if (!isWanted()) return ''
@@ -89,21 +89,18 @@ ${form}
 Only apply the change requested; change nothing else, and do not shorten the file. No explanations.`
 }
 
-/** The file with the patch of a reply. Empty when it doesn't fit the file, or breaks it. */
-export async function chunkedEdit54(
-  path: string,
-  seedContent: string,
-  raw: string,
-  files: BuildJob['files'],
-  job: BuildJob,
-): Promise<string> {
+/**
+ * The file with the patch of a reply. Empty when it doesn't fit the file, or breaks it. What it takes in may still come:
+ * that is looked at when all files are there.
+ */
+export function chunkedEdit54(path: string, seedContent: string, raw: string, job: BuildJob): string {
   const patch = extractPatch54(raw)
   if (!patch?.hunks.length || (patch.base && patch.base !== sha256hex20(seedContent))) return ''
   const applied = applyPatch54(seedContent, patch)
   if (!applied.ok) return ''
   const { added, removed } = oc2PatchLineCounts130(patch.hunks)
   buildLog(job, '✏️', `Edit ${path}: +${added}/−${removed}`)
-  return verifyFile54(path, applied.content, files) ? '' : applied.content
+  return faultIn(path, applied.content) ? '' : applied.content
 }
 
 /** The file changed piece by piece. Empty unless each piece came back. */
@@ -122,7 +119,7 @@ export async function chunkedEditFallback75(
     if (!isWanted() || !file || file.truncated || file.content.trim().length < LEAST_FILE) return ''
     content += file.content + /[\r\n]*$/.exec(part)![0]
   }
-  return verifyFile54(entry.path, content, job.files) ? '' : content
+  return faultIn(entry.path, content) ? '' : content
 }
 
 /** Each ends with a line, if one ends in its second half. */

@@ -143,6 +143,17 @@ test('a longer one is changed by a patch', async () => {
   expect(job.truncated54).toEqual({ 'notes.txt': { sent: 45_000, total: text.length } })
 })
 
+test('a long script may take in what is written after it', async () => {
+  const text = lines(2000)
+    .map((line) => `// ${line}`)
+    .join('\n')
+  const now = text.replace('// This is line 700 ', "import './later.js' // ")
+  job.seedFiles = { 'big.js': text }
+  job.files = { 'big.js': text }
+  expect(await write({ files: { 'big.js': now } }, { path: 'big.js', seed: true })).toBe(now)
+  expect(prompts()).toHaveLength(1)
+})
+
 test('where the patch does not come it is changed in parts, and never shortened', async () => {
   const text = `${lines(3500).join('\n')}\n`
   calls.mockImplementation(async (prompt) => {
