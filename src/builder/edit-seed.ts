@@ -61,7 +61,7 @@ export async function editLongSeed(
   if (!isWanted()) return ''
   const patched = chunkedEdit54(path, seed, reply, job)
   if (patched) return patched
-  const edited = await chunkedEditFallback75(entry, seed, job, ask, isWanted)
+  const edited = await chunkedEditFallback75(entry, seed, ask, isWanted)
   if (!isWanted()) return ''
   if (edited) {
     const line = `Edited ${path} in parts — the whole-file patch did not come back, so no part of the file was dropped.`
@@ -107,7 +107,6 @@ export function chunkedEdit54(path: string, seedContent: string, raw: string, jo
 export async function chunkedEditFallback75(
   entry: PlannedEntry,
   seedContent: string,
-  job: BuildJob,
   ask: Editing['ask'],
   isWanted: Editing['isWanted'],
 ): Promise<string> {
