@@ -1,6 +1,7 @@
 import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
 import type { Leg, Operation } from '#connectors/legs/leg'
+import { safely } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ServiceAnswer, ServiceOrder, ServiceRefused } from '#rules/wire/relay-routes'
 import type { Secrets } from '../secrets'
@@ -98,7 +99,9 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
       const { install, service, op, params } = order
       const outcome = answer.ok ? 'ok' : answer.error
       // Nothing has left for what isn't known or connected here.
-      if (!unasked.includes(outcome)) journal.note(install, { service, op, outcome }, params)
+      const note = () => journal.note(install, { service, op, outcome }, params)
+      // A full disk makes nothing undone.
+      if (!unasked.includes(outcome)) safely(note, undefined)
       return answer
     },
 

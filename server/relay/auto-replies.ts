@@ -22,6 +22,8 @@ interface Open extends Heard {
 /** The same words again soon after tell nobody anything. */
 const restMs: Readonly<Record<string, number>> = { gmail: DAY_MS }
 const usualRestMs = 60 * 60_000
+/** The first look comes so long after the order at most. */
+const longestBefore = 15 * 60_000
 
 /** Answers one person in the user's name. What is to be answered is written down first, so that nothing is sent twice. */
 export function openAutoReplies(store: Store, connectors: Connectors) {
@@ -39,6 +41,7 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
   const last = store
     .prepare<[string], number | null>("select max(at) from answered where task = ? and state <> 'passed'")
     .pluck()
+  const begun = store.prepare<[string], number>("select at from answered where task = ? and message = ''").pluck()
   const isKnown = store.prepare<[string, string]>('select 1 from answered where task = ? and message = ?')
 
   async function read(asker: Asker, reply: AutoReply): Promise<Open[] | null> {
@@ -66,8 +69,16 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
     return mails!.map((mail) => mailToAnswer(mail, reply))
   }
 
-  return async (asker: Asker, reply: AutoReply): Promise<Run> => {
+  /** The clock of the device that has made the rule may be a day off, and old messages are nobody's to answer. */
+  function sinceOf(task: string, { since }: AutoReply): number {
+    add.run(task, '', 'passed', Date.now() - longestBefore)
+    const earliest = begun.get(task)!
+    return Math.min(Math.max(since, earliest), earliest + longestBefore)
+  }
+
+  return async (asker: Asker, ordered: AutoReply): Promise<Run> => {
     const { id } = asker
+    const reply = { ...ordered, since: sinceOf(id, ordered) }
     // The server went away in the middle of it.
     if (settle.run(id).changes > 0) return tells(reply, unknown)
     const found = await read(asker, reply)
