@@ -12,6 +12,10 @@ import {
 } from '#capability/agent-r2/frame'
 
 const odd = JSON.parse('{"__proto__": {"a": 1}, "apiKey": null, "token": 7, "text": "a Bearer abcd1234efgh5678== b"}')
+class Held {
+  apiKey = 'k'
+  isSecret = true
+}
 const noMessage = 'The operation could not be completed.'
 
 test.each<[what: string, got: () => unknown, wanted: unknown]>([
@@ -22,6 +26,11 @@ test.each<[what: string, got: () => unknown, wanted: unknown]>([
     '{"__proto__":{"a":1},"apiKey":"[redacted]","token":7,"text":"a [redacted] b"}',
   ],
   ['an error keeps its message', () => redact(new TypeError('no')), { name: 'TypeError', message: 'no' }],
+  [
+    'an instance holds secrets too',
+    () => redact({ held: new Held() }),
+    { held: { apiKey: '[redacted]', isSecret: true } },
+  ],
   ['a long list stays whole', () => copy(Array(6000).fill(1)).length, 6000],
   ['text is trimmed before it is cut', () => clean('  ab c', 3), 'ab'.padEnd(3)],
   ['no text is longer', () => clean('a'.repeat(longestText + 1)).length, longestText],

@@ -1,5 +1,5 @@
 import type { Adapter } from '#capability/kit/adapters'
-import { type CopyRules, copier, Refused } from '#capability/kit/copy'
+import { type CopyRules, copier, hasFields, Refused } from '#capability/kit/copy'
 import { idFrom, numberFrom, textFrom } from '#capability/kit/read'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf } from '#rules/text'
@@ -107,22 +107,22 @@ export const wholeCopy: CopyRules = {
   fields: Number.POSITIVE_INFINITY,
   text: (text) => text,
   secret: hidden,
+  isData: hasFields,
   other: (value) => value,
 }
 
-const copied = copier({ ...wholeCopy, isSecret: () => false })
-const redacted = copier({
+/** The same without its secrets. An error has its message in no field of its own, so a copy would lose it. */
+export const maskedCopy: CopyRules = {
   ...wholeCopy,
   text: hideSecrets,
-  unsafe: [],
-  other: (value) => (value instanceof Error ? told(value) : value),
-})
+  other: (value) => (value instanceof Error ? { name: value.name, message: hideSecrets(value.message) } : value),
+}
+
+const copied = copier({ ...wholeCopy, isSecret: () => false })
+const redacted = copier({ ...maskedCopy, unsafe: [] })
 
 /** It shares nothing with what was handed in except its functions. */
 export const copy = <Value>(value: Value): Value => copied(value).value as Value
 
 /** A copy in which each secret is masked. */
 export const redact = <Value>(value: Value): Value => redacted(value).value as Value
-
-/** An error has its message in no field of its own, so a copy would lose it. */
-const told = ({ name, message }: Error) => ({ name, message: hideSecrets(message) })

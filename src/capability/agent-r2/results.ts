@@ -41,15 +41,16 @@ const everyKind = Object.keys(sentences) as Kind[]
 function faults(value: unknown, given: unknown, path: string): string[] {
   const rule = recordOf(given)
   const kind = kindOf(rule, everyKind)
-  const found: string[] = []
-  if (kind && !kinds[kind](value, rule)) {
-    found.push(`${path} ${sentences[kind]}`)
-    if (kind === 'object' || kind === 'array') return found
-  }
-  if (kind === 'object') found.push(...faultsOfMembers(recordOf(value), rule, path))
-  if (kind === 'array') found.push(...faultsOfItems(listOf(value), rule, path))
-  if (!isListed(value, rule)) found.push(`${path} is not an allowed value`)
-  return found
+  const isOther = kind && !kinds[kind](value, rule)
+  const found = isOther ? [`${path} ${sentences[kind]}`] : []
+  if (isOther && (kind === 'object' || kind === 'array')) return found
+  const within =
+    kind === 'object'
+      ? faultsOfMembers(recordOf(value), rule, path)
+      : kind === 'array'
+        ? faultsOfItems(listOf(value), rule, path)
+        : []
+  return [...found, ...within, ...(isListed(value, rule) ? [] : [`${path} is not an allowed value`])]
 }
 
 function faultsOfMembers(value: Rule, { required, properties }: Rule, path: string): string[] {

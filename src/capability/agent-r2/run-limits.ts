@@ -156,7 +156,7 @@ export function rememberSandboxAgentStateR2(
   return ask<{ ok: true; key: string } | Refusal>(
     set,
     [key, memory],
-    () => ({ ok: true, key }),
+    (answer) => (recordOf(answer).ok === false ? refuse('sandbox_memory_failed', '') : { ok: true, key }),
     failing('sandbox_memory_failed'),
   )
 }

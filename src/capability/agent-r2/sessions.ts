@@ -121,7 +121,7 @@ export async function encryptSessionR2(
     throw new Refused('A Web Crypto implementation and encryption key are required.')
   }
   const iv = platform.getRandomValues(new Uint8Array(12))
-  const plain = new TextEncoder().encode(JSON.stringify(redact(session)))
+  const plain = new TextEncoder().encode(JSON.stringify(redact(session ?? null)))
   const ciphertext = await platform.subtle.encrypt({ name: algorithm, iv }, key, plain)
   return { version: 1, algorithm, iv: base64Of(iv), ciphertext: base64Of(new Uint8Array(ciphertext)) }
 }

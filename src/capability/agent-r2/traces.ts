@@ -96,9 +96,10 @@ export function compactTraceR2(trace: unknown, isCompact?: unknown): Record<stri
   const whole = copy(recordOf(trace))
   if (!isCompact || !Array.isArray(whole.spans)) return whole
   const spans = whole.spans.map(recordOf)
+  const children = new Map<unknown, number>()
+  for (const { parentId } of spans) children.set(parentId, (children.get(parentId) ?? 0) + 1)
   const compact = spans.map(({ id, parentId, kind, startedAt, endedAt, status }) => {
-    const childCount = spans.filter((span) => span.parentId === id).length
-    return { id, parentId, kind, startedAt, endedAt, status, childCount }
+    return { id, parentId, kind, startedAt, endedAt, status, childCount: children.get(id) ?? 0 }
   })
   return { ...whole, spans: compact }
 }

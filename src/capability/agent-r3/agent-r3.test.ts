@@ -15,13 +15,21 @@ test.each([
   expect(calls).toEqual([['listAgentSessions', { teamId: '', status: '', limit: 100 }]])
 })
 
-test('what leaves the library is short and holds no secret', async () => {
-  const { adapters, calls } = scripted({ triageIncident: null })
-  const log = 'x'.repeat(13_000)
-  const incident = { installKey: ['k'], token: 't', log, list: Array(150).fill(1) }
-  await AgentCoreR3.createIncidentTriagePlanR3(incident, adapters)
-  const sent = { installKey: '[redacted]', token: 't', log: log.slice(0, 12_000), list: Array(100).fill(1) }
-  expect(calls[0]![1]).toMatchObject({ incident: sent })
+test('what is kept, judged or run is whole, but for its secrets', async () => {
+  const given = { id: 'p', token: 't', log: 'x'.repeat(13_000), steps: Array(150).fill(1) }
+  const { adapters, calls } = scripted({ saveDurableProcess: given })
+  const answer = await AgentCoreR3.saveDurableProcessR3({ ...given, installKey: ['k'] }, adapters)
+  expect(calls[0]![1]).toEqual({ process: { ...given, installKey: '[redacted]' } })
+  expect(answer.data).toEqual(given)
+  const judge = (event: { toolCall: typeof given }) => event.toolCall.steps.length === 150
+  expect(AgentCoreR3.runToolLifecycleHooksR3('pre', {}, given, [{ run: judge }]).allowed).toBe(true)
+})
+
+test.each([
+  ['a sum', AgentCoreR3.solveCalculationByCodeR3('1+'.repeat(250) + '11')],
+  ['a command', AgentCoreR3.prepareShellDryRunR3(`ls ${'a'.repeat(2000)}; rm -r b`)],
+])('%s without its end would be another one', (_, answer) => {
+  expect(answer).toMatchObject({ ok: false, reason: 'This text is too long.' })
 })
 
 const task = (id: string, ...dependsOn: string[]) => ({ id, dependsOn })
@@ -135,7 +143,7 @@ test('tasks run so many at once, and each answer stands in its place', async () 
 })
 
 test('a workflow stops at the step that fails or says that it did', async () => {
-  const workflow = { steps: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] }
+  const workflow = { steps: [{ id: 'bake-cookies' }, { id: 'b' }, { id: 'c' }] }
   const seen: unknown[] = []
   const executor = (step: unknown, outputs: object) => {
     const { id } = step as { id: string }
@@ -146,11 +154,11 @@ test('a workflow stops at the step that fails or says that it did', async () => 
   expect(await AgentCoreR3.runNamedToolWorkflowR3(workflow, executor, approval)).toMatchObject({
     ok: false,
     status: 'step-failed',
-    data: { status: 'step-failed', data: { ok: false, outputs: { a: { ok: true } } } },
+    data: { status: 'step-failed', data: { ok: false, outputs: { 'bake-cookies': { ok: true } } } },
   })
   expect(seen).toEqual([
-    ['a', []],
-    ['b', ['a']],
+    ['bake-cookies', []],
+    ['b', ['bake-cookies']],
   ])
 })
 

@@ -2,10 +2,10 @@ import { prepareToolDryRunR2 } from '#capability/agent-r2/threads'
 import { calculate } from '#capability/agent-r3/calculation'
 import {
   type Adapters,
+  answer,
   call,
   checkSchema,
   clone,
-  failed,
   finite,
   isApproved,
   isFunction,
@@ -15,13 +15,14 @@ import {
   needsRebase,
   newId,
   type Result,
-  readAnswer,
   redact,
   redactRecord,
   refuse,
   result,
   runAtOnce,
   text,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { workflowFrom } from '#capability/agent-r3/workflows'
 import { adapterOf, ask } from '#capability/kit/adapters'
@@ -53,26 +54,30 @@ export async function runNamedToolWorkflowR3(
   const { workflow } = read
   if (!isApproved(approval)) return result(true, 'approval-required', { workflow, executed: false })
   if (!isFunction(executor)) return missing('named-workflow executor')
-  const outputs: Record<string, unknown> = {}
+  // By the names of the steps, of which none is that of a secret, not even "bake-cookies".
+  const outputs = new Map<string, unknown>()
   for (const step of workflow.steps) {
+    const found = Object.fromEntries(Array.from(outputs, ([id, output]) => [id, clone(output)]))
     const output = await ask(
       (...given) => executor(...given),
-      [clone(step), clone(outputs)],
+      [clone(step), found],
       (answer) => ({ answer, isDone: recordOf(answer).ok !== false }),
       () => ({ answer: null, isDone: false }),
     )
     if (!output.isDone) {
       const reason = 'A workflow step failed; later steps were not run.'
-      return result(false, 'step-failed', result(false, 'step-failed', { ok: false, outputs }, reason))
+      const state = { ok: false, outputs: Object.fromEntries(outputs) }
+      return answer(false, 'step-failed', answer(false, 'step-failed', state, reason))
     }
-    outputs[step.id] = redact(output.answer)
+    outputs.set(step.id, redact(output.answer))
   }
-  return result(true, 'completed', { ok: true, outputs })
+  return answer(true, 'completed', { ok: true, outputs: Object.fromEntries(outputs) })
 }
 
-export function runMixtureOfAgentsR3(prompt: unknown, adapters?: Adapters): Promise<Result> {
-  const request = { prompt: text(prompt, 6000), proposalCount: 3, requireDistinctProposals: true, aggregate: true }
-  return call(adapters, 'mixtureOfAgents', request)
+export async function runMixtureOfAgentsR3(prompt: unknown, adapters?: Adapters): Promise<Result> {
+  const asked = whole(prompt, 6000)
+  const terms = { proposalCount: 3, requireDistinctProposals: true, aggregate: true }
+  return asked === null ? tooLong : call(adapters, 'mixtureOfAgents', { prompt: asked, ...terms })
 }
 
 /** Each layer sees only what the one before has made of it. */
@@ -102,9 +107,11 @@ export function createAgentPlaybookR3(run: unknown): Result {
   return result(steps.length > 0, 'proposal', playbook)
 }
 
-export function runVisionSubagentR3(input: unknown, adapters?: Adapters): Promise<Result> {
+export async function runVisionSubagentR3(input: unknown, adapters?: Adapters): Promise<Result> {
   const { images, question } = recordOf(input)
-  return call(adapters, 'visionSubagent', { images: list(images, 12), question: text(question, 2000), readOnly: true })
+  const asked = whole(question, 2000)
+  if (asked === null) return tooLong
+  return call(adapters, 'visionSubagent', { images: list(images, 12), question: asked, readOnly: true })
 }
 
 /** Stores that only grow: a record of what happened is never changed afterwards. */
@@ -148,24 +155,26 @@ export async function recordDroppedTriggerR3(
 }
 
 export function solveCalculationByCodeR3(given: unknown): Result<{ expression: string; value: number }> {
-  const expression = text(given, 500)
-  const answer = calculate(expression)
-  return typeof answer === 'number'
-    ? result(true, 'calculated', { expression, value: answer })
-    : refuse('invalid-expression', answer)
+  const expression = whole(given, 500)
+  if (expression === null) return tooLong
+  const value = calculate(expression)
+  return typeof value === 'number'
+    ? result(true, 'calculated', { expression, value })
+    : refuse('invalid-expression', value)
 }
 
 const compound = /\||&&|;|`|\$\(|[<>]/
 
 /** What a command would be, for the user to read. It is never run. */
 export function prepareShellDryRunR3(given: unknown, context?: unknown): Result {
-  const command = text(given, 2000)
+  const command = whole(given, 2000)
+  if (command === null) return tooLong
   if (!command) return refuse('empty-command', 'A command is required for the preview.')
   if (compound.test(command)) {
     const reason = 'Compound or redirected commands require a separate review.'
     return result(false, 'review-required', { command, executed: false }, reason)
   }
-  const plan = prepareToolDryRunR2([{ name: 'shell', arguments: { command } }], { execute: false })
+  const plan = prepareToolDryRunR2([{ name: 'shell', arguments: { command } }], false)
   const workingDirectory = text(recordOf(context).workingDirectory, 300)
   return result(true, 'preview', { command, workingDirectory, plan, executed: false, requiresApproval: true })
 }
@@ -206,29 +215,31 @@ export async function runDataAnalysisAgentR3(
   adapters?: Adapters,
 ): Promise<Result> {
   const { rows: given, columns: told } = recordOf(dataset)
-  const rows = listOf(given).slice(0, 5000).map(redact)
+  const rows = listOf(given).slice(0, 5000)
   if (rows.length === 0) return refuse('empty-dataset', 'A dataset with rows is required.')
+  const asked = whole(question, 3000)
+  if (asked === null) return tooLong
   const columns = names(told)
   const profile = {
     rowCount: rows.length,
     columns: columns.length > 0 ? columns : names(Object.keys(recordOf(rows[0]))),
     sample: rows.slice(0, 5),
   }
-  const analyse = adapterOf(adapters, 'runDataAnalysis')
-  if (!analyse) {
+  if (!adapterOf(adapters, 'runDataAnalysis')) {
     const reason = 'The model-callable sandbox/data-analysis executor is not present in the supplied files.'
     return missing('runDataAnalysis', reason)
   }
-  // Called directly: a common request would lose all rows but the first hundred.
-  const request = { profile, question: text(question, 3000), dataset: rows, produceCharts: true, returnReport: true }
-  return ask(analyse, [request], readAnswer, () => failed)
+  const request = { profile, question: asked, dataset: rows, produceCharts: true, returnReport: true }
+  return call(adapters, 'runDataAnalysis', request)
 }
 
 export async function reviewDocumentWithAgentR3(document: unknown, adapters?: Adapters): Promise<Result> {
-  const { title, text: body } = recordOf(document)
-  const read = { title: text(title, 200), text: text(body, 10_000) }
-  return read.text
-    ? call(adapters, 'reviewDocument', { ...read, detectErrors: true, proposeFixes: true, applyFixes: false })
+  const { title, text: given } = recordOf(document)
+  const body = whole(given, 10_000)
+  if (body === null) return tooLong
+  const terms = { detectErrors: true, proposeFixes: true, applyFixes: false }
+  return body
+    ? call(adapters, 'reviewDocument', { title: text(title, 200), text: body, ...terms })
     : refuse('missing-document', 'Readable document text is required.')
 }
 

@@ -1,17 +1,24 @@
+import { maskedCopy, wholeCopy } from '#capability/agent-r2/frame'
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
 import { copier } from '#capability/kit/copy'
 import { cleanText, numberFrom, textFrom } from '#capability/kit/read'
 import type { Result } from '#capability/kit/result'
 import { ApiSdk164 } from '#relay/client'
 import { listOf, recordOf } from '#rules/record'
-import { cut, safely } from '#rules/text'
-import { hidden, hideSecrets } from '#tools/guard/secrets'
+import { safely } from '#rules/text'
+import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Result }
 
 export const text = (value: unknown, most = 240): string => cleanText(value, most)
 
 export const list = (value: unknown, most = 100): unknown[] => listOf(value).slice(0, most)
+
+/** For what is sent, judged or kept: all of it, or null when it is longer than that. */
+export function whole(value: unknown, most: number): string | null {
+  const given = text(value, Number.POSITIVE_INFINITY)
+  return given.length > most ? null : given
+}
 
 /** Counted before empty texts and repetitions are dropped. */
 export function names(value: unknown, most = 100): string[] {
@@ -40,16 +47,11 @@ export const finite = (value: unknown): number => {
   return Number.isFinite(number) ? number : 0
 }
 
-const limits = { items: 100, fields: 200, secret: hidden }
-const cloned = copier({ ...limits, levels: 24, text: (text) => text })
-const redacted = copier({
-  ...limits,
-  levels: 200,
-  text: (text) => hideSecrets(cut(text, 12_000)),
-  other: (value) => value,
-})
+// Nothing is cut: a list without its end would be stored, run or judged as if it were all.
+const cloned = copier({ ...wholeCopy, levels: 24, other: () => null })
+const redacted = copier(maskedCopy)
 
-/** For the caller's own functions: their changes reach nobody else, and each text is whole. */
+/** For the caller's own functions: their changes reach nobody else, and each text is as it was. */
 export const clone = (value: unknown): unknown => cloned(value).value
 
 /** For whatever leaves the library. */
@@ -58,16 +60,20 @@ export const redact = (value: unknown): unknown => redacted(value).value
 /** A record is expected; nothing becomes an empty one. */
 export const redactRecord = (value: unknown): unknown => redact(value ?? {})
 
-export function result<Data>(ok: boolean, status: string, data?: Data | null, reason = ''): Result<Data> {
-  const kept = data === undefined || data === null ? null : (redact(data) as Data)
-  return { ok, status: text(status, 60), data: kept, reason: text(reason, 300) }
+/** For data that is masked already. */
+export function answer<Data>(ok: boolean, status: string, data: Data | null, reason = ''): Result<Data> {
+  return { ok, status: text(hideSecrets(status), 60), data, reason: text(hideSecrets(reason), 300) }
 }
+
+export const result = <Data>(ok: boolean, status: string, data?: Data | null, reason = ''): Result<Data> =>
+  answer(ok, status, redact(data ?? null) as Data | null, reason)
 
 export const refuse = (status: string, reason: string): Result<never> => result<never>(false, status, null, reason)
 export const missing = (
   name: string,
   reason = `${name} adapter is not available in the supplied source tree.`,
 ): Result<never> => refuse('MISSING', reason)
+export const tooLong = refuse('invalid-input', 'This text is too long.')
 export const needsRebase = (reason: string): Result<never> => refuse('NEEDS-BUILDER-REBASE', reason)
 
 /** Only the user's own yes; whoever calls has asked. */

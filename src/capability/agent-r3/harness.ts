@@ -14,11 +14,13 @@ import {
   safeName,
   text,
   timeFrom,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { buildRunReportR3 } from '#capability/agent-r3/runs'
 import { workflowFrom } from '#capability/agent-r3/workflows'
 import { adapterOf } from '#capability/kit/adapters'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 
 const abilities = [
   'tools',
@@ -142,9 +144,10 @@ export function proposeApprovalCriteriaR3(decisions: unknown, adapters?: Adapter
   return call(adapters, 'proposeApprovalCriteria', request)
 }
 
-export function decomposeAgentSwarmR3(goal: unknown, adapters?: Adapters): Promise<Result> {
-  const request = { goal: text(goal, 3000), maxAgents: 8, maxDepth: 2, createRuns: false, requiresApproval: true }
-  return call(adapters, 'decomposeAgentGoal', request)
+export async function decomposeAgentSwarmR3(goal: unknown, adapters?: Adapters): Promise<Result> {
+  const wanted = whole(goal, 3000)
+  const terms = { maxAgents: 8, maxDepth: 2, createRuns: false, requiresApproval: true }
+  return wanted === null ? tooLong : call(adapters, 'decomposeAgentGoal', { goal: wanted, ...terms })
 }
 
 const nodeStates = ['pending', 'running', 'completed', 'failed', 'blocked'] as const
@@ -174,7 +177,7 @@ export function buildWorkflowGraphR3(workflow: unknown, events: unknown) {
 
 export function listWorkflowTemplatesR3(catalogue: unknown, filter?: unknown) {
   const query = text(filter, 100).toLowerCase()
-  return list(catalogue)
+  return listOf(catalogue)
     .filter(isRecord)
     .map(({ id, name, description, steps }) => ({
       id: text(id, 120),
@@ -183,6 +186,7 @@ export function listWorkflowTemplatesR3(catalogue: unknown, filter?: unknown) {
       steps: list(steps, 80).length,
     }))
     .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(query))
+    .slice(0, 100)
 }
 
 /** Saved switched off; the user turns it on. */
@@ -208,7 +212,7 @@ export function validateWorkflowDefinitionR3(definition: unknown): Result {
 /** What waits for the user, runs first. */
 export function buildNeedsMeNowSnapshotR3(runs: unknown, approvals: unknown, triggers: unknown) {
   const waiting = (kind: string, given: unknown, states: readonly string[], summaryOf: (one: Row) => unknown) =>
-    list(given)
+    listOf(given)
       .map(recordOf)
       .filter(({ status }) => states.includes(status as string))
       .map((one) => ({

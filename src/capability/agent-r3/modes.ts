@@ -19,10 +19,13 @@ import {
   runAtOnce,
   safeName,
   text,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { adapterOf } from '#capability/kit/adapters'
 import { textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
+import { holdsSecret } from '#tools/guard/secrets'
 
 /** Only what was chosen decides, never the words of the message. */
 export function resolveTurnModeR3(requested: unknown) {
@@ -36,13 +39,20 @@ export function resolveTurnModeR3(requested: unknown) {
   }
 }
 
+const mostTodos = 100
+
 export function manageChatTodoR3(items: unknown, action: unknown, item?: unknown): Result {
-  const todos = list(items).map(clone)
-  const { id, text: told } = recordOf(item)
+  const todos = listOf(items).map(clone)
+  const { id, text: given } = recordOf(item)
+  const told = whole(given, 500)
+  if (told === null) return tooLong
+  if (action === 'add' && todos.length >= mostTodos) {
+    return result(false, 'list-full', todos, 'The todo list is full.')
+  }
   const isMeant = (todo: unknown) => recordOf(todo).id === id
   const changes: Readonly<Record<string, () => unknown[]>> = {
     list: () => todos,
-    add: () => [...todos, { id: newId('todo'), text: text(told, 500), done: false }],
+    add: () => [...todos, { id: newId('todo'), text: told, done: false }],
     toggle: () => todos.map((todo) => (isMeant(todo) ? { ...recordOf(todo), done: !recordOf(todo).done } : todo)),
     remove: () => todos.filter((todo) => todo && !isMeant(todo)),
   }
@@ -53,7 +63,8 @@ export function manageChatTodoR3(items: unknown, action: unknown, item?: unknown
 }
 
 export async function createVexoraHelpAgentRequestR3(question: unknown, adapters?: Adapters): Promise<Result> {
-  const asked = text(question, 2000)
+  const asked = whole(question, 2000)
+  if (asked === null) return tooLong
   return asked
     ? call(adapters, 'vexoraHelpAgent', { question: asked, readOnly: true, mayChangeSettings: false })
     : refuse('invalid-question', 'A question is required.')
@@ -84,6 +95,10 @@ export async function runCodeAgentActionsR3(
   }
   // A program that was shortened isn't the one that the user has agreed to.
   if (programs.some(({ code }) => code.length > longestCode)) return refuse('invalid-actions', 'The code is too long.')
+  // Nor is one in which something was masked.
+  if (programs.some(({ code }) => holdsSecret(code))) {
+    return refuse('invalid-actions', 'Code cannot contain secrets.')
+  }
   const options = { requiresApproval: true, approval: { confirmedByUser: true } }
   const run = (program: unknown) => execute(redact(program), options)
   const slots = await runAtOnce(programs, programs.length, run, 'Action failed.')
@@ -147,18 +162,20 @@ export async function postScheduledRunResultR3(run: unknown, adapters?: Adapters
       )
 }
 
+const mostTasks = 80
+
 export function resolveTaskDependenciesR3(tasks: unknown): Result {
-  const nodes = listOf(tasks)
-    .slice(0, 80)
-    .map((task, index) => {
-      const { id, name, dependsOn, payload } = recordOf(task)
-      return {
-        id: safeName(id) || `task_${index}`,
-        name: text(name, 120),
-        dependsOn: names(dependsOn, 80),
-        payload: redactRecord(payload),
-      }
-    })
+  const given = listOf(tasks)
+  if (given.length > mostTasks) return refuse('too-many-tasks', 'At most 80 tasks can be put in order.')
+  const nodes = given.map((task, index) => {
+    const { id, name, dependsOn, payload } = recordOf(task)
+    return {
+      id: safeName(id) || `task_${index}`,
+      name: text(name, 120),
+      dependsOn: names(dependsOn, mostTasks),
+      payload: redactRecord(payload),
+    }
+  })
   const { valid, ordered } = inOrder(nodes)
   return valid && isConnected(nodes)
     ? result(true, 'ordered', ordered)

@@ -108,7 +108,7 @@ export function runToolLifecycleHooksR3(
     const told = text(name, 80) || 'unnamed'
     const deny = (reason: string): HookVerdict => ({ allowed: false, reason, hook: told, feedback })
     try {
-      const answer = run(clone(event))
+      const answer = run(redact(event))
       const isPending = isFunction(recordOf(answer).then)
       // Nobody waits for it, and nobody else hears that it failed.
       if (isPending) void Promise.resolve(answer).catch(() => undefined)

@@ -14,6 +14,8 @@ import {
   result,
   text,
   timeFrom,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { textFrom } from '#capability/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -21,7 +23,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 const mostSteps = 80
 
 export function estimateRunContextR3(messages: unknown, reserved?: unknown) {
-  const lengths = list(messages).map((message) => {
+  const lengths = listOf(messages).map((message) => {
     const { content, text: spoken } = recordOf(message)
     return text(content || spoken, 12_000).length
   })
@@ -52,6 +54,8 @@ export function steerAgentRunR3(run: unknown, hint: unknown) {
   if (!isRecord(run) || !['running', 'paused', 'waiting_approval'].includes(run.status as string)) {
     return { ok: false, status: 'not-running' }
   }
+  const told = whole(hint, 2000)
+  if (told === null) return { ok: false, status: 'too-long' }
   const steered = recordOf(clone(run))
   const hints = listOf(steered.steeringHints)
   while (hints.length >= mostHints) {
@@ -59,7 +63,7 @@ export function steerAgentRunR3(run: unknown, hint: unknown) {
     const read = hints.findIndex((one) => recordOf(one).consumed === true)
     hints.splice(Math.max(0, read), 1)
   }
-  const added = { id: newId('hint'), text: text(hint, 2000), at: Date.now(), consumed: false }
+  const added = { id: newId('hint'), text: told, at: Date.now(), consumed: false }
   steered.steeringHints = [...hints, added]
   return { ok: added.text !== '', run: steered }
 }
@@ -78,7 +82,7 @@ export async function resumeAgentLoopR3(runId: unknown, adapters?: Adapters): Pr
   return result(true, 'resumable', {
     runId: text(saved.runId, 180),
     loopIndex: Math.max(0, finite(saved.loopIndex)),
-    steps: list(saved.steps, mostSteps),
+    steps: saved.steps,
     variables: saved.variables ?? {},
   })
 }
@@ -97,7 +101,8 @@ const stepStates = ['pending', 'running', 'completed', 'failed', 'skipped'] as c
 
 export function buildRunReportR3(given: unknown) {
   const run = recordOf(given)
-  const steps = list(run.steps, mostSteps).map((given, index) => {
+  const all = listOf(run.steps)
+  const steps = all.slice(0, mostSteps).map((given, index) => {
     const { name, status, summary, outputSummary } = recordOf(given)
     return {
       index,
@@ -111,8 +116,8 @@ export function buildRunReportR3(given: unknown) {
     status: allowed(run.status, runStates),
     startedAt: timeFrom(run.startedAt),
     finishedAt: timeFrom(run.finishedAt),
-    stepCount: steps.length,
-    failedStepCount: steps.filter(({ status }) => status === 'failed').length,
+    stepCount: all.length,
+    failedStepCount: all.filter((step) => recordOf(step).status === 'failed').length,
     steps,
   }
 }
@@ -129,14 +134,14 @@ export function deriveRunLessonsR3(run: unknown) {
 }
 
 const checkpointOf = (run: unknown, id: unknown) =>
-  list(recordOf(run).checkpoints).find((one) => isRecord(one) && one.id === id) as Record<string, unknown> | undefined
+  listOf(recordOf(run).checkpoints).find((one) => isRecord(one) && one.id === id) as Record<string, unknown> | undefined
 
 const noCheckpoint = refuse('not-found', 'The selected checkpoint does not exist.')
 
 /** A look at the checkpoints answers at once; only a real replay takes its time. */
 export function manageRunCheckpointsR3(action: unknown, run: unknown, checkpointId?: unknown, adapters?: Adapters) {
   if (action === 'timeline') {
-    const timeline = list(recordOf(run).checkpoints).map((given, index) => {
+    const timeline = listOf(recordOf(run).checkpoints).map((given, index) => {
       const { id, label, createdAt, stepIndex } = recordOf(given)
       return {
         id: text(id, 180),
@@ -220,9 +225,11 @@ export async function proposeSavedAgentInstructionEditR3(
 ): Promise<Result> {
   const { id, instructions } = recordOf(agent)
   if (!textFrom(id)) return refuse('invalid-agent', 'A saved agent is required.')
+  const told = whole(instructions, 6000)
+  if (told === null) return tooLong
   return call(adapters, 'proposeAgentInstructionEdits', {
     agentId: text(id, 180),
-    instructions: text(instructions, 6000),
+    instructions: told,
     reports: list(runs, 20).map(buildRunReportR3),
     apply: false,
   })

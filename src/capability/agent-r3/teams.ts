@@ -17,6 +17,8 @@ import {
   runAtOnce,
   safeName,
   text,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { adapterOf } from '#capability/kit/adapters'
 import { textFrom } from '#capability/kit/read'
@@ -29,7 +31,9 @@ export async function sendAgentSessionMessageR3(
   adapters?: Adapters,
   approval?: unknown,
 ): Promise<Result> {
-  const letter = { fromSession: text(fromSession, 180), toSession: text(toSession, 180), message: text(message, 4000) }
+  const said = whole(message, 4000)
+  if (said === null) return tooLong
+  const letter = { fromSession: text(fromSession, 180), toSession: text(toSession, 180), message: said }
   if (Object.values(letter).includes('')) {
     return refuse('invalid-message', 'Both session IDs and a message are required.')
   }
@@ -47,11 +51,13 @@ export function createAgentProfileR3(profile: unknown): Result {
   const { id, name, role, instructions, tools, modelId, enabled } = recordOf(profile)
   const called = safeName(name)
   if (!called) return refuse('invalid-profile', 'A valid profile name is required.')
+  const told = whole(instructions, 6000)
+  if (told === null) return tooLong
   return result(true, 'draft', {
     id: safeName(id) || newId('profile'),
     name: called,
     role: text(role, 120),
-    instructions: text(instructions, 6000),
+    instructions: told,
     tools: names(tools, 40),
     modelId: text(modelId, 180) || null,
     enabled: enabled === true,
@@ -181,16 +187,15 @@ export const subagentRoles = [
 
 export function createNamedSubagentRoleR3(role: unknown, input?: unknown, parentRun?: unknown): Result {
   if (!subagentRoles.some((one) => one === role)) return refuse('unknown-role', 'Choose a supported subagent role.')
-  const prepared = result<object>(true, 'prepared', {
+  return result(true, 'prepared', {
     id: newId('subagent'),
     role,
     parentRunId: text(recordOf(parentRun).id, 180),
     context: redactRecord(input),
     isolated: true,
     sharedHistory: false,
+    sharedCredentials: false,
   })
-  // By its name it would be masked.
-  return { ...prepared, data: { ...prepared.data, sharedCredentials: false } }
 }
 
 const questions = [
@@ -256,7 +261,8 @@ export function manageAgentSessionsR3(filter: unknown, adapters?: Adapters): Pro
   })
 }
 
-export function runWriterCriticPairR3(prompt: unknown, adapters?: Adapters): Promise<Result> {
-  const request = { prompt: text(prompt, 6000), maxCycles: 2, finalRequiresWriterRevision: true }
-  return call(adapters, 'writerCriticPair', request)
+export async function runWriterCriticPairR3(prompt: unknown, adapters?: Adapters): Promise<Result> {
+  const asked = whole(prompt, 6000)
+  const terms = { maxCycles: 2, finalRequiresWriterRevision: true }
+  return asked === null ? tooLong : call(adapters, 'writerCriticPair', { prompt: asked, ...terms })
 }

@@ -17,9 +17,11 @@ import {
   result,
   safeName,
   text,
+  tooLong,
+  whole,
 } from '#capability/agent-r3/frame'
 import { numberFrom } from '#capability/kit/read'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 
 const mostSteps = 80
 
@@ -47,6 +49,7 @@ export interface InvalidWorkflow {
 /** What a model has written as a plan, checked and in an order that can be worked through. Nothing runs. */
 export function createDynamicWorkflowR3(definition: unknown): Result<Workflow | InvalidWorkflow> {
   const { id, name, steps: given } = recordOf(definition)
+  if (listOf(given).length > mostSteps) return refuse('invalid-workflow', 'A workflow has at most 80 steps.')
   const steps = list(given, mostSteps).map((given, index): WorkflowStep => {
     const step = recordOf(given)
     return {
@@ -78,8 +81,9 @@ export function workflowFrom(definition: unknown): { workflow: Workflow } | { re
   return answer.ok ? { workflow: answer.data as Workflow } : { refusal: answer }
 }
 
-export function verifyAgentGoalR3(goal: unknown, output: unknown, adapters?: Adapters): Promise<Result> {
-  return call(adapters, 'verifyAgentGoal', { goal: text(goal, 2000), output, independent: true })
+export async function verifyAgentGoalR3(goal: unknown, output: unknown, adapters?: Adapters): Promise<Result> {
+  const wanted = whole(goal, 2000)
+  return wanted === null ? tooLong : call(adapters, 'verifyAgentGoal', { goal: wanted, output, independent: true })
 }
 
 /** Repeats a step until the condition says exactly true, and never without an end. */
@@ -118,7 +122,9 @@ function holds(condition: (...given: unknown[]) => unknown, output: unknown, ind
 
 export function delegateStructuredTaskR3(task: unknown, outputSchema: unknown): Result {
   const { name, goal, input, acceptance } = recordOf(task)
-  const told = { name: text(name, 120), goal: text(goal, 3000) }
+  const told = { name: text(name, 120), goal: whole(goal, 3000) }
+  const accepted = whole(acceptance, 1000)
+  if (told.goal === null || accepted === null) return tooLong
   if (!told.name || !told.goal || !isRecord(outputSchema)) {
     return refuse('invalid-task', 'A task name, goal and output schema are required.')
   }
@@ -127,7 +133,7 @@ export function delegateStructuredTaskR3(task: unknown, outputSchema: unknown): 
     ...told,
     input: input ?? {},
     outputSchema: clone(outputSchema),
-    acceptance: text(acceptance, 1000),
+    acceptance: accepted,
     requiresIndependentReview: true,
   })
 }
@@ -141,7 +147,7 @@ export function claimPeerTaskR3(agentId: unknown, boardId: unknown, adapters?: A
 export async function selectBestPlanR3(plans: unknown, evaluator: unknown): Promise<Result> {
   const candidates = list(plans, 10).map((plan, index) => {
     const { id, steps, summary } = recordOf(plan)
-    return { id: text(id, 120) || `plan-${index}`, steps: list(steps, mostSteps), summary: text(summary, 600) }
+    return { id: text(id, 120) || `plan-${index}`, steps: listOf(steps), summary: text(summary, 600) }
   })
   if (candidates.length < 2 || !isFunction(evaluator)) {
     const reason = 'At least two candidate plans and an independent evaluator are required.'

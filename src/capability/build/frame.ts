@@ -24,11 +24,12 @@ export const answer = (ok: boolean, status: string, data: unknown = null, reason
 export const missing = (what: string, reason = `${what} is not available.`) => answer(false, 'MISSING', null, reason)
 export const invalid = (reason: string) => answer(false, 'invalid-input', null, cut(reason, 240))
 
+/** Texts are whole: a patch or a plan without its end would be kept as if it were all. */
 const copy = copier({
   levels: 24,
   items: 200,
   fields: 200,
-  text: (text) => hideSecrets(cut(text, 12_000)),
+  text: hideSecrets,
   secret: hidden,
   refusals: {
     tooDeep: 'Input nesting is too deep.',
@@ -94,7 +95,7 @@ function readAnswer(given: unknown, dataOf: Rest): Answer {
     return answer(false, 'invalid-adapter-result', null, 'The adapter result could not be safely normalised.')
   }
   const status = cut(textFrom(given.status).trim(), 64) || (ok ? 'completed' : 'denied')
-  return answer(ok, status, data, textFrom(given.reason) || (ok ? '' : 'The operation was denied.'))
+  return answer(ok, status, data, hideSecrets(textFrom(given.reason)) || (ok ? '' : 'The operation was denied.'))
 }
 
 export type Take = ReturnType<typeof takesOf>

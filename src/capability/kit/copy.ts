@@ -1,4 +1,5 @@
 import { isPlainRecord } from '#rules/record'
+import { safely } from '#rules/text'
 import { isSecretName } from '#tools/guard/secrets'
 
 /** Stands for a value that doesn't come along at all. */
@@ -18,6 +19,8 @@ export interface CopyRules {
   /** Stands in the place of a secret. Without it, the field is left out whole. */
   secret?: string
   isSecret?: (name: string) => boolean
+  /** What is copied field by field. */
+  isData?: typeof isPlainRecord
   /** Stands in the place of what is too deep. */
   below?: unknown
   /** What becomes of a function, a date or an element. */
@@ -42,9 +45,32 @@ const unsafeNames = ['__proto__', 'prototype', 'constructor']
 /** A small value whose members are the same list again and again grows into millions. */
 const mostValues = 1_000_000
 
+/** Also an instance of a class, whose fields may hold secrets. A date, a file or an element is none. */
+export function hasFields<T>(value: T): value is T & Record<string, unknown> {
+  return safely(() => Object.prototype.toString.call(value), '') === '[object Object]'
+}
+
+/** Whether some text in it is longer than that. What can't be read to its end may be. */
+export function holdsLongText(value: unknown, most: number): boolean {
+  const seen = new Set<unknown>()
+  const isLong = (node: unknown): boolean => {
+    if (typeof node === 'string') return node.length > most
+    if (typeof node !== 'object' || node === null || seen.has(node)) return false
+    seen.add(node)
+    return Object.values(node).some(isLong)
+  }
+  return safely(() => isLong(value), true)
+}
+
 /** How one library takes in what it is given. The value itself is never changed. */
 export function copier(rules: CopyRules): (value: unknown) => Copy {
-  const { isSecret = isSecretName, unsafe = unsafeNames, below = null, other = () => null } = rules
+  const {
+    isSecret = isSecretName,
+    isData = isPlainRecord,
+    unsafe = unsafeNames,
+    below = null,
+    other = () => null,
+  } = rules
   return (given) => {
     let isWhole = true
     let left = mostValues
@@ -74,7 +100,7 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
         return rules.number ? rules.number(value) : value
       }
       if (value === null || value === undefined || typeof value === 'boolean') return value
-      if (!Array.isArray(value) && !isPlainRecord(value)) {
+      if (!Array.isArray(value) && !isData(value)) {
         refuse('notPlain')
         return other(value)
       }
@@ -96,7 +122,9 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
           refuse('unsafeName')
           return []
         }
-        const member = isSecret(name) ? lose(rules.secret ?? leftOut) : copy(record[name], level + 1)
+        // "hasPassword: false" says that there is none.
+        const isHidden = isSecret(name) && typeof record[name] !== 'boolean'
+        const member = isHidden ? lose(rules.secret ?? leftOut) : copy(record[name], level + 1)
         return member === leftOut ? [] : [[name, member]]
       })
       // Made of entries, "__proto__" is a name like any other.

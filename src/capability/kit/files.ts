@@ -2,8 +2,10 @@ import { cleanText, textFrom } from '#capability/kit/read'
 import { isSafePath } from '#rules/builds/project-paths'
 import { isRecord, recordOf } from '#rules/record'
 
-/** The fields in which files travel: a text by its path, or the text of one file. */
-const names = ['files', 'changedFiles', 'existingFiles', 'content', 'text']
+/** Whether files travel in a field: texts by their paths, or the text of one. */
+const holdsFiles = ([name, held]: readonly [string, unknown]): boolean =>
+  ['files', 'changedFiles', 'existingFiles'].includes(name) ||
+  (['content', 'text'].includes(name) && typeof held === 'string')
 
 const mostText = 5_000_000
 
@@ -12,8 +14,7 @@ const mostText = 5_000_000
  * a file that has lost its end would be stored like that. Null when they are too large to be handed on.
  */
 export function withWholeFiles<Copy extends object>(copy: Copy, original: unknown): Copy | null {
-  const given = recordOf(original)
-  const files = names.filter((name) => Object.hasOwn(given, name)).map((name): [string, unknown] => [name, given[name]])
+  const files = Object.entries(recordOf(original)).filter(holdsFiles)
   const texts = files.flatMap(([, held]) => (isRecord(held) ? Object.values(held) : [held]))
   const size = texts.reduce((sum: number, text) => sum + textFrom(text).length, 0)
   const whole = files.map(([name, held]) => [name, isRecord(held) ? { ...held } : held])
@@ -22,7 +23,7 @@ export function withWholeFiles<Copy extends object>(copy: Copy, original: unknow
 
 /** What is left to be cleaned, so that no limit of a copy counts the files of a project. */
 export function withoutFiles(value: unknown): unknown {
-  return isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name))) : value
+  return isRecord(value) ? Object.fromEntries(Object.entries(value).filter((field) => !holdsFiles(field))) : value
 }
 
 /** A path that stays within its folder, or nothing. One that lost its end would be that of another file. */
