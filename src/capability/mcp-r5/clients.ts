@@ -1,4 +1,4 @@
-import { wordFrom } from '#capability/kit/read'
+import { textFrom, wordFrom } from '#capability/kit/read'
 import {
   type Adapters,
   call,
@@ -33,7 +33,7 @@ export interface McpProfile {
 
 /** Whether a server may be connected at this address at all. What its name leads to, the server looks up again. */
 export async function safeRemoteUrlR5(address: unknown): Promise<Result> {
-  const url = safely(() => new URL(text(address, 2048)), null)
+  const url = textFrom(address).length > 2048 ? null : safely(() => new URL(text(address, 2048)), null)
   if (!url) return refuse('invalid-url', 'The server address is not a valid URL.')
   if (url.protocol !== 'https:' || url.username || url.password) {
     return refuse('blocked-url', 'MCP servers must use HTTPS and must not place credentials in the address.')

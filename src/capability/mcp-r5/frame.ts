@@ -1,5 +1,5 @@
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
-import { copier, Refused } from '#capability/kit/copy'
+import { copier, holdsLongText, Refused } from '#capability/kit/copy'
 import { cleanText, idFrom, textFrom } from '#capability/kit/read'
 import type { Result } from '#capability/kit/result'
 import { ApiSdk164 } from '#relay/client'
@@ -20,7 +20,7 @@ export const text = (value: unknown, most = 500): string => cleanText(value, mos
 export const idOf = (value: unknown): string => idFrom(value, 128)
 
 export function result<Data>(ok: boolean, status: string, data?: Data | null, reason: unknown = ''): Result<Data> {
-  return { ok, status: text(status, 64), data: data ?? null, reason: text(reason, 500) }
+  return { ok, status: text(status, 64), data: data ?? null, reason: text(hideSecrets(textFrom(reason)), 500) }
 }
 
 export const pass = <Data>(status: string, data?: Data): Result<Data> => result(true, status, data)
@@ -61,13 +61,15 @@ interface Options {
   fixed?: Readonly<Record<string, unknown>>
   /** The adapter belongs to a server that is still to be connected. */
   onServer?: boolean
+  /** Its answer holds rules by the names of tools, of which none is that of a secret. */
+  rules?: boolean
 }
 
 export async function call(
   adapters: unknown,
   name: string,
   payload: unknown,
-  { fixed, onServer }: Options = {},
+  { fixed, onServer, rules }: Options = {},
 ): Promise<Result> {
   const adapter = adapterOf(adapters, name)
   if (!adapter) {
@@ -81,12 +83,13 @@ export async function call(
   } catch (error) {
     return refuse('invalid-input', cut(sentenceOf(error, 'The input is invalid.'), 240))
   }
+  if (holdsLongText(payload, longestText)) return refuse('invalid-input', 'This text is too long.')
   const given = fixed ? { ...recordOf(request), ...fixed } : request
   const failed = () => refuse('adapter-failed', 'The operation could not be completed.')
-  return ask(adapter, [given], readAnswer, failed)
+  return ask(adapter, [given], (answer) => readAnswer(answer, rules ? (data) => data : clone), failed)
 }
 
-function readAnswer(answer: unknown): Result {
+function readAnswer(answer: unknown, copy: (data: unknown) => unknown): Result {
   const told = recordOf(answer)
   if (told.ok === false) {
     const reason = textFrom(told.reason) || textFrom(told.error) || 'The operation did not pass.'
@@ -96,7 +99,7 @@ function readAnswer(answer: unknown): Result {
     return refuse('invalid-adapter-result', 'The adapter returned no explicit passing decision.')
   }
   try {
-    const data = clone('data' in told ? told.data : told)
+    const data = copy('data' in told ? told.data : told)
     return result(true, textFrom(told.status) || 'checked', data, told.reason)
   } catch {
     return refuse('invalid-adapter-result', 'The adapter returned data that could not be safely copied.')

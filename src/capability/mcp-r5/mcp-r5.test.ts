@@ -26,6 +26,7 @@ test.each([
   ['an unsafe name', { constructor: 1 }, { status: 'invalid-input', reason: 'Unsafe object key.' }],
   ['what is too deep', nested(17), { reason: 'Object is too deeply nested.' }],
   ['a list that is too long', Array(301).fill(0), { reason: 'The list is too large.' }],
+  ['a text that would be cut', { source: 'x'.repeat(24_001) }, { reason: 'This text is too long.' }],
   ['what just fits', nested(16), { status: 'checked', data: { ok: true } }],
 ])('an adapter that is to get %s', async (_, input, expected) => {
   const { adapters } = scripted({ discoverSkills: { ok: true } })
@@ -104,7 +105,10 @@ test('a server speaks a version that is supported, and is asked only for what is
 
 const schema = { type: 'object', properties: { path: { type: 'string' } }, 'x-vexora-capabilities': ['file.read', 'x'] }
 const tool = (name: string, inputSchema: object = schema) => ({ name, inputSchema })
-const policyFile = { defaults: { capabilities: ['file.read'] }, overrides: { rm: { effect: 'deny' } } }
+const policyFile = {
+  defaults: { capabilities: ['file.read'] },
+  overrides: { rm: { effect: 'deny' }, 'reset-password': { effect: 'deny' }, mv: 'deny' },
+}
 const request = {
   serverId: 's',
   sessionId: 'x',
@@ -130,13 +134,19 @@ const checks = (found: unknown) => ({
 })
 
 test('only tools are shown that may do what they declare', async () => {
-  const tools = [tool('read'), tool('rm'), tool('odd', { type: 'object' }), tool('other', { ...schema, apiKey: 1 })]
+  const denied = ['rm', 'reset-password', 'mv']
+  const tools = [
+    tool('read'),
+    ...denied.map((name) => tool(name)),
+    tool('odd', { type: 'object' }),
+    tool('other', { ...schema, apiKey: 1 }),
+  ]
   const { adapters } = scripted(checks(null))
   const { data } = await filterMcpToolsR5('s', tools, policyFile, adapters)
   expect(data).toMatchObject({
     policyVersion: '3',
     tools: [{ name: 'read', capabilities: ['file.read'] }],
-    deniedToolNames: ['rm', 'odd', 'other'],
+    deniedToolNames: [...denied, 'odd', 'other'],
   })
   expect((await filterMcpToolsR5('s', [...tools, {}], policyFile, adapters)).status).toBe('invalid-tool-list')
 })

@@ -59,9 +59,9 @@ export function listMcpPromptsR5(session: unknown, adapters?: Adapters): Promise
 export function listMcpResourcesR5(session: unknown, adapters?: Adapters): Promise<Result> {
   const refusal = refuse('invalid-resource-list', 'The server returned an invalid resource list.')
   return listFrom(session, adapters, 'resources', refusal, ({ uri, name, description, mimeType }) =>
-    /^[A-Za-z\d+.-]+:./.test(textFrom(uri))
+    /^[A-Za-z\d+.-]+:./.test(addressFrom(uri))
       ? {
-          uri: text(uri, 2048),
+          uri: addressFrom(uri),
           name: text(name, 160),
           description: text(description, 1000),
           mimeType: text(mimeType, 100),
@@ -69,6 +69,9 @@ export function listMcpResourcesR5(session: unknown, adapters?: Adapters): Promi
       : null,
   )
 }
+
+/** One that lost its end would be that of something else. */
+const addressFrom = (value: unknown): string => (textFrom(value).length > 2048 ? '' : text(value, 2048))
 
 /** What a model is to read passes two checks of the caller's. */
 async function cleaned(content: unknown, adapters: unknown): Promise<Result> {
@@ -95,7 +98,7 @@ export function getMcpPromptR5(session: unknown, name: unknown, given?: unknown,
 export function readMcpResourceR5(session: unknown, address: unknown, adapters?: Adapters): Promise<Result> {
   return chain(async (must) => {
     const sessionId = sessionOf(session)
-    const uri = text(address, 2048)
+    const uri = addressFrom(address)
     if (!sessionId || !/^[a-z][a-z\d+.-]*:./i.test(uri)) {
       return refuse('invalid-resource-uri', 'A valid resource URI is required.')
     }

@@ -1,4 +1,5 @@
 import { ask } from '#capability/kit/adapters'
+import { holdsLongText } from '#capability/kit/copy'
 import { textFrom } from '#capability/kit/read'
 import {
   type Adapters,
@@ -31,6 +32,7 @@ export async function validateSkillArgumentsR5(given: unknown, schema: unknown, 
   if (!isPlainRecord(given) || !isPlainRecord(schema) || schema.type !== 'object') {
     return refuse('invalid-arguments', 'An object of arguments and an object schema are required.')
   }
+  if (holdsLongText(given, longestText)) return refuse('invalid-arguments', 'The skill arguments are too long.')
   return ask<Result>(
     schemaCheckOf(adapters),
     [given, schema],

@@ -1,4 +1,5 @@
 import { adapterOf } from '#capability/kit/adapters'
+import { holdsLongText } from '#capability/kit/copy'
 import {
   type Adapters,
   call,
@@ -85,7 +86,8 @@ export async function loadVerifiedMcpPolicyR5(
     rejectRollback: true,
     rejectExpired: true,
   }
-  const answer = await call(adapters, 'verifyMcpPolicyFile', { serverId, policyFile, ...demands }, onServer)
+  const options = { ...onServer, fixed: { policyFile }, rules: true }
+  const answer = await call(adapters, 'verifyMcpPolicyFile', { serverId, ...demands }, options)
   if (!answer.ok) return answer as Result<never>
   const verified = recordOf(answer.data)
   const version = text(verified.version, 80)
@@ -195,11 +197,6 @@ function fingerprint(given: unknown): string | null {
   }
 }
 
-function holdsLongText(value: unknown): boolean {
-  if (typeof value === 'string') return value.length > longestText
-  return typeof value === 'object' && value !== null && Object.values(value).some(holdsLongText)
-}
-
 /** One call of one tool, only after everything that could speak against it was asked. */
 export function prepareMcpToolCallR5(request: unknown, adapters?: Adapters): Promise<Result> {
   return chain(async (must) => {
@@ -224,7 +221,7 @@ export function prepareMcpToolCallR5(request: unknown, adapters?: Adapters): Pro
     await must(guard.selectMcpDefenseConfigR4(asked.defenseProfile || 'strict', asked.defenseProfiles))
 
     // A tool that writes a file would write a short one.
-    if (holdsLongText(given)) return refuse('invalid-arguments', 'The tool arguments are too long.')
+    if (holdsLongText(given, longestText)) return refuse('invalid-arguments', 'The tool arguments are too long.')
     const taken = copyOf(given)
     if (!taken) return refuse('invalid-arguments', 'The tool arguments are not safe plain data.')
     await must(guard.scanSensitiveToolDataR4(taken))

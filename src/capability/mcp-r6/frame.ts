@@ -1,5 +1,5 @@
 import { adapterOf, ask, siblingOf } from '#capability/kit/adapters'
-import { copier } from '#capability/kit/copy'
+import { copier, holdsLongText } from '#capability/kit/copy'
 import { textFrom, withoutControls } from '#capability/kit/read'
 import type { Operation, Result } from '#capability/kit/result'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
@@ -20,7 +20,9 @@ export function safeName(value: unknown): string {
 
 export const namesFrom = (list: readonly unknown[]): string[] => list.map(safeName).filter(Boolean)
 
-const copy = copier({ levels: 14, items: 120, fields: 160, text: (value) => text(value, 24_000) })
+const longestText = 24_000
+
+const copy = copier({ levels: 14, items: 120, fields: 160, text: (value) => text(value, longestText) })
 export const clone = (value: unknown): unknown => copy(value).value
 
 export function result(ok: boolean, status: unknown, data?: unknown, reason: unknown = ''): Result {
@@ -29,6 +31,9 @@ export function result(ok: boolean, status: unknown, data?: unknown, reason: unk
 }
 
 export const refuse = (status: string, reason: string, data?: unknown): Result => result(false, status, data, reason)
+
+/** A skill without its end is another skill. */
+const tooLong = refuse('invalid-request', 'This text is too long.')
 
 export const missing = (name: string, reason?: string): Result =>
   refuse(
@@ -46,6 +51,7 @@ export async function call(
 ): Promise<Result> {
   const adapter = adapterOf(adapters, name)
   if (!adapter) return missing(name, absent)
+  if (holdsLongText(payload, longestText)) return tooLong
   return ask(adapter, [{ ...recordOf(clone(payload ?? {})), ...fixed }], readAnswer, () =>
     refuse('adapter-failed', 'The verified adapter failed. No completion is assumed.'),
   )
@@ -77,13 +83,16 @@ export async function callR5(
   const library = siblingOf(adapters, 'mcpCoreR5', McpCoreR5)
   const run = adapterOf(library, name)
   if (!run) return missing(name)
+  if (holdsLongText(request, longestText)) return tooLong
   const given = { ...recordOf(clone(request ?? {})), ...fixed }
   return ask(
     run,
     [given, recordOf(recordOf(adapters)[part])],
     (answer) => {
       const { ok, status, data, reason } = recordOf(answer)
-      return typeof ok === 'boolean' ? result(ok, status, data, reason) : missing(`The result contract of ${name}`)
+      if (typeof ok !== 'boolean') return missing(`The result contract of ${name}`)
+      // What has passed there was cleaned there.
+      return ok ? { ...result(ok, status, null, reason), data: data ?? null } : result(ok, status, data, reason)
     },
     () => refuse('r5-call-failed', 'The R5 entry point failed. No action is treated as complete.'),
   )

@@ -93,8 +93,9 @@ test('findings are put together only when all are there', async () => {
   expect((await run('a', 'b')).status).toBe('collection-failed')
   expect((await run('a')).ok).toBe(true)
   expect(calls[0]![1]).toMatchObject({ findings: [{ ok: true, name: 'a', result: 1 }] })
-  const tools = { requiredTools: ['search', 'Fetch'], availableTools: ['search', 'fetch'] }
-  expect(McpCoreR6.requireToolPresentR6(tools).data).toMatchObject({ missingTools: ['Fetch'] })
+  const requiredTools = [...Array(40).fill('search'), 'Fetch', 'a:b']
+  const { data } = McpCoreR6.requireToolPresentR6({ requiredTools, availableTools: ['search', 'fetch'] })
+  expect(data).toMatchObject({ missingTools: ['Fetch', 'a:b'] })
 })
 
 test('a document of a service comes along whole', async () => {

@@ -59,7 +59,7 @@ const buildTypedPseudocodeSkillContractR6: Operation = async (given, adapters) =
   if (!r3Validation.ok) {
     return refuse('invalid-contract-input', 'The supplied arguments do not pass R3 validation.', r3Validation)
   }
-  const payload = { pseudocode: text(input.pseudocode, 24_000), schema, validatedArguments, r3Validation }
+  const payload = { pseudocode: input.pseudocode ?? '', schema, validatedArguments, r3Validation }
   const absent = 'No verified pseudocode-contract parser or type mapper exists.'
   const fixed = { executeSkillSource: false }
   return call(adapters, 'buildTypedPseudocodeSkillContract', payload, fixed, absent)

@@ -1,4 +1,5 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
+import { textFrom } from '#capability/kit/read'
 import {
   call,
   callR5,
@@ -39,10 +40,11 @@ const createMcpProxyR6: Operation = async (given, adapters) => {
     const reason = 'Publishing the proxy needs explicit user approval.'
     return refuse('approval-required', reason, { ...proxy, published: false })
   }
-  const fixed = { userApproved: true, publishOnlyAfterPolicyAndApproval: true }
+  // Whole: no tool and no policy may get lost on the way.
+  const fixed = { ...proxy, userApproved: true, publishOnlyAfterPolicyAndApproval: true }
   const absent =
     'The adapter that runs and publishes the proxy through the MCP server is not verified. A server contract is no proof of a running MCP endpoint.'
-  return call(adapters, 'publishMcpProxyThroughPd35', proxy, fixed, absent)
+  return call(adapters, 'publishMcpProxyThroughPd35', {}, fixed, absent)
 }
 
 const configureMcpConversationallyR6: Operation = async (given, adapters) => {
@@ -85,13 +87,19 @@ const diagnoseAccessTokenWithoutExposureR6: Operation = async (given, adapters) 
   return call(adapters, 'diagnoseAccessTokenByRef', payload, fixed, absent)
 }
 
+/** Each of them, however it is called: one that was passed over would be missing later. */
+const toolsFrom = (tools: unknown): string[] =>
+  listOf(tools)
+    .map((name) => textFrom(name).trim())
+    .filter(Boolean)
+
 /** Asked before the first step, so that a plan doesn't break off in the middle. */
 export function requireToolPresentR6(given: unknown): Result {
   const input = recordOf(given)
-  const requiredTools = namesFrom(listOf(input.requiredTools).slice(0, 40))
+  const requiredTools = toolsFrom(input.requiredTools)
   if (requiredTools.length === 0) return refuse('invalid-request', 'At least one required tool name is needed.')
-  const available = namesFrom(listOf(input.availableTools).slice(0, 200))
-  const missingTools = requiredTools.filter((name) => !available.includes(name))
+  const available = new Set(toolsFrom(input.availableTools))
+  const missingTools = requiredTools.filter((name) => !available.has(name))
   if (missingTools.length > 0) {
     const reason = 'A required tool is not available. Stop instead of attempting the call.'
     return refuse('MISSING', reason, { missingTools, dispatched: false })

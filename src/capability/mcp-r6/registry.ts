@@ -46,9 +46,10 @@ const createGuidedSkillRegistryR6: Operation = async (given, adapters) => {
       'Saving the guided-workflow registry requires separate explicit user approval and a verified approval receipt.'
     return refuse('approval-required', reason, preview)
   }
-  const fixed = { registryApprovalReceipt: text(input.registryApprovalReceipt, 180), executeSkillSource: false }
+  const registryApprovalReceipt = text(input.registryApprovalReceipt, 180)
+  const fixed = { ...registry, registryApprovalReceipt, executeSkillSource: false }
   const absent = 'No verified persistent guided-skill registry/store exists.'
-  const saved = await call(adapters, 'commitGuidedSkillRegistry', registry, fixed, absent)
+  const saved = await call(adapters, 'commitGuidedSkillRegistry', {}, fixed, absent)
   if (!saved.ok) return saved
   const reason = 'The guided-workflow registry was saved by the verified adapter.'
   return result(true, 'saved', { registry: saved.data, persisted: true }, reason)

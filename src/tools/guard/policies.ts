@@ -26,8 +26,10 @@ export function resolveServerCapabilityPolicyR4(server: unknown, policy: unknown
   if (!serverId || !isRecord(policy) || !isRecord(policy.defaults)) return missing('per-server capability policy file')
   const tool = clean(toolName, 100)
   const overrides = recordOf(policy.overrides)
-  const own = Object.hasOwn(overrides, textOf(toolName)) ? recordOf(overrides[textOf(toolName)]) : {}
-  if (own.effect === 'deny') return pass('resolved', { serverId, tool, effect: 'deny', capabilities: [] })
+  const own = Object.hasOwn(overrides, textOf(toolName)) ? overrides[textOf(toolName)] : {}
+  // What is said of this tool and can't be understood is no permission.
+  if (!isRecord(own) || own.effect === 'deny')
+    return pass('resolved', { serverId, tool, effect: 'deny', capabilities: [] })
   const base = firstOf(policy.defaults.capabilities, 200)
   const capabilities = Array.isArray(own.capabilities) ? common(base, own.capabilities) : base
   return pass('resolved', { serverId, tool, effect: 'allow-listed', capabilities })
