@@ -1,5 +1,5 @@
 import { publicAddress } from '#capability/kit/address'
-import { invalid, outOfScope, taskOf, tasksOf, text } from '#capability/media/frame'
+import { invalid, mostText, outOfScope, taskOf, tasksOf, text } from '#capability/media/frame'
 
 export const editing = {
   ...tasksOf('imageEditing', 'The relay-side image-editing route is not verified.', [
@@ -29,7 +29,7 @@ export const editing = {
     operation: 'select-non-person-object-by-name',
     needs: 'A non-person object name is required.',
     refuses: ({ objectName }) => {
-      const name = text(objectName, 100)
+      const name = text(objectName, mostText)
       if (!name) return invalid('A non-person object name is required.')
       return /person|people|human|face|identity|biometric/i.test(name)
         ? outOfScope('Person/face selection and identification are excluded.')

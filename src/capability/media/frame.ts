@@ -24,12 +24,24 @@ export function within(value: unknown, least: number, most: number, otherwise: n
 const isMedia = (value: unknown): boolean =>
   value instanceof Blob || value instanceof ArrayBuffer || ArrayBuffer.isView(value)
 
-const limits = { levels: 12, items: 32, fields: 200, text: (value: string) => text(value, 12_000) }
-const clean = copier(limits)
-/** Media come back by reference only. */
-const cleanAnswer = copier({ ...limits, other: (value) => (isMedia(value) ? { mediaHandleRequired: true } : null) })
+/** As much as is handed on of one text. */
+export const mostText = 12_000
 
-export const cleanRecord = (value: unknown): Input => recordOf(clean(value).value)
+/** A picture written as a text is one only as a whole. */
+const isPicture = (value: string): boolean => /^data:[^,]{1,200};base64,/i.test(value)
+
+function copiers(most: { text: number; items: number; fields: number }) {
+  const rules = { ...most, levels: 12, text: (value: string) => (isPicture(value) ? value : text(value, most.text)) }
+  // Media come back by reference only.
+  const other = (value: unknown) => (isMedia(value) ? { mediaHandleRequired: true } : null)
+  return { clean: copier(rules), cleanAnswer: copier({ ...rules, other }) }
+}
+
+const endless = Number.POSITIVE_INFINITY
+const brief = copiers({ text: mostText, items: 32, fields: 200 })
+const whole = copiers({ text: endless, items: endless, fields: endless })
+
+export const cleanRecord = (value: unknown): Input => recordOf(brief.clean(value).value)
 
 /** The fields in which media themselves travel; anywhere else they are left behind. */
 const mediaFields = new Set([
@@ -52,20 +64,21 @@ const mediaLists = new Map([
   ['pageimages', 100],
 ])
 
-function mediaIn([name, value]: [string, unknown]): [string, unknown][] {
-  const field = name.toLowerCase()
-  if (isMedia(value)) return mediaFields.has(field) ? [[name, value]] : []
-  const most = mediaLists.get(field)
-  if (!most || !Array.isArray(value)) return []
-  const entries = value
-    .slice(0, most)
-    .filter((entry) => isMedia(entry) || isPlainRecord(entry) || typeof entry === 'string')
-  return [[name, entries.map((entry) => (isMedia(entry) ? entry : clean(entry).value))]]
-}
-
-function requestOf(input: Input): Input {
-  const fields = Object.entries(input).slice(0, 100)
-  return { ...cleanRecord(Object.fromEntries(fields)), ...Object.fromEntries(fields.flatMap(mediaIn)) }
+/** What an adapter is handed; `isWhole` where nothing may be missing. */
+export function requestOf(input: Input, isWhole = false): Input {
+  const { clean } = isWhole ? whole : brief
+  const mediaIn = ([name, value]: [string, unknown]): [string, unknown][] => {
+    const field = name.toLowerCase()
+    if (isMedia(value)) return mediaFields.has(field) ? [[name, value]] : []
+    const most = mediaLists.get(field)
+    if (!most || !Array.isArray(value)) return []
+    const entries = value
+      .slice(0, isWhole ? endless : most)
+      .filter((entry) => isMedia(entry) || isPlainRecord(entry) || typeof entry === 'string')
+    return [[name, entries.map((entry) => (isMedia(entry) ? entry : clean(entry).value))]]
+  }
+  const fields = Object.entries(input).slice(0, isWhole ? endless : 100)
+  return { ...recordOf(clean(Object.fromEntries(fields)).value), ...Object.fromEntries(fields.flatMap(mediaIn)) }
 }
 
 export const result = <Data>(ok: boolean, status: string, data?: Data | null, reason = ''): Result<Data> => ({
@@ -91,6 +104,8 @@ export interface Task {
   needs?: string
   /** What holds for every request, whatever the caller says. */
   terms?: object
+  /** For what is stored or read from pages: a list or a text that lost its end would pass for all there is. */
+  isWhole?: boolean
   /** Why an answer that came can't be handed on. */
   rejects?: (data: unknown) => Result | null
   /** Said when the adapter isn't there. */
@@ -105,10 +120,11 @@ export const taskOf =
     if (refusal) return refusal
     const adapter = adapterOf(adapters, task.adapter)
     if (!adapter) return missing(task.absent ?? `The ${task.adapter} adapter is not wired.`)
-    const request = { ...requestOf(input), ...task.terms }
+    const request = { ...requestOf(input, task.isWhole), ...task.terms }
     const context = Object.freeze({ operation: task.operation, version })
     const failed = () => refuse('adapter-error', 'The media adapter failed.')
-    const answer = await ask(adapter, [request, context], readAnswer, failed)
+    const { cleanAnswer } = task.isWhole ? whole : brief
+    const answer = await ask(adapter, [request, context], (told) => readAnswer(told, cleanAnswer), failed)
     return (answer.ok && task.rejects?.(answer.data)) || answer
   }
 
@@ -118,19 +134,23 @@ function tooManyPages({ pageImages }: Input): Result | null {
   return isTooMuch ? invalid('Up to 100 page images can be read at once.') : null
 }
 
-function readAnswer(answer: unknown): Result {
+function readAnswer(answer: unknown, clean: typeof brief.cleanAnswer): Result {
   if (!isPlainRecord(answer)) {
     return refuse('invalid-adapter-result', 'The adapter did not return a successful result.')
   }
   const { ok, status, data, reason } = answer
   return ok === true
-    ? result(true, 'ok', cleanAnswer(data).value)
+    ? result(true, 'ok', clean(data).value)
     : refuse(textFrom(status) || 'adapter-failed', textFrom(reason))
 }
 
 /** Operations that differ in nothing but what they ask of one adapter. */
-export const tasksOf = <Name extends string>(adapter: string, absent: string, names: readonly Name[], needs?: string) =>
-  eachOf(names, (operation) => taskOf({ adapter, operation, absent, needs }))
+export const tasksOf = <Name extends string>(
+  adapter: string,
+  absent: string,
+  names: readonly Name[],
+  more?: Pick<Task, 'needs' | 'isWhole'>,
+) => eachOf(names, (operation) => taskOf({ adapter, operation, absent, ...more }))
 
 interface Approval {
   guard: string

@@ -1,4 +1,4 @@
-import { invalid, notApproved, type Operation, taskOf, tasksOf } from '#capability/media/frame'
+import { invalid, notApproved, type Operation, requestOf, taskOf, tasksOf } from '#capability/media/frame'
 import { isPlainRecord } from '#rules/record'
 
 const callTool = taskOf({
@@ -7,9 +7,10 @@ const callTool = taskOf({
   absent: 'Tool execution and the tool dispatch of the chat are not available.',
 })
 
-/** A model may ask for a picture, but the rules for its tools come first. */
+/** A model may ask for a picture. It gets the one that the rules for its tools have seen, or none. */
 const prepareModelCalledImageGenerationToolR12: Operation = async (input, adapters) => {
   if (!isPlainRecord(input)) return invalid('A model-called image generation tool request is required.')
+  const judged = requestOf(input)
   const refusal = await notApproved(
     {
       guard: 'guardTool',
@@ -21,18 +22,23 @@ const prepareModelCalledImageGenerationToolR12: Operation = async (input, adapte
     },
     adapters,
   )
-  return refusal ?? callTool(input, adapters)
+  return refusal ?? callTool(judged, adapters)
 }
 
 export const generation = {
-  ...tasksOf('settings', 'The settings adapter of the persisted blob vexora_v6 is not wired.', [
-    'setPerContentTypeFilterPreferencesR12',
-    'persistMediaFilterPreferencesR12',
-    'saveMediaFilterPresetR12',
-    'manageImageGenerationStylePresetsR12',
-    'managePhotoTransformStylePresetsR12',
-    'manageSavedImageGenerationPresetsR12',
-  ]),
+  ...tasksOf(
+    'settings',
+    'The settings adapter of the persisted blob vexora_v6 is not wired.',
+    [
+      'setPerContentTypeFilterPreferencesR12',
+      'persistMediaFilterPreferencesR12',
+      'saveMediaFilterPresetR12',
+      'manageImageGenerationStylePresetsR12',
+      'managePhotoTransformStylePresetsR12',
+      'manageSavedImageGenerationPresetsR12',
+    ],
+    { isWhole: true },
+  ),
   ...tasksOf('relayGeneration', 'The relay-side media-generation route is not verified.', [
     'generateInteractiveTextTo3DPreviewR12',
     'generateImageVariationsR12',
@@ -52,7 +58,7 @@ export const generation = {
       'generateImageToVideoR12',
       'setVideoDurationAndResolutionR12',
     ],
-    'A video generation request is required.',
+    { needs: 'A video generation request is required.' },
   ),
   ...tasksOf('videoGeneration', 'The video-generation relay route is not verified.', ['pollAsyncVideoTaskStatusR12']),
   ...tasksOf('audioGeneration', 'The audio-generation relay route is not verified.', ['generateSongFromPromptR12']),
@@ -63,6 +69,7 @@ export const generation = {
     adapter: 'chatMediaHistory',
     operation: 'manage-media-run-history',
     needs: 'A media history request is required.',
+    isWhole: true,
     absent: 'The chat library offers no media-run history of its own, and no other history stands in for it.',
   }),
 

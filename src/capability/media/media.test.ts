@@ -50,12 +50,21 @@ test.each([
 })
 
 test('a document is read with all its pages, or not at all', async () => {
-  const { adapters, calls } = scripted({ ocr: { ok: true } })
+  const data = { pages: Array(100).fill('w'.repeat(13_000)) }
+  const { adapters, calls } = scripted({ ocr: { ok: true, data } })
   const read = (pages: number) =>
     MediaCoreR12.extractTypedFieldsWithOcrR12({ pageImages: Array(pages).fill(photo) }, adapters)
-  expect((await read(100)).ok).toBe(true)
+  expect((await read(100)).data).toEqual(data)
   expect(calls[0]![1]).toEqual({ pageImages: Array(100).fill(photo) })
   expect(await read(101)).toMatchObject({ reason: 'Up to 100 page images can be read at once.' })
+})
+
+test('a picture written as a text stays one', async () => {
+  const url = `data:image/png;base64,${'A'.repeat(13_000)}`
+  const { adapters, calls } = scripted({ imageEditing: { ok: true, data: { url } } })
+  const request = { images: [url, { url }], prompt: 'x'.repeat(13_000) }
+  expect((await MediaCoreR12.upscaleImageInChatR12(request, adapters)).data).toEqual({ url })
+  expect(calls[0]![1]).toEqual({ images: [url, { url }], prompt: 'x'.repeat(12_000) })
 })
 
 test.each([
@@ -79,7 +88,7 @@ test.each([
   ['setImageGenerationAspectRatioR12', { aspectRatio: '16:10' }, 'invalid-input'],
   ['setImageGenerationReferenceImagesR12', { references: Array(17) }, 'invalid-input'],
   ['selectImageObjectByNameR12', { objectName: ' ' }, 'invalid-input'],
-  ['selectImageObjectByNameR12', { objectName: 'Human hand' }, 'out-of-scope'],
+  ['selectImageObjectByNameR12', { objectName: `${'red '.repeat(50)}face` }, 'out-of-scope'],
   ['exportImageLayersAsArtifactsR12', { format: 'pptx-file' }, 'invalid-input'],
   ['requestRelaySideRemoteImageProxyR12', { sourceUrl: 'https://127.0.0.1/a.png' }, 'invalid-input'],
   ['classifyImageWithNaturalLanguageLabelsR12', { subjectKind: 'Faces' }, 'out-of-scope'],
@@ -125,6 +134,17 @@ test.each([
   const answer = await MediaCoreR12.prepareModelCalledImageGenerationToolR12({ prompt: 'a cat' }, adapters)
   expect(answer.status).toBe(status)
   expect(calls.filter(([name]) => name === 'agentTool')).toHaveLength(drawn)
+})
+
+test('a model draws what was judged', async () => {
+  const input = { style: { prompt: 'a cat' } }
+  const guardTool = () => {
+    input.style.prompt = 'a secret'
+    return { ok: true }
+  }
+  const { adapters, calls } = scripted({ guardTool, agentTool: { ok: true } })
+  await MediaCoreR12.prepareModelCalledImageGenerationToolR12(input, adapters)
+  expect(calls[1]![1]).toEqual({ style: { prompt: 'a cat' } })
 })
 
 test('a graphic picture waits for the user', async () => {

@@ -1,4 +1,14 @@
-import { type Input, invalid, missing, outOfScope, type Result, taskOf, tasksOf, text } from '#capability/media/frame'
+import {
+  type Input,
+  invalid,
+  missing,
+  mostText,
+  outOfScope,
+  type Result,
+  taskOf,
+  tasksOf,
+  text,
+} from '#capability/media/frame'
 import { speaksOfPeople } from '#capability/media/persons'
 import { isPlainRecord } from '#rules/record'
 
@@ -6,7 +16,7 @@ const people = /person|people|face|identity|biometric|surveillance|track/i
 
 /** Only things are labelled, and only by a model that doesn't run on this device. */
 function refusesLabels({ subjectKind, labelRequest, executionMode, localModel }: Input): Result | null {
-  if (people.test(text(subjectKind, 80)) || people.test(text(labelRequest, 300))) {
+  if (people.test(text(subjectKind, mostText)) || people.test(text(labelRequest, mostText))) {
     return outOfScope('Person identification, facial recognition, biometrics and surveillance are excluded.')
   }
   return executionMode === 'local' || localModel === true
@@ -16,7 +26,7 @@ function refusesLabels({ subjectKind, labelRequest, executionMode, localModel }:
 
 function refusesPair({ images, comparisonMode }: Input): Result | null {
   if (!Array.isArray(images) || images.length !== 2) return invalid('Exactly two attached images are required.')
-  return /identity|same person|face match|biometric/i.test(text(comparisonMode, 100))
+  return /identity|same person|face match|biometric/i.test(text(comparisonMode, mostText))
     ? outOfScope('Person/face identity comparison is excluded.')
     : null
 }
@@ -33,11 +43,13 @@ export const vision = {
     'answerThreeDimensionalSpatialQuestionsR12',
     'prepareMultiResolutionImageZoomR12',
   ]),
-  ...tasksOf('ocr', 'The OCR contract of the relay is not wired.', [
-    'extractTypedFieldsWithOcrR12',
-    'verifyDocumentExtractionWithTwoReadsR12',
-  ]),
-  ...tasksOf('batchOcr', 'The batch OCR and file runner is not wired.', ['batchOcrAcrossFilesR12']),
+  ...tasksOf(
+    'ocr',
+    'The OCR contract of the relay is not wired.',
+    ['extractTypedFieldsWithOcrR12', 'verifyDocumentExtractionWithTwoReadsR12'],
+    { isWhole: true },
+  ),
+  ...tasksOf('batchOcr', 'The batch OCR and file runner is not wired.', ['batchOcrAcrossFilesR12'], { isWhole: true }),
   ...tasksOf('structuredVerifier', 'The structured-output verifier adapter is not wired.', [
     'selectBestOfNWithVerifierR12',
   ]),

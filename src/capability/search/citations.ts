@@ -1,6 +1,5 @@
-import { publicAddress } from '#capability/kit/address'
 import type { Given } from '#capability/kit/read'
-import { first, invalid, ready, text } from '#capability/search/frame'
+import { address, first, invalid, ready, text } from '#capability/search/frame'
 import { isRecord, recordOf } from '#rules/record'
 
 /** Who draws what is made here. */
@@ -18,7 +17,7 @@ function buildWebSearchSourceAnnotationsR13(input: Given<'sources'>) {
     .map(([source, place]) => ({
       id: text(source.id || `source-${place}`, 120),
       title: text(source.title, 300),
-      url: publicAddress(source.url),
+      url: address(source.url),
       quotedSpan: text(source.quotedSpan || source.quote, 1200),
       sourceType: 'web',
       annotationRequired: true,
@@ -53,7 +52,7 @@ function buildSentenceLevelResearchCitationsR13(input: Given<'citations'>) {
       id: text(citation.id || `cite-${place}`, 120),
       sentence: text(citation.sentence, 1000).trim(),
       sourceTitle: text(citation.sourceTitle || citation.title, 300),
-      url: publicAddress(citation.url),
+      url: address(citation.url),
       quotedSpan: text(citation.quotedSpan || citation.quote, 1200).trim(),
       tapTarget: 'source-span',
     }))

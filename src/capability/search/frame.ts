@@ -1,4 +1,5 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
+import { publicAddress } from '#capability/kit/address'
 import { copier } from '#capability/kit/copy'
 import { numberWithin, textFrom } from '#capability/kit/read'
 import type { Result } from '#capability/kit/result'
@@ -22,6 +23,9 @@ export const first = (value: unknown, most = 500): unknown[] =>
 
 export const texts = (value: unknown, most: number, characters: number): string[] =>
   first(value, most).map((entry) => text(entry, characters))
+
+/** For everybody to open, and short enough to be copied whole. */
+export const address = (value: unknown): string => (textFrom(value).trim().length > 2048 ? '' : publicAddress(value))
 
 const copy = copier({ levels: 8, items: 500, fields: 300, text: (value) => text(value, 20_000) })
 export const clone = (value: unknown): unknown => copy(value).value

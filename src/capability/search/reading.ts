@@ -1,5 +1,5 @@
 import { validateStructuredOutputR2 } from '#capability/agent-r2/results'
-import { type Adapters, siblingOf } from '#capability/kit/adapters'
+import { type Adapters, ask, siblingOf } from '#capability/kit/adapters'
 import type { Given } from '#capability/kit/read'
 import { MediaCoreR12 } from '#capability/media/library'
 import {
@@ -33,14 +33,15 @@ async function readDocumentLayoutFromPageImagesR13(
   const pageImages = first(given)
   if (pageImages.length > 100) return invalid('Up to 100 page images can be read at once.')
   const library = siblingOf(adapters, 'mediaCoreR12', MediaCoreR12)
-  const request = { pageImages, mode: 'layout-source' }
-  const read = await library.extractTypedFieldsWithOcrR12(request, recordOf(adapters).media as Adapters)
-  if (read?.ok !== true) {
+  const media = recordOf(adapters).media as Adapters
+  const ocr = () => library.extractTypedFieldsWithOcrR12({ pageImages, mode: 'layout-source' }, media)
+  const read = await ask<Record<string, unknown>>(ocr, [], recordOf, () => ({}))
+  if (read.ok !== true) {
     return refuse('NEEDS-BUILDER-CHECK', 'The OCR step did not complete; the layout cannot be read from page images.')
   }
-  const pages = { pageImages, ocrResult: read.data }
-  const absent = 'The layout reading is not available.'
-  return askWorker(adapters, 'readDocumentLayoutFromPageImages', pages, { preservePageGeometry: true }, absent)
+  // Whole: a picture that was cut shows nothing.
+  const pages = { pageImages, ocrResult: read.data, preservePageGeometry: true }
+  return askWorker(adapters, 'readDocumentLayoutFromPageImages', {}, pages, 'The layout reading is not available.')
 }
 
 /** What was found has to have the form that was asked for; else it isn't handed on. */

@@ -1,8 +1,8 @@
 import { type Adapters, siblingOf } from '#capability/kit/adapters'
-import { publicAddress } from '#capability/kit/address'
 import type { Given } from '#capability/kit/read'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import {
+  address,
   askStore,
   askWorker,
   clone,
@@ -134,12 +134,12 @@ function buildDeepSearchProgressViewR13(input: Given<'runId' | 'status' | 'steps
   return result(false, 'NEEDS-BUILDER-CHECK', view, reason)
 }
 
-const addressesFrom = (value: unknown): string[] => first(value, 30).map(publicAddress).filter(Boolean)
+const addressesFrom = (value: unknown): string[] => first(value, 30).map(address).filter(Boolean)
 
 const sourcesFrom = (value: unknown) =>
   first(value, 100)
     .map(recordOf)
-    .map(({ title, url, claim }) => ({ title: text(title, 300), url: publicAddress(url), claim: text(claim, 1000) }))
+    .map(({ title, url, claim }) => ({ title: text(title, 300), url: address(url), claim: text(claim, 1000) }))
     .filter(({ url }) => url)
 
 export const research = {

@@ -177,15 +177,16 @@ test('what was found in a document has the form that was asked for', async () =>
 })
 
 test('a layout needs the words of all pages first', async () => {
+  const page = `data:image/png;base64,${long}`
   const layout = scripted({ readDocumentLayoutFromPageImages: { ok: true } })
   const read = (pages: number, ocr: unknown) =>
     SearchCoreR13.readDocumentLayoutFromPageImagesR13(
-      { pageImages: Array(pages).fill('page') },
+      { pageImages: Array(pages).fill(page) },
       { ...layout.adapters, media: scripted({ ocr }).adapters },
     )
   expect((await read(1, { ok: false })).status).toBe('NEEDS-BUILDER-CHECK')
   expect(await read(101, { ok: true })).toMatchObject({ status: 'invalid-input' })
   expect(layout.calls).toEqual([])
-  expect(await read(100, { ok: true, data: 'words' })).toMatchObject({ ok: true })
-  expect(layout.calls[0]![1]).toMatchObject({ pageImages: Array(100).fill('page'), ocrResult: 'words' })
+  expect(await read(100, { ok: true, data: [long] })).toMatchObject({ ok: true })
+  expect(layout.calls[0]![1]).toMatchObject({ pageImages: Array(100).fill(page), ocrResult: [long] })
 })
