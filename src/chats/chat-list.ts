@@ -1,12 +1,12 @@
 import { readChatPending164 } from '#chats/activity'
 import { chatRow } from '#chats/chat-row'
-import { listedChats } from '#chats/listed-chats'
+import { isInPlace, type Lists, listedChats } from '#chats/listed-chats'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { namedProjects } from '#chats/projects'
 import { ageGroup } from '#chats/relative-date'
 import { chatHits, chatSearch, mainChatMatches, titleHolds } from '#chats/search'
 import type { Chat } from '#core/records'
-import { shows } from '#core/shows'
+import { type Changed, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { icon } from '#kit/icons'
 import { isInView } from '#kit/in-view'
@@ -29,17 +29,25 @@ const drawer = {
   side: 'drawerChatsList176',
 }
 
+let lists: Lists | null = null
+
 shows(renderChatList)
 shows(nameOpenChat)
 
 /** Follows every change of a chat, by itself. */
-export function renderChatList(): void {
+export function renderChatList(changed: Changed = null): void {
   const places = [panel, drawer].filter(({ side }) => isInView(findId(side)?.closest('aside')))
-  if (places.length === 0) return
+  if (places.length === 0) {
+    lists = null
+    return
+  }
   readChatPending164()
   // Until pictures can be made, what was made elsewhere stands among the others.
-  const hasImagine = !findId(panel.imagine)?.closest('[hidden]')
-  const { imagine, projects, normal, archived } = listedChats(titleHolds, { hasImagine })
+  const listing = { isWanted: titleHolds, hasImagine: !findId(panel.imagine)?.closest('[hidden]') }
+  const known = lists
+  const isSame = known && changed && Array.from(changed).every((chat) => isInPlace(chat, known, listing))
+  lists = isSame ? known : listedChats(listing)
+  const { imagine, projects, normal, archived } = lists
   const isEmpty = normal.length + archived.length === 0
   const isAlone = imagine.length + projects.length === 0
   const isFound = chatHits().messageCount > 0

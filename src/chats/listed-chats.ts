@@ -16,23 +16,40 @@ export function railPanelChats175(): Chat[] {
 
 export type Group = 'imagine' | 'projects' | 'normal'
 
-/**
- * What each list shows, in order. Since this follows every change, and there may be thousands of chats, it looks at each
- * of them once.
- */
-export function listedChats(
-  isWanted: (chat: Chat) => boolean,
-  { hasImagine = true } = {},
-): Record<Group | 'archived', Chat[]> {
-  const lists: Record<Group | 'archived', Chat[]> = { imagine: [], projects: [], normal: [], archived: [] }
+export type Lists = Record<Group | 'archived', Chat[]>
+
+/** What the lists are to show. */
+export interface Listing {
+  isWanted(chat: Chat): boolean
+  hasImagine: boolean
+}
+
+/** Each in order. Thousands of chats are looked at here, so after a change `isInPlace` is asked first. */
+export function listedChats(listing: Listing): Lists {
+  const lists: Lists = { imagine: [], projects: [], normal: [], archived: [] }
   for (const chat of Object.values(state.chats)) {
-    if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) continue
-    if (chat.projectId) lists.projects.push(chat)
-    else if (chat.archived) lists.archived.push(chat)
-    else lists[hasImagine ? railPanelGroup177(chat) : 'normal'].push(chat)
+    const name = listOf(chat, listing)
+    if (name) lists[name].push(chat)
   }
   for (const chats of Object.values(lists)) chats.sort(sortChatRows164)
   return lists
+}
+
+/** The lists are still right after a change of this chat. */
+export function isInPlace(chat: Chat, lists: Lists, listing: Listing): boolean {
+  const name = state.chats[chat.id] === chat ? listOf(chat, listing) : null
+  if (!name) return !Object.values(lists).some((chats) => chats.includes(chat))
+  const chats = lists[name]
+  const place = chats.indexOf(chat)
+  const [before = chat, after = chat] = [chats[place - 1], chats[place + 1]]
+  return place >= 0 && sortChatRows164(before, chat) <= 0 && sortChatRows164(chat, after) <= 0
+}
+
+function listOf(chat: Chat, { isWanted, hasImagine }: Listing): keyof Lists | null {
+  if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) return null
+  if (chat.projectId) return 'projects'
+  if (chat.archived) return 'archived'
+  return hasImagine ? railPanelGroup177(chat) : 'normal'
 }
 
 export function railPanelGroup177(chat: Chat | null | undefined): Group {

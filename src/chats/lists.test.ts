@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatActivity164, readChatPending164 } from '#chats/activity'
 import { toggleArchive103, undoChatClose164 } from '#chats/archive'
 import { renderChatList, toggleArchiveList } from '#chats/chat-list'
-import { railPanelGroup177 } from '#chats/listed-chats'
+import { isInPlace, listedChats, railPanelGroup177 } from '#chats/listed-chats'
 import { newChat } from '#chats/new-chat'
 import { movePinnedChat164, movePinnedChatBefore164, pinnedChatsForChannel164 } from '#chats/pinned-chats'
 import { ageGroup } from '#chats/relative-date'
@@ -10,7 +10,9 @@ import { setChatSearch } from '#chats/search'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -151,6 +153,36 @@ test('the lists show each chat once, and the archived only in their project', ()
     expect(titles(side!)).toEqual(['pinned', 'new', 'side'])
     expect(titles(projects!)).toEqual([' House', 'kitchen', ' Empty', 'lost'])
   }
+})
+
+test.each<[what: string, id: string, change: (chat: Chat) => unknown, isInPlace: boolean]>([
+  ['a new message in the latest', 'c', (chat) => Object.assign(chat, { updated: 9 }), true],
+  ['a new title', 'b', (chat) => Object.assign(chat, { title: 'Boat' }), true],
+  ['a new message in another', 'b', (chat) => Object.assign(chat, { updated: 9 }), false],
+  ['a pin', 'b', (chat) => Object.assign(chat, { pinned: true }), false],
+  ['its way into the archive', 'c', (chat) => Object.assign(chat, { archived: true }), false],
+  ['its way into a project', 'c', (chat) => Object.assign(chat, { projectId: 'p' }), false],
+  ['its end', 'c', ({ id }) => delete state.chats[id], false],
+  ['a word in a temporary one', 't', (chat) => Object.assign(chat, { updated: 9 }), true],
+  ['that it is kept', 't', (chat) => Object.assign(chat, { ephemeral: false }), false],
+])('of thousands of chats only one is looked at after %s', (_, id, change, isSame) => {
+  for (const [place, name] of ['a', 'b', 'c'].entries()) addChat(name, { updated: place + 1 })
+  addChat('t', { ephemeral: true, updated: 0 })
+  const listing = { isWanted: () => true, hasImagine: true }
+  const lists = listedChats(listing)
+  const chat = state.chats[id]!
+  change(chat)
+  expect(isInPlace(chat, lists, listing)).toBe(isSame)
+})
+
+test('a chat that somebody writes in rises in its list', () => {
+  for (const [place, name] of ['a', 'b'].entries()) addChat(name, { updated: place + 1 })
+  save()
+  paintNow()
+  expect(titles('chatsPanelList175')).toEqual(['b', 'a'])
+  save(Object.assign(state.chats.a!, { updated: 9 }))
+  paintNow()
+  expect(titles('chatsPanelList175')).toEqual(['a', 'b'])
 })
 
 test('a turn that begins changes one row, and the row that has the focus keeps it', () => {

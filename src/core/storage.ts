@@ -37,7 +37,7 @@ import {
   writeNow,
 } from '#core/record-store'
 import type { Chat } from '#core/records'
-import { repaint } from '#core/shows'
+import { repaint, repaintChat } from '#core/shows'
 import { firstState, session, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
@@ -76,7 +76,8 @@ let willLookAround = false
  * knows that one chat alone has changed names it. False when nothing is being saved.
  */
 export function save(chat?: Chat): boolean {
-  repaint()
+  if (chat) repaintChat(chat)
+  else repaint()
   if (session.resetting76 || hasLeft || savingHeld()) return false
   if (!about) return afterWrite(guard('Saving', saveText, false))
   if (chat) lookCloselyAt([chat])

@@ -76,7 +76,7 @@ export const steps: Step[] = [
   { name: 'resume when back online', run: watchForResumes },
   { name: 'wire the page', run: bind, vital: true },
   { name: 'leave a chat that held up the page', run: leaveHungChat },
-  { name: 'draw the chats', run: renderChatList, vital: true },
+  { name: 'draw the chats', run: () => renderChatList(), vital: true },
   { name: 'draw the open chat', run: renderMessages, vital: true },
   { name: 'draw all else', run: repaint },
   // The focus has the page laid out, so it waits until all is there.
