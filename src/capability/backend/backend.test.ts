@@ -25,7 +25,9 @@ test.each([
 
 test('a payload goes out cleaned; a chat goes out as it is', async () => {
   const text = `one\ntwo${'.'.repeat(20_000)}`
-  const [[, payload]] = (await ask({ ok: true }, { text, list: Array(600).fill(0) })).calls as [[string, any]]
+  const [[, payload]] = (await ask({ ok: true }, { text, list: Array(600).fill(0) })).calls as [
+    [string, { text: string; list: unknown[] }],
+  ]
   expect([payload.text.slice(0, 7), payload.text.length, payload.list.length]).toEqual(['one two', 20_000, 500])
   const { adapters: worker, calls } = scripted({ persistChatCloudCopy: { ok: true } })
   const chat = { id: 'main-chat78', syncToken: 't', messages: [...Array(600).fill('a\nb'), text] }
@@ -33,6 +35,14 @@ test('a payload goes out cleaned; a chat goes out as it is', async () => {
   expect(saved).toEqual({ ok: true, cloudCopy: true, credentialBoundary: 'worker-only' })
   const { syncToken: _, ...kept } = chat
   expect(calls).toEqual([['persistChatCloudCopy', { chat: kept, messages: [], syncState: { status: 'pending' } }]])
+})
+
+test('a vector keeps its numbers, and a saved test its lines', async () => {
+  const { adapters, calls } = scripted({ storeLongTermMemoryVectors: { ok: true }, manageSavedBrowserTestCases: {} })
+  const [memory, test] = [{ vector: Array(1536).fill(0.5) }, { code: '// first\nclick()' }]
+  await BackendCoreR14.storeLongTermMemoryVectorsR14(memory, { worker: adapters })
+  await BackendCoreR14.manageSavedBrowserTestCasesR14(test, { browser: adapters })
+  expect(calls.map(([, payload]) => payload)).toEqual([memory, test])
 })
 
 test('one pass of the sync tells what still waits', async () => {
@@ -89,23 +99,26 @@ test.each([
 test('a row of the audit is bound to the one before it by what the vault receives', async () => {
   const { adapters: vault, calls } = scripted({ appendAuditHashChain: { ok: true } })
   const priorHash = '0'.repeat(64)
-  const row = { at: 5, action: 'read', host: 'x', apiKey: 'k' }
+  const row = { at: 5, action: 'read', host: 'x', apiKey: 'k', note: undefined }
   await BackendCoreR14.appendVaultAuditHashChainR14({ row, priorHash }, { vault })
   const rowHash = 'f089fbc9733b61d00d3cb0f8f4f446888785772c6736b655a89f2142674a278b'
   expect(calls).toEqual([
     ['appendAuditHashChain', { row: { at: 5, action: 'read' }, previousHash: priorHash, rowHash }],
   ])
+  const crypto = { digest: async () => 'none' }
+  const broken = await BackendCoreR14.appendVaultAuditHashChainR14({ row, priorHash }, { vault, crypto })
+  expect([broken.code, calls.length]).toEqual(['HASH_FAILED', 1])
   expect(canonical({ b: 1, 9: 1, a: [null, 'é'], 10: 1, token: 1 })).toBe('{"10":1,"9":1,"a":[null,"é"],"b":1}')
 })
 
 test('what an entry once was never tells its secrets', async () => {
-  const entry = { label: 'Bank', host: 'bank.example', value: 'v', key: 'k', password: 'p' }
+  const entry = { label: 'Bank', host: 'bank.example', value: 'v', password: 'p', before: { key: 'k' } }
   const vault = scripted({
     buildEntryVersionHistory: { ok: true, versions: [entry] },
     buildEntryHistoryView: { ok: true, items: [entry] },
   }).adapters
   const versions = await BackendCoreR14.buildVaultEntryVersionHistoryR14({ vaultEntryRef: 'e' }, { vault })
   const view = await BackendCoreR14.buildVaultEntryHistoryViewR14({ vaultEntryRef: 'e' }, { vault })
-  expect(versions.versions).toEqual([{ label: 'Bank' }])
-  expect(view.items).toEqual([{ label: 'Bank', host: 'bank.example' }])
+  expect(versions.versions).toEqual([{ label: 'Bank', before: {} }])
+  expect(view.items).toEqual([{ label: 'Bank', host: 'bank.example', before: {} }])
 })

@@ -19,8 +19,8 @@ const passed = passAll('worker', 'Worker contract ', {
   proveBackendConnectionSecretsR14: ['proveBackendConnections', 'BACKENDS_PROOF'],
   reconcilePrimaryStoreAfterRecoveryR14: ['reconcilePrimaryAfterRecovery', 'BACKEND_PRIMARY_RECONCILE'],
   gateFallbackWritesOnProofR14: ['gateFallbackWritesOnProof', 'BACKEND_FALLBACK_PROOF_GATE'],
-  storeLongTermMemoryVectorsR14: ['storeLongTermMemoryVectors', 'MEMORY_VECTOR_UPSERT'],
-  rebuildVectorsFromCanonicalCopiesR14: ['rebuildVectorsFromCanonicalCopies', 'MEMORY_VECTOR_REBUILD'],
+  storeLongTermMemoryVectorsR14: ['storeLongTermMemoryVectors', 'MEMORY_VECTOR_UPSERT', 'whole'],
+  rebuildVectorsFromCanonicalCopiesR14: ['rebuildVectorsFromCanonicalCopies', 'MEMORY_VECTOR_REBUILD', 'whole'],
 })
 
 const healthFields = ['slot', 'status', 'latencyMs', 'checkedAt', 'failureClass']

@@ -100,15 +100,18 @@ export function passTo(group: string, name: string, requirement: string, options
   return (input, groups) => contract(groups, group, name, input, requirement, options)
 }
 
-/** The same for a whole table of them: operation, contract and tag. */
+/**
+ * The same for a whole table of them: operation, contract and tag. "whole" stands beside those that keep, replay or
+ * verify what they are given.
+ */
 export function passAll<Name extends string>(
   group: string,
   requirement: string,
-  rows: Readonly<Record<Name, readonly [contract: string, tag: string]>>,
+  rows: Readonly<Record<Name, readonly [contract: string, tag: string, extent?: 'whole']>>,
 ): Record<Name, Operation> {
-  const made = Object.entries<readonly [string, string]>(rows).map(([name, [target, tag]]) => [
+  const made = Object.entries<readonly [string, string, string?]>(rows).map(([name, [target, tag, extent]]) => [
     name,
-    passTo(group, target, requirement + tag),
+    passTo(group, target, requirement + tag, { whole: extent === 'whole' }),
   ])
   return Object.fromEntries(made) as Record<Name, Operation>
 }
@@ -124,7 +127,7 @@ export function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join()}]`
   if (!isRecord(value)) return JSON.stringify(value) ?? 'null'
   const names = Object.keys(value)
-    .filter((name) => !isSecret(name))
+    .filter((name) => !isSecret(name) && value[name] !== undefined)
     .sort()
   return `{${names.map((name) => `${JSON.stringify(name)}:${canonical(value[name])}`).join()}}`
 }
@@ -135,14 +138,10 @@ export async function hashOf(value: unknown, provider?: unknown): Promise<Answer
   if (!provider) return { ok: true, status: 'ready', hex: sha256hex20(text) }
   const digest = adapterOf(provider, 'digest')
   if (!digest) return missing('Web Crypto SHA-256')
-  const hex = (bytes: unknown): Answer => ({
-    ok: true,
-    status: 'ready',
-    hex: Array.from(new Uint8Array(bytes as ArrayBuffer), (byte) => byte.toString(16).padStart(2, '0')).join(''),
-  })
-  return ask(digest, ['SHA-256', new TextEncoder().encode(text)], hex, () => ({
-    ok: false,
-    status: 'FAILED',
-    code: 'HASH_FAILED',
-  }))
+  const failed = (): Answer => ({ ok: false, status: 'FAILED', code: 'HASH_FAILED' })
+  const read = (bytes: unknown): Answer => {
+    const hex = Array.from(new Uint8Array(bytes as ArrayBuffer), (byte) => byte.toString(16).padStart(2, '0')).join('')
+    return hex.length === 64 ? { ok: true, status: 'ready', hex } : failed()
+  }
+  return ask(digest, ['SHA-256', new TextEncoder().encode(text)], read, failed)
 }

@@ -13,29 +13,30 @@ import {
   operations,
   passAll,
 } from '#capability/backend/frame'
+import { copier } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 const passed = passAll('vault', 'verified vault adapter: ', {
   recordDeniedVaultSignInR14: ['recordDeniedSignIn', 'VAULT_AUDIT_DENIED_SIGNIN'],
-  exportVaultAuditPortableBlobR14: ['exportAuditPortableBlob', 'VAULT_AUDIT_EXPORT'],
+  exportVaultAuditPortableBlobR14: ['exportAuditPortableBlob', 'VAULT_AUDIT_EXPORT', 'whole'],
   auditVaultMutationsR14: ['auditVaultMutation', 'VAULT_AUDIT_MUTATIONS'],
   stampVaultEpochAndRootR14: ['stampVaultEpochAndRoot', 'VAULT_EPOCH_ROOT'],
   pollVaultChangesR14: ['pollVaultChanges', 'VAULT_CHANGE_POLL'],
-  buildSignedVaultAbsenceAttestationR14: ['buildSignedAbsenceAttestation', 'VAULT_ABSENCE_ATTESTATION'],
+  buildSignedVaultAbsenceAttestationR14: ['buildSignedAbsenceAttestation', 'VAULT_ABSENCE_ATTESTATION', 'whole'],
   buildVaultEntryUsageFreshnessR14: ['buildEntryUsageFreshness', 'VAULT_ENTRY_FRESHNESS'],
   pageVaultApiAuditR14: ['pageApiAudit', 'VAULT_API_AUDIT_PAGE'],
   attachVaultCorrelationIdR14: ['attachCorrelationId', 'VAULT_API_AUDIT_CORRELATION'],
   stampVaultApiAuditEpochR14: ['stampApiAuditEpoch', 'VAULT_API_AUDIT_EPOCH'],
   filterVaultApiAuditR14: ['filterApiAudit', 'VAULT_API_AUDIT_FILTER'],
   recordDeclinedVaultApiOperationR14: ['recordDeclinedApiOperation', 'VAULT_API_AUDIT_DECLINED'],
-  verifyVaultApiAuditClientSideR14: ['verifyApiAuditClientSide', 'VAULT_API_AUDIT_VERIFY'],
-  exportVaultApiAuditBlobR14: ['exportApiAuditBlob', 'VAULT_API_AUDIT_EXPORT'],
+  verifyVaultApiAuditClientSideR14: ['verifyApiAuditClientSide', 'VAULT_API_AUDIT_VERIFY', 'whole'],
+  exportVaultApiAuditBlobR14: ['exportApiAuditBlob', 'VAULT_API_AUDIT_EXPORT', 'whole'],
   surfaceStaleVaultLoginsR14: ['surfaceStaleLogins', 'VAULT_STALE_LOGINS'],
-  verifyVaultListAgainstEpochRootR14: ['verifyVaultListAgainstEpochRoot', 'VAULT_LIST_EPOCH_VERIFY'],
+  verifyVaultListAgainstEpochRootR14: ['verifyVaultListAgainstEpochRoot', 'VAULT_LIST_EPOCH_VERIFY', 'whole'],
   runIndependentVaultAuditR14: ['runIndependentVaultAudit', 'VAULT_INDEPENDENT_AUDITOR'],
   detectVaultRootRollbackR14: ['detectVaultRootRollback', 'VAULT_ROOT_ROLLBACK'],
-  verifySignedVaultListResponseR14: ['verifySignedVaultListResponse', 'VAULT_LIST_SIGNATURE'],
+  verifySignedVaultListResponseR14: ['verifySignedVaultListResponse', 'VAULT_LIST_SIGNATURE', 'whole'],
   lookupVaultEntryBySingleLabelR14: ['lookupEntryBySingleLabel', 'VAULT_SINGLE_LABEL_LOOKUP'],
   appendVaultActivityHashChainR14: ['appendActivityHashChain', 'VAULT_ACTIVITY_HASH_CHAIN'],
   addVaultActivityOverflowTombstone100R14: ['addActivityOverflowTombstone100', 'VAULT_ACTIVITY_CAP100_TOMBSTONE'],
@@ -63,6 +64,15 @@ const appendVaultAuditHashChainR14: Operation = async (given, groups) => {
   return toVault(groups, 'appendAuditHashChain', link, 'existing Worker vault audit store/hash-chain adapter')
 }
 
+/** Beside what no answer tells: the fields in which an entry of the vault holds its secret. */
+const withoutValues = copier({
+  levels: 8,
+  items: 1000,
+  fields: 300,
+  text: (text) => text,
+  isSecret: (name) => /^(?:value|key)$/i.test(name),
+})
+
 /** What an entry once was, and never what it kept secret. */
 async function history(
   groups: unknown,
@@ -72,10 +82,7 @@ async function history(
 ) {
   const answer = await toVault(groups, name, { vaultEntryRef: entryRef(input) }, requirement)
   if (!answer.ok) return answer
-  const items = listOf(answer[field]).map((item) => {
-    const { password: _password, secret: _secret, value: _value, key: _key, ...shown } = read(item)
-    return shown
-  })
+  const items = listOf(answer[field]).map((item) => read(withoutValues(item).value))
   return { ok: true, status: 'ready', [field]: items }
 }
 
