@@ -13,6 +13,7 @@ test.each([
     { ok: false, status: 'BUSY', note: 'later' },
     { ok: false, status: 'BUSY', note: 'later' },
   ],
+  [new Response(null, { status: 500 }), { ok: false }],
   [new Error('Gone.'), { status: 'FAILED', adapter: 'probeRelayLegAccuracy', detail: 'Gone.' }],
 ])('a probe that answers %j', async (answer, expected) => {
   const { adapters, calls } = scripted({ probeRelayLegAccuracy: answer })
@@ -38,6 +39,15 @@ test('only the gate itself may ask as the gate, and it sees all', async () => {
   expect((await run({})).status).toBe('DENIED')
   expect((await run(gate, scripted({ isBuildGateInvocation: 'true' }).adapters)).status).toBe('DENIED')
   expect(await run(gate)).toMatchObject({ status: 'FAILED', checked: 601, failures: [{ id: 'assertion-601' }] })
+})
+
+test('no check counts as made that was left out', async () => {
+  const entries = [...Array(100).fill({ id: 'gate-perf-budget' }), { id: 'gate-tests' }]
+  const { adapters } = scripted({ loadAllowedFailsRegister: { entries }, runOfflineEvalPack: {} })
+  expect(await EvalCoreR18.validateAllowedFailsRegisterR18({}, adapters)).toMatchObject({ invalid: ['gate-tests'] })
+  const audit = (packs: unknown[]) => EvalCoreR18.runOfflineEvalAuditorR18({ packs }, adapters)
+  expect((await audit([...Array(100).fill({ items: [] }), 'none'])).status).toBe('PARTIAL')
+  expect((await audit([{ items: Array(1001).fill({}) }])).ok).toBe(false)
 })
 
 test('a scan says where a secret lies, never what it is', async () => {
@@ -169,6 +179,7 @@ test.each([
   ['WITH a AS (SELECT 1) SELECT 1', false],
   ['select last-update from runs', false],
   ['DELETE FROM runs', false],
+  [`SELECT * FROM runs WHERE id = 1 ${'AND 1 '.repeat(700)}`, false],
 ])('the query "%s" may run: %s', async (sql, mayRun) => {
   const { adapters, calls } = scripted({ queryRunTraceStoreReadOnly: [] })
   expect((await EvalCoreR18.queryRunTraceStoreSqlR18({ sql }, adapters)).ok).toBe(mayRun)

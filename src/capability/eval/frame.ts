@@ -65,7 +65,8 @@ export async function call(adapters: unknown, name: string, payload: object, abs
   return ask<Answer>(
     adapter,
     [clone(payload)],
-    (answer) => (recordOf(answer).ok === false ? (clone(answer) as Answer) : ready({ value: clone(answer) })),
+    (answer) =>
+      recordOf(answer).ok === false ? { ...recordOf(clone(answer)), ok: false } : ready({ value: clone(answer) }),
     (error) => {
       const detail = text(messageOf(error), 300)
       return refuse('FAILED', 'The requested check could not be completed.', { adapter: name, detail })
@@ -157,9 +158,18 @@ export const row =
 export const needsEntries = (name: string, refusal: Answer) => (input: Input) =>
   listOf(input[name]).length > 0 ? null : refusal
 
+export const tooLong = 'This text is too long.'
+
+/** More would be left out of every copy, and count as passed. */
+export const tooMany = (entries: unknown, most: number): Answer | null =>
+  listOf(entries).length > most ? invalid(`Up to ${most} checks can be made at once.`) : null
+
 /** A pack of checks, run by whoever can. */
 export async function runPack(pack: unknown, adapters: unknown, mode = 'standard'): Promise<Answer> {
-  if (!Array.isArray(recordOf(pack).items)) return invalid('A pack with an item list is required.')
+  const { items } = recordOf(pack)
+  if (!Array.isArray(items)) return invalid('A pack with an item list is required.')
+  const refusal = tooMany(items, 1000)
+  if (refusal) return refusal
   const name = mode === 'offline' ? 'runOfflineEvalPack' : 'runEvalPack'
   const absent = 'The eval-pack runner is not available; no evaluation was started.'
   return call(adapters, name, { pack, mode }, absent)

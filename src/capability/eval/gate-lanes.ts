@@ -6,7 +6,6 @@ import {
   id,
   invalid,
   isGate,
-  list,
   missing,
   type Operation,
   ready,
@@ -16,7 +15,7 @@ import {
   verdictOf,
 } from '#capability/eval/frame'
 import { numberFrom } from '#capability/kit/read'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { messageOf } from '#rules/text'
 
 /** What runs on after its time isn't stopped, but no longer heard. */
@@ -88,7 +87,7 @@ const validateAllowedFailsRegisterR18: Operation = async (_given, adapters) => {
   const absent = 'No durable allowed-fails register is verified.'
   const register = await call(adapters, 'loadAllowedFailsRegister', {}, absent)
   if (!register.ok) return register
-  const allowed = list(recordOf(register.value).entries, 100).map((entry) => id(recordOf(entry).id))
+  const allowed = listOf(recordOf(register.value).entries).map((entry) => id(recordOf(entry).id))
   const wrong = allowed.filter((one) => !permittedFails.includes(one))
   const ok = wrong.length === 0
   return { ok, status: ok ? 'READY' : 'FAILED', allowed, invalid: wrong, source: 'verified register adapter' }

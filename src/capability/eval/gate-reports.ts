@@ -170,7 +170,7 @@ const buildObservabilityEvidencePackR18: Operation = async (given, adapters) => 
 }
 
 const runOfflineEvalAuditorR18: Operation = async (given, adapters) => {
-  const packs = list(recordOf(given).packs, 100)
+  const packs = listOf(recordOf(given).packs)
   if (packs.length === 0) return invalid('At least one eval pack is required.')
   const results: Answer[] = []
   for (const pack of packs) results.push(await runPack(pack, adapters, 'offline'))

@@ -15,6 +15,7 @@ import {
   records,
   row,
   text,
+  tooLong,
   upTo,
   verdictOf,
 } from '#capability/eval/frame'
@@ -50,11 +51,15 @@ const runLiveLegAnswerQualityEvalR18: Operation = async (given, adapters) => {
   return call(adapters, 'judgeLiveLegAnswerQuality', work, 'The answer-quality reviewer is not available.')
 }
 
+const endless = Number.POSITIVE_INFINITY
+
 const writing = /\b(?:insert|update|delete|drop|alter|create|attach|pragma)\b/i
 
 /** One question that reads. The store holds itself to that as well. */
 const queryRunTraceStoreSqlR18: Operation = async (given, adapters) => {
-  const sql = text(recordOf(given).sql, 4000)
+  const sql = text(recordOf(given).sql, endless)
+  // Without its end, a question asks for something else.
+  if (sql.length > 4000) return invalid(tooLong)
   if (!/^select\b/i.test(sql) || /;\s*\S/.test(sql) || writing.test(sql)) {
     return denied('Only one read-only SELECT query is allowed.')
   }
@@ -179,10 +184,11 @@ export const judges = {
     take: { runId: id, replyId: id, feedback: (value) => text(value, 20).toLowerCase(), note: upTo(1000) },
     terms: fromStore,
     absent: 'Per-reply feedback storage needs a verified run/trace store.',
-    needs: ({ feedback }) =>
-      ['thumbs-up', 'thumbs-down'].includes(text(feedback, 20).toLowerCase())
-        ? null
-        : invalid('Choose thumbs-up or thumbs-down.'),
+    needs: ({ feedback, note }) => {
+      const isKnown = ['thumbs-up', 'thumbs-down'].includes(text(feedback, 20).toLowerCase())
+      if (!isKnown) return invalid('Choose thumbs-up or thumbs-down.')
+      return text(note, endless).length > 1000 ? invalid(tooLong) : null
+    },
   }),
   monitorErrorRateLatencyAlertsR18: row({
     adapter: 'monitorRunTraceErrorRateLatency',

@@ -17,6 +17,7 @@ import {
   row,
   stableId,
   text,
+  tooMany,
 } from '#capability/eval/frame'
 import { siblingOf } from '#capability/kit/adapters'
 import { numberFrom } from '#capability/kit/read'
@@ -101,19 +102,29 @@ export function runInAppMemoryWatchdogR18(given?: unknown): Answer {
   return { ok: true, status, samples: samples.length, growthBytes, thresholdBytes, warning }
 }
 
-function isFiltered(finding: Input, { kind, excludeId, contains }: Input): boolean {
-  if (kind && text(kind, 80) !== text(finding.kind, 80)) return false
-  if (excludeId && id(excludeId) === id(finding.id)) return true
+/** What a filter doesn't say is null; what it says may still come down to an empty text. */
+const filterFrom = ({ kind, excludeId, contains }: Input) => ({
+  kind: kind ? text(kind, 80) : null,
+  excludeId: excludeId ? id(excludeId) : null,
+  contains: contains ? text(contains, 120).toLowerCase() : null,
+})
+
+function isFiltered(finding: Input, filters: readonly ReturnType<typeof filterFrom>[]): boolean {
+  const [own, kind] = [id(finding.id), text(finding.kind, 80)]
   const told = text(finding.label || finding.path || finding.type, 500).toLowerCase()
-  return Boolean(contains) && told.includes(text(contains, 120).toLowerCase())
+  return filters.some(
+    (filter) =>
+      (filter.kind ?? kind) === kind &&
+      (filter.excludeId === own || (filter.contains !== null && told.includes(filter.contains))),
+  )
 }
 
 export function applyCustomLeakFilterR18(given?: unknown): Answer {
   const input = recordOf(given)
   if (!Array.isArray(input.findings)) return invalid('A findings list is required.')
   const all = records(input.findings, 2000)
-  const filters = records(input.leakFilter, 100)
-  const findings = all.filter((finding) => !filters.some((filter) => isFiltered(finding, filter)))
+  const filters = records(input.leakFilter, 100).map(filterFrom)
+  const findings = all.filter((finding) => !isFiltered(finding, filters))
   return ready({ findings, filteredCount: all.length - findings.length })
 }
 
@@ -164,7 +175,9 @@ export const leaks = {
     take: { assertions: first(500) },
     absent: 'The memory-assertion gate lane is not wired.',
     needs: (input, adapters) =>
-      isGate(input, adapters) ? null : denied('Memory assertions may run only inside the verified build gate.'),
+      isGate(input, adapters)
+        ? tooMany(input.assertions, 500)
+        : denied('Memory assertions may run only inside the verified build gate.'),
   }),
   applyCustomLeakFilterR18,
   buildRidOruzVisualLeakViewR18,

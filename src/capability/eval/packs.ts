@@ -15,6 +15,7 @@ import {
   refuse,
   stableId,
   text,
+  tooMany,
   verdictOf,
 } from '#capability/eval/frame'
 import { numberFrom, textFrom } from '#capability/kit/read'
@@ -22,6 +23,8 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 
 export function createDeclarativeEvalPackR18(given?: unknown): Answer {
   const input = recordOf(given)
+  const refusal = tooMany(input.items, 1000)
+  if (refusal) return refusal
   const items = records(input.items, 1000).map((item, index) => ({
     id: id(item.id) || stableId({ index, title: item.title }),
     title: text(item.title, 180),
