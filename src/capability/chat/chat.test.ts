@@ -133,7 +133,8 @@ test('chats are filtered and laid out', () => {
 test('what is kept is kept whole', async () => {
   const { adapters, calls } = scripted({
     versionChatInstructions: { ok: true },
-    backupRestoreWholeChatLibrary: { ok: true },
+    backupRestoreWholeChatLibrary: { ok: true, data: { chats: { c1: { token: 1, text: 'x'.repeat(60_000) } } } },
+    manageArtifactVersionHistoryR9: (artifact: object) => ({ ok: true, data: artifact }),
   })
   const instructions = `${'x'.repeat(60_000)} end`
   await ChatCoreR9.versionChatInstructionsR9({ chatId: 'c', instructions }, adapters)
@@ -147,8 +148,11 @@ test('what is kept is kept whole', async () => {
     chats: Object.fromEntries(Array.from({ length: 900 }, (_, id) => [`c${id}`, { token: 1 }])),
   }
   const restore = { action: 'restore', ...byHand, confirmationReceipt: { approved: true, id: 'r' }, archiveDescriptor }
-  await ChatCoreR9.backupRestoreWholeChatLibraryR9(restore, adapters)
+  const restored = await ChatCoreR9.backupRestoreWholeChatLibraryR9(restore, adapters)
   expect(calls[1]![1]).toMatchObject({ payload: archiveDescriptor })
+  expect(restored.data).toEqual({ chats: { c1: { token: 1, text: 'x'.repeat(60_000) } } })
+  const page = { html: `${'x'.repeat(60_000)} end`, parts: Array(6000).fill(1) }
+  expect((await ChatCoreR9.manageArtifactVersionHistoryR9({ ...page, apiKey: 'k' }, adapters)).data).toEqual(page)
 })
 
 test('a chat goes back to a turn only when that turn is there', async () => {

@@ -1,8 +1,8 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
-import { copier } from '#capability/kit/copy'
+import { copier, endless } from '#capability/kit/copy'
 import { textFrom, withoutControls } from '#capability/kit/read'
 import type { Operation, Result } from '#capability/kit/result'
-import { type Frame, rowsOf } from '#capability/kit/row'
+import { rowsOf } from '#capability/kit/row'
 import { isRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets, isSecretName } from '#tools/guard/secrets'
@@ -19,22 +19,15 @@ export const short =
   (value: unknown): string =>
     clean(value, most)
 export const id = short(180)
+/** A text that is read, sent or copied to its end. */
+export const entire = short(Number.POSITIVE_INFINITY)
+export const orEmpty = (value: unknown): unknown => value || {}
 
-export const longestText = 1_000_000
-
-/** What is stored goes out with its last word; masked, but never shortened. */
-export const whole = (value: unknown): string => hideSecrets(textFrom(value))
-export const redact = (value: unknown): string => cut(hideSecrets(textFrom(value)), 40_000)
-
-const copy = copier({
-  levels: 20,
-  items: 5000,
-  fields: 400,
-  text: redact,
-  isSecret: (name) => isSecretName(name) || /ssh.?key/i.test(name),
-})
+const isSecret = (name: string): boolean => isSecretName(name) || /ssh.?key/i.test(name)
+const copy = copier({ levels: 20, items: 5000, fields: 400, text: (text) => cut(hideSecrets(text), 40_000), isSecret })
+const copyAll = copier({ ...endless, text: (text) => hideSecrets(text), isSecret })
 export const clone = (value: unknown): unknown => copy(value).value
-export const cloneRecord = (value: unknown): unknown => clone(value || {})
+export const cloneAll = (value: unknown): unknown => copyAll(value).value
 
 export const result = <Data>(ok: boolean, status: string, data?: Data | null, reason: unknown = ''): Result<Data> => ({
   ok,
@@ -47,31 +40,50 @@ export const refuse = (status: string, reason: string, data?: unknown): Result<n
   result(false, status, data as never, reason)
 export const missing = (what: string): Result<never> => refuse('MISSING', what)
 
-export async function call(
-  adapters: unknown,
-  name: string,
-  payload: unknown,
-  fixed: object = {},
-  absent = `verified adapter: ${name}`,
-): Promise<Result> {
-  const adapter = adapterOf(adapters, name)
-  if (!adapter) return missing(absent)
-  const given = clone(payload || {})
-  const request = isRecord(given) ? { ...given, ...fixed } : given
-  return ask(adapter, [request], readAnswer, () => refuse('adapter-failed', 'The operation failed closed.'))
-}
-
-function readAnswer(answer: unknown): Result {
+function readAnswer(answer: unknown, copyOf: typeof clone): Result {
   const { ok, status, data, reason, error } = recordOf(answer)
   if (typeof ok !== 'boolean') {
     return refuse('invalid-adapter-result', 'The adapter did not return a checked result envelope.')
   }
   const said = textFrom(reason) || (ok ? '' : textFrom(error) || 'The operation was not completed.')
-  return result(ok, textFrom(status) || (ok ? 'complete' : 'denied'), clone(data), said)
+  return result(ok, textFrom(status) || (ok ? 'complete' : 'denied'), copyOf(data), said)
 }
 
-const frame: Frame<Result> = { refuse, call }
-export const row = rowsOf(frame)
+const frameOf = (copyOf: typeof clone) => ({
+  refuse,
+  call: async (
+    adapters: unknown,
+    name: string,
+    payload: unknown,
+    fixed: object = {},
+    absent = `verified adapter: ${name}`,
+  ): Promise<Result> => {
+    const adapter = adapterOf(adapters, name)
+    if (!adapter) return missing(absent)
+    const given = copyOf(payload || {})
+    const request = isRecord(given) ? { ...given, ...fixed } : given
+    const failed = () => refuse('adapter-failed', 'The operation failed closed.')
+    return ask(adapter, [request], (answer) => readAnswer(answer, copyOf), failed)
+  },
+})
+
+const frame = frameOf(clone)
+export const { call } = frame
+export const row = rowsOf<Result>(frame)
+
+/** For what is stored, run or sent: it goes out and comes back to its end, and loses only its secrets. */
+export const store = frameOf(cloneAll)
+export const storeRow = rowsOf<Result>(store)
+/** For a library of chats that is put back later: as it lies there. */
+export const archive = frameOf((value) => value)
+
+/** For rows: as long as a text may be that is stored or sent. */
+export const fits = <Name extends string>(name: Name) =>
+  [
+    (fields: Readonly<Record<Name, string | null>>) => (fields[name]?.length ?? 0) <= 1_000_000,
+    'invalid-input',
+    'This text is too long.',
+  ] as const
 
 /** A record that proves the user's yes to a step that can't be taken back. Who issued it, the adapter checks. */
 export const hasReceipt = (value: unknown): boolean =>

@@ -1,20 +1,22 @@
 import { AgentCoreR3 } from '#capability/agent-r3/library'
 import {
+  archive,
   byUser,
-  call,
   clean,
   clone,
-  cloneRecord,
+  cloneAll,
+  fits,
   hasReceipt,
   id,
-  longestText,
   type Operation,
+  orEmpty,
   type Result,
   ready,
   refuse,
   row,
   short,
-  whole,
+  store,
+  storeRow,
 } from '#capability/chat/frame'
 import { siblingOf } from '#capability/kit/adapters'
 import { numberFrom } from '#capability/kit/read'
@@ -49,7 +51,7 @@ const manageRecentlyDeletedChatsR9: Operation = async (given, adapters) => {
   }
   const order = { action, chatId, deletedAt, retentionDays: keptDays, store: 'existing-local-durable-store' }
   const confirmationReceipt = isFinal ? input.confirmationReceipt : null
-  return call(adapters, 'manageRecentlyDeletedChats', { ...order, cloud: false, confirmationReceipt })
+  return store.call(adapters, 'manageRecentlyDeletedChats', { ...order, cloud: false, confirmationReceipt })
 }
 
 const kindOf = ({ files, imageUrl, videoUrl, widget }: Record<string, unknown>): string => {
@@ -132,11 +134,10 @@ const manageNamedConversationCheckpointsR9: Operation = async (given, adapters) 
   if (!input.run || !chatId) return refuse('missing-chat-run', 'A verified chat-to-run association is required.')
   const action = input.action === 'timeline' ? 'timeline' : 'replay-preview'
   const { library, own } = runs(adapters)
-  const seen = library.manageRunCheckpointsR3(action, clone(input.run), id(input.checkpointId), own)
+  const seen = library.manageRunCheckpointsR3(action, cloneAll(input.run), id(input.checkpointId), own)
   if (recordOf(seen).ok !== true) return seen as Result
-  const checkpoint = cloneRecord(input.checkpoint)
-  const record = { chatId, action, checkpoint, r3Preview: seen }
-  return call(adapters, 'persistNamedChatCheckpointMetadata', record, { durableStoreRequired: true })
+  const record = { chatId, action, checkpoint: orEmpty(input.checkpoint), r3Preview: seen }
+  return store.call(adapters, 'persistNamedChatCheckpointMetadata', record, { durableStoreRequired: true })
 }
 
 /** Looked at first, then branched off, then shown: a chat is never changed for a checkpoint that isn't there. */
@@ -150,7 +151,7 @@ const rewindConversationToTurnR9: Operation = async (given, adapters) => {
     return refuse('approval-required', reason)
   }
   const { library, own } = runs(adapters)
-  const run = clone(input.run)
+  const run = cloneAll(input.run)
   const preview = library.manageRunCheckpointsR3('replay-preview', run, checkpointId, own)
   if (recordOf(preview).ok !== true) return preview as Result
   const edited = { fileChoice, turnId: id(input.turnId) }
@@ -159,15 +160,13 @@ const rewindConversationToTurnR9: Operation = async (given, adapters) => {
     if (!fork.ok) return fork
     const requiresFileRestoreAdapter = fileChoice === 'revert-files'
     const order = { chatId: id(input.chatId), fork, fileChoice, requiresFileRestoreAdapter }
-    return call(adapters, 'applyConversationRewindFork', order)
+    return store.call(adapters, 'applyConversationRewindFork', order)
   } catch {
     return refuse('rewind-failed', 'The rewind did not complete; the existing conversation remains unchanged.')
   }
 }
 
-const textOrNothing = (value: unknown): string | null => (typeof value === 'string' ? whole(value) : null)
-const fits = (text: string | null): boolean => (text?.length ?? 0) <= longestText
-const tooLong = ['invalid-input', 'This text is too long.'] as const
+const textOrNothing = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
 export const history = {
   manageRecentlyDeletedChatsR9,
@@ -194,7 +193,7 @@ export const history = {
     }),
     fixed: { claimOnce: true },
   }),
-  versionChatInstructionsR9: row({
+  versionChatInstructionsR9: storeRow({
     adapter: 'versionChatInstructions',
     reads: { chatId: id, instructions: textOrNothing, previousVersionId: id },
     needs: [
@@ -203,9 +202,8 @@ export const history = {
         'invalid-chat-instructions',
         'A chat id and instruction text are required.',
       ],
-      [({ instructions }) => fits(instructions), ...tooLong],
+      fits('instructions'),
     ],
-    whole: ['instructions'],
     fixed: { diffRequired: true },
   }),
   setQuietWhileWorkingR9: row({
@@ -231,7 +229,7 @@ export const history = {
     ],
     fixed: { noParentMutation: true },
   }),
-  editSentMessageAndRegenerateR9: row({
+  editSentMessageAndRegenerateR9: storeRow({
     adapter: 'editSentMessageAndRegenerate',
     reads: { chatId: id, messageId: id, editedContent: textOrNothing },
     needs: [
@@ -241,9 +239,8 @@ export const history = {
         'user-gesture-required',
         'Editing and regenerating requires a direct action and a message id.',
       ],
-      [({ editedContent }) => fits(editedContent), ...tooLong],
+      fits('editedContent'),
     ],
-    whole: ['editedContent'],
     fixed: { branchFromEditedMessage: true, userGesture: true },
   }),
   continueCutOffAssistantReplyR9: row({
@@ -272,7 +269,7 @@ async function backupRestoreWholeChatLibraryR9(given?: unknown, adapters?: unkno
     const reason = 'Restoring a whole library requires a direct action and explicit confirmation.'
     return refuse('approval-required', reason)
   }
-  return call(
+  return archive.call(
     adapters,
     'backupRestoreWholeChatLibrary',
     { action },

@@ -1,4 +1,4 @@
-import { call, type Operation } from '#capability/chat/frame'
+import { type Operation, store } from '#capability/chat/frame'
 import { history } from '#capability/chat/history'
 import { linkCards } from '#capability/chat/link-cards'
 import { surfaces } from '#capability/chat/surfaces'
@@ -41,7 +41,7 @@ const handedOn = eachOf(
   ],
   (name): Operation =>
     (input, adapters) =>
-      call(adapters, name, input),
+      store.call(adapters, name, input),
 )
 
 export const ChatCoreR9 = {

@@ -1,9 +1,9 @@
 import {
   call,
   clean,
-  cloneRecord,
   id,
   type Operation,
+  orEmpty,
   type Result,
   ready,
   refuse,
@@ -131,7 +131,7 @@ export const linkCards = {
   buildOpenGraphLocaleMetadataR9,
   validatePublishedPageOpenGraphNamespaceR9: row({
     adapter: 'validateOpenGraphNamespaceAgainstApprovedTypes',
-    reads: { ogType: short(80), metadata: cloneRecord },
+    reads: { ogType: short(80), metadata: orEmpty },
     needs: [[({ ogType }) => ogType !== '', 'missing-og-type', 'The published page has no og:type.']],
   }),
   buildSocialPostEmbedR9: ofPost('buildSocialPostEmbed', ({ text, author, embedContent }) => ({

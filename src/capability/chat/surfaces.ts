@@ -4,15 +4,16 @@ import {
   call,
   clean,
   clone,
-  cloneRecord,
+  entire,
   id,
   type Operation,
+  orEmpty,
   type Result,
   ready,
-  redact,
   refuse,
   row,
   short,
+  storeRow,
 } from '#capability/chat/frame'
 import { siblingOf } from '#capability/kit/adapters'
 import { publicAddress } from '#capability/kit/address'
@@ -93,9 +94,9 @@ const parseCollapsibleReasoningR9: Operation = async (given, adapters) => {
   return call(adapters, 'renderApprovedReasoningSummary', { summary }, terms)
 }
 
-const inspectRenderedPromptR9 = row({
+const inspectRenderedPromptR9 = storeRow({
   adapter: 'showRedactedRenderedPrompt',
-  reads: { prompt: () => '', turnId: id },
+  reads: { renderedPrompt: entire, turnId: id },
   needs: [
     [byUser, 'user-gesture-required', 'Open the prompt inspector from a direct user action.'],
     [
@@ -103,13 +104,9 @@ const inspectRenderedPromptR9 = row({
       'secret-scan-required',
       'The rendered prompt cannot be displayed until the secret filter has confirmed it is safe.',
     ],
-    [
-      (_, { renderedPrompt }) => clean(renderedPrompt, 40_000) !== '',
-      'empty-prompt',
-      'The rendered prompt is unavailable.',
-    ],
+    [({ renderedPrompt }) => renderedPrompt !== '', 'empty-prompt', 'The rendered prompt is unavailable.'],
   ],
-  payload: ({ turnId }, { renderedPrompt }) => ({ prompt: redact(clean(renderedPrompt, 40_000)), turnId }),
+  payload: ({ renderedPrompt: prompt, turnId }) => ({ prompt, turnId }),
   fixed: { credentialsIncluded: false, secretScanReceipt: true },
 })
 
@@ -215,7 +212,7 @@ export const surfaces = {
   }),
   editContextBeforeCompactionR9: row({
     adapter: 'editContextBeforeCompaction',
-    reads: { chatId: id, turnId: id, staleToolResultIds: (value) => listOf(value).slice(0, 100).map(id) },
+    reads: { chatId: id, turnId: id, staleToolResultIds: (value) => listOf(value).map(id) },
     needs: [
       [
         ({ staleToolResultIds }) => staleToolResultIds.length > 0,
@@ -244,9 +241,9 @@ export const surfaces = {
   inspectRenderedPromptR9,
   buildMultiQuestionDialogR9,
   buildChatChartFromTabularDataR9,
-  renderHtmlArtifactTemplateR9: row({
+  renderHtmlArtifactTemplateR9: storeRow({
     adapter: 'renderSafeHtmlArtifactTemplate',
-    reads: { kind: short(40), data: cloneRecord },
+    reads: { kind: short(40), data: orEmpty },
     needs: [
       [
         ({ kind }) => ['slide-deck', 'status-report', 'incident-report', 'triage-board'].includes(kind),

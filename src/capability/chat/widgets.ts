@@ -1,16 +1,19 @@
 import {
   byUser,
   clean,
-  clone,
-  cloneRecord,
+  cloneAll,
+  entire,
+  fits,
   id,
   missing,
   type Operation,
+  orEmpty,
   type Result,
   ready,
   refuse,
   row,
   short,
+  storeRow,
 } from '#capability/chat/frame'
 import { siblingOf } from '#capability/kit/adapters'
 import { publicAddress } from '#capability/kit/address'
@@ -20,7 +23,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 
 /** What an MCP server asks of the user, and what they answer. */
 const submitMcpFormElicitationR9: Operation = async (given, adapters) => {
-  const { form, answers, action, chatId } = recordOf(clone(recordOf(given)))
+  const { form, answers, action, chatId } = recordOf(cloneAll(recordOf(given)))
   if (!isRecord(form)) return refuse('invalid-form', 'An MCP elicitation form object is required.')
   if (action === 'submit' && !isRecord(answers)) {
     return refuse('invalid-answers', 'Form answers must be a structured object.')
@@ -66,10 +69,9 @@ export function validateWidgetFormR9(given?: unknown): Result {
       errors.push(...faultsOf(name, field, Object.hasOwn(answers, name) ? answers[name] : undefined))
     }
   }
-  const unknown = Object.keys(answers).filter((name) => !names.has(name))
-  errors.push(...unknown.map((name) => `Unknown field: ${clean(name, 80)}`))
+  for (const name of Object.keys(answers)) if (!names.has(name)) errors.push(`Unknown field: ${clean(name, 80)}`)
   return errors.length === 0
-    ? ready('valid', { answers: clone(answers) })
+    ? ready('valid', { answers: cloneAll(answers) })
     : refuse('validation-failed', 'The widget form needs correcting.', { errors: errors.slice(0, 40) })
 }
 
@@ -88,8 +90,8 @@ export function applyWidgetStreamDiffR9(given?: unknown): Result {
   if (!Object.keys(patch).every((name) => allowed.includes(name))) {
     return refuse('unapproved-widget-key', 'The patch contains a field outside the widget allow-list.')
   }
-  const changed = Object.entries(patch).map(([name, value]) => [name, clone(value)])
-  const state = { ...recordOf(clone(current)), ...Object.fromEntries(changed), revision: next }
+  const changed = Object.entries(patch).map(([name, value]) => [name, cloneAll(value)])
+  const state = { ...recordOf(cloneAll(current)), ...Object.fromEntries(changed), revision: next }
   return ready('diff-applied-in-memory', { state, persisted: false })
 }
 
@@ -97,7 +99,7 @@ const isNext = (base: number, next: number): boolean =>
   Number.isSafeInteger(base) && Number.isSafeInteger(next) && next === base + 1
 
 export function buildWidgetCopyTextR9(given?: unknown): Result {
-  const text = clean(recordOf(given).text, 12_000)
+  const text = entire(recordOf(given).text)
   return text
     ? ready('copy-ready', { text, clipboardAdapterRequired: true })
     : refuse('empty-copy-text', 'The widget has no copyable text.')
@@ -115,7 +117,7 @@ export function createChatPollR9(given?: unknown): Result {
 }
 
 export function createMessageDiagramEmbedR9(given?: unknown): Result {
-  const source = clean(recordOf(given).source, 12_000)
+  const source = entire(recordOf(given).source)
   const terms = { rendererAdapterRequired: true, lexicalComposerRequired: false }
   return source
     ? ready('diagram-descriptor-ready', { kind: 'diagram', source, ...terms })
@@ -143,9 +145,9 @@ const renderWidgetCarouselR9 = row({
 
 export const widgets = {
   submitMcpFormElicitationR9,
-  dispatchWidgetActionR9: row({
+  dispatchWidgetActionR9: storeRow({
     adapter: 'dispatchWidgetAction',
-    reads: { widgetId: id, action: short(120), arguments: cloneRecord, responseId: id },
+    reads: { widgetId: id, action: short(120), arguments: orEmpty, responseId: id },
     needs: [
       [
         ({ widgetId, action }, input) => byUser(null, input) && widgetId !== '' && action !== '',
@@ -155,9 +157,9 @@ export const widgets = {
     ],
     fixed: { policyModule: 'GuardCoreR4', approvalMustBeCheckedAtDispatch: true },
   }),
-  applyServerWidgetActionR9: row({
+  applyServerWidgetActionR9: storeRow({
     adapter: 'applyServerWidgetAction',
-    reads: { widgetId: id, baseRevision: numberFrom, revision: numberFrom, actionResult: cloneRecord },
+    reads: { widgetId: id, baseRevision: numberFrom, revision: numberFrom, actionResult: orEmpty },
     needs: [
       [
         ({ widgetId, baseRevision, revision }) => widgetId !== '' && isNext(baseRevision, revision),
@@ -180,7 +182,7 @@ export const widgets = {
     fixed: { locked: true, requireIdempotency: true },
   }),
   validateWidgetFormR9,
-  prepareDeclarativeWidgetTemplateR9: row({
+  prepareDeclarativeWidgetTemplateR9: storeRow({
     adapter: 'prepareDeclarativeWidgetTemplate',
     reads: { template: (value) => value, bindings: (value) => value },
     needs: [
@@ -195,9 +197,9 @@ export const widgets = {
   }),
   applyWidgetStreamDiffR9,
   buildWidgetCopyTextR9,
-  requestMidResponseClientToolR9: row({
+  requestMidResponseClientToolR9: storeRow({
     adapter: 'requestMidResponseClientTool',
-    reads: { responseId: id, callId: id, toolName: short(120), arguments: cloneRecord },
+    reads: { responseId: id, callId: id, toolName: short(120), arguments: orEmpty },
     needs: [
       [
         ({ responseId, callId, toolName }) => ![responseId, callId, toolName].includes(''),
@@ -207,9 +209,9 @@ export const widgets = {
     ],
     fixed: { guardModule: 'GuardCoreR4', approvalDefault: 'deny' },
   }),
-  dispatchFireAndForgetClientEffectR9: row({
+  dispatchFireAndForgetClientEffectR9: storeRow({
     adapter: 'dispatchFireAndForgetClientEffect',
-    reads: { kind: short(60), payload: cloneRecord },
+    reads: { kind: short(60), payload: orEmpty },
     needs: [
       [
         ({ kind }) => effects.includes(kind),
@@ -274,21 +276,22 @@ export const widgets = {
     ],
     fixed: { noopener: true, noreferrer: true, userGesture: true },
   }),
-  sendWidgetChatFollowUpR9: row({
+  sendWidgetChatFollowUpR9: storeRow({
     adapter: 'sendWidgetChatFollowUp',
-    reads: { chatId: id, widgetId: id, message: short(8000) },
+    reads: { chatId: id, widgetId: id, message: entire },
     needs: [
       [
         ({ chatId, widgetId }, input) => byUser(null, input) && chatId !== '' && widgetId !== '',
         'user-gesture-required',
         'A widget follow-up must be sent from a direct user action.',
       ],
+      fits('message'),
     ],
     fixed: { userGesture: true, sendFollowUpMessage: true },
   }),
-  bindSharedWidgetSessionStateR9: row({
+  bindSharedWidgetSessionStateR9: storeRow({
     adapter: 'bindSharedWidgetSessionState',
-    reads: { widgetId: id, sessionId: id, state: cloneRecord, turnId: id },
+    reads: { widgetId: id, sessionId: id, state: orEmpty, turnId: id },
     needs: [
       [
         ({ widgetId, sessionId }) => widgetId !== '' && sessionId !== '',

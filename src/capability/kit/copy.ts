@@ -45,6 +45,9 @@ const unsafeNames = ['__proto__', 'prototype', 'constructor']
 /** A small value whose members are the same list again and again grows into millions. */
 const mostValues = 1_000_000
 
+/** Bounds for what is stored, run or sent to its end. */
+export const endless = { levels: 100, items: Number.POSITIVE_INFINITY, fields: Number.POSITIVE_INFINITY }
+
 /** Also an instance of a class, whose fields may hold secrets. A date, a file or an element is none. */
 export function hasFields<T>(value: T): value is T & Record<string, unknown> {
   return safely(() => Object.prototype.toString.call(value), '') === '[object Object]'
