@@ -3,15 +3,17 @@ import {
   check,
   clean,
   commandName,
+  entire,
   invalid,
+  isTooLong,
   type Operation,
   type Result,
   ready,
   refuse,
   row,
   tooLong,
-  whole,
 } from '#capability/composer/frame'
+import { textFrom } from '#capability/kit/read'
 import { ApiSdk164 } from '#relay/client'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
@@ -42,24 +44,6 @@ export function resolveCommandSubcommandsR10(given?: unknown): Result {
 const builder = (adapter: string, note: string, more: (input: Record<string, unknown>) => object = () => ({})) =>
   row({ adapter, note, read: (input) => ({ query: clean(input.query), ...more(input), execute: false }) })
 
-/** Half a command would be another one. */
-const prepareCliModeCommandR10: Operation = async (given, adapters) => {
-  const command = whole(recordOf(given).command)
-  if (!command?.trim()) return command === null ? tooLong() : invalid('A CLI command is required.')
-  if (command.length > 4000) return tooLong()
-  const terms = { mode: 'plan-only', execute: false, requireApprovalBeforeExecution: true }
-  const marker = check('the terminal run control and the command schema')
-  return call(adapters, 'prepareCliModeCommand', terms, marker, { fixed: { command: command.trim() } })
-}
-
-const optimiseComposerPromptR10: Operation = async (given, adapters) => {
-  const draft = whole(recordOf(given).draft)
-  if (!draft?.trim()) return draft === null ? tooLong() : invalid('A prompt draft is required.')
-  const terms = { preserveUserIntent: true, doNotSend: true, replaceOnlyAfterUserApproval: true }
-  const marker = check('the optimiser and the screen on which its result is reviewed')
-  return call(adapters, 'optimiseComposerPrompt', terms, marker, { fixed: { draft } })
-}
-
 const findVaultPublicApiCommandsR10: Operation = async (given, adapters) => {
   const search = { query: clean(recordOf(given).query), includeVault: true, includePublicApi: true, execute: false }
   const marker = check('the API command catalogue and the vault service registry')
@@ -79,12 +63,9 @@ export const commands = {
   ),
   buildDocsCommandR10: builder('buildDocsCommand', 'the documentation command grammar and its destination'),
   buildSocialCommandR10: builder('buildSocialCommand', 'the social command catalogue and the connected accounts'),
-  buildGoogleServiceCommandR10: row({
-    adapter: 'buildGoogleServiceCommand',
-    note: 'the service command catalogue',
-    read: ({ query }) => ({ query: clean(query), execute: false }),
-    fixed: () => ({ credentialsIncluded: false }),
-  }),
+  buildGoogleServiceCommandR10: builder('buildGoogleServiceCommand', 'the service command catalogue', () => ({
+    credentialsIncluded: false,
+  })),
   buildAiServiceCommandR10: builder('buildAiServiceCommand', 'the service command catalogue', () => ({
     idsOpaque: true,
   })),
@@ -102,6 +83,7 @@ export const commands = {
   manageUserDefinedCommandsR10: row({
     adapter: 'manageUserDefinedCommands',
     note: 'the user command store, its schema and the approval screen',
+    whole: true,
     read: ({ action, name, definition, enabled }) =>
       commandName(name)
         ? {
@@ -123,7 +105,27 @@ export const commands = {
       requireKnownEngine: true,
     }),
   }),
-  prepareCliModeCommandR10,
-  optimiseComposerPromptR10,
+  prepareCliModeCommandR10: row({
+    adapter: 'prepareCliModeCommand',
+    note: 'the terminal run control and the command schema',
+    whole: true,
+    read: ({ command: told }) => {
+      const command = textFrom(told).trim()
+      // Half a command would be another one.
+      if (command.length > 4000) return tooLong()
+      const terms = { mode: 'plan-only', execute: false, requireApprovalBeforeExecution: true }
+      return command ? { command, ...terms } : invalid('A CLI command is required.')
+    },
+  }),
+  optimiseComposerPromptR10: row({
+    adapter: 'optimiseComposerPrompt',
+    note: 'the optimiser and the screen on which its result is reviewed',
+    whole: true,
+    read: ({ draft }) => {
+      if (isTooLong(draft)) return tooLong()
+      const terms = { preserveUserIntent: true, doNotSend: true, replaceOnlyAfterUserApproval: true }
+      return entire(draft) ? { draft: textFrom(draft), ...terms } : invalid('A prompt draft is required.')
+    },
+  }),
   findVaultPublicApiCommandsR10,
 }

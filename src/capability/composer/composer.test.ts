@@ -45,6 +45,24 @@ test('a draft keeps its last paragraph when it is exported', async () => {
   expect(calls[0]![1]).toEqual({ document, filename: 'draft.md', noExternalFetch: true })
 })
 
+test('what is written into the editor keeps its blanks, and what comes back from it its end', async () => {
+  const { adapters, calls } = scripted({
+    lexicalCommand: { ok: true, data: {} },
+    importMarkdownIntoComposer: ({ markdown }: { markdown: string }) => ({
+      ok: true,
+      data: { children: Array(900).fill({ text: ' run' }), markdown },
+    }),
+  })
+  await ComposerCoreR10.findReplaceComposerTextR10({ find: '-', replace: ' ' }, adapters)
+  expect(calls[0]![1]).toMatchObject({ input: { find: '-', replace: ' ' } })
+  const markdown = `${'x'.repeat(30_000)} end`
+  const { data } = await ComposerCoreR10.importMarkdownIntoComposerR10({ markdown }, adapters)
+  expect(data).toEqual({ children: Array(900).fill({ text: ' run' }), markdown })
+  const round: Record<string, unknown> = {}
+  round.root = round
+  expect((await ComposerCoreR10.serialiseComposerDraftJsonR10({ document: round }, adapters)).status).toBe('MISSING')
+})
+
 test('services are offered by their names, those with odd ids not', async () => {
   const services = [{ id: 'a', name: 'Mail' }, { id: 'b c' }]
   const { adapters, calls } = scripted({ listVaultServices: { ok: true, data: { services } } })

@@ -4,7 +4,9 @@ import {
   clean,
   cloneList,
   edit,
+  entire,
   invalid,
+  isTooLong,
   longestText,
   missing,
   type Operation,
@@ -14,21 +16,19 @@ import {
   refuse,
   row,
   tooLong,
-  whole,
 } from '#capability/composer/frame'
 import { adapterOf, siblingOf } from '#capability/kit/adapters'
 import { numberFrom, textFrom } from '#capability/kit/read'
+import { eachOf } from '#capability/kit/row'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
 const buildVaultServiceMentionPickerR10: Operation = async (given, adapters) => {
   const tools = siblingOf(adapters, 'mcpCoreR5', McpCoreR5)
-  const { browseMcpServersR5, filterMcpToolsTakeR5, prefixMcpToolNamesR5 = null } = tools
-  const extra = { mcpCoreR5: { browseMcpServersR5, filterMcpToolsTakeR5, prefixMcpToolNamesR5 } }
-  const asked = { query: clean(recordOf(given).query, 160), limit: 50 }
-  const marker = check('the vault service registry')
-  const fixed = { credentialsIncluded: false }
-  const found = await call(adapters, 'listVaultServices', asked, marker, { extra, fixed })
+  const names = ['browseMcpServersR5', 'filterMcpToolsTakeR5', 'prefixMcpToolNamesR5'] as const
+  const extra = { mcpCoreR5: eachOf(names, (name) => adapterOf(tools, name)) }
+  const asked = { query: clean(recordOf(given).query, 160), limit: 50, credentialsIncluded: false }
+  const found = await call(adapters, 'listVaultServices', asked, check('the vault service registry'), { extra })
   if (!found.ok) return found
   const { services, items } = recordOf(found.data)
   const listed = services || items
@@ -50,9 +50,9 @@ const buildVaultServiceMentionPickerR10: Operation = async (given, adapters) => 
 /** What a widget wrote is sent only after the user's yes, and then just that. */
 const prepareProgrammaticComposerDraftAndSendR10: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const text = whole(input.text)
-  if (text === null) return tooLong()
-  if (!text.trim()) return invalid('A non-empty draft is required.')
+  const text = textFrom(input.text)
+  if (isTooLong(text)) return tooLong()
+  if (!entire(text)) return invalid('A non-empty draft is required.')
   if (input.confirmedByUser !== true) {
     const reason = 'The user must explicitly confirm before a programmatic send.'
     return refuse('approval-required', reason, { draftPrepared: false, sent: false })
@@ -61,12 +61,12 @@ const prepareProgrammaticComposerDraftAndSendR10: Operation = async (given, adap
     return missing('composer draft and chat send adapters', 'NEEDS-BUILDER-CHECK')
   }
   const source = 'programmatic-widget'
-  const draft = { source, replaceExisting: input.replaceExisting === true }
-  const prepared = await call(adapters, 'setComposerDraft', draft, undefined, { fixed: { text } })
+  const draft = { text, source, replaceExisting: input.replaceExisting === true }
+  const prepared = await call(adapters, 'setComposerDraft', draft, undefined, { whole: true })
   if (!prepared.ok) return prepared
   const draftId = recordOf(prepared.data).draftId ?? null
-  const order = { draftId, confirmedByUser: true, source }
-  return call(adapters, 'sendComposerMessage', order, undefined, { fixed: { text } })
+  const order = { draftId, text, confirmedByUser: true, source }
+  return call(adapters, 'sendComposerMessage', order, undefined, { whole: true })
 }
 
 const unfurlComposerPastedUrlR10: Operation = async (given, adapters) => {
@@ -83,9 +83,8 @@ const unfurlComposerPastedUrlR10: Operation = async (given, adapters) => {
 const buildProjectContextMentionR10: Operation = async (given, adapters) => {
   const projectId = opaqueId(recordOf(given).projectId)
   if (!projectId) return invalid('A selected project id is required.')
-  const request = { projectId, requestedFields: cloneList(recordOf(given).fields, 30) }
-  const marker = 'NEEDS-BUILDER-CHECK'
-  const found = await call(adapters, 'getProjectContext', request, marker, { fixed: { secretsAllowed: false } })
+  const request = { projectId, requestedFields: cloneList(recordOf(given).fields, 30), secretsAllowed: false }
+  const found = await call(adapters, 'getProjectContext', request, 'NEEDS-BUILDER-CHECK')
   if (!found.ok) return found
   const mention = { projectId, context: found.data, insertAsStructuredMention: true }
   return ready('project-context-mention-ready', mention)
@@ -150,17 +149,17 @@ export function buildAccessibleComposerRegionR10(given?: unknown): Result {
   })
 }
 
-/** A text that is converted or taken in, whole. */
+/** A text that is converted or taken in. */
 const textRow = (adapter: string, field: string, needs: string, terms: object, note: string): Operation =>
   row({
     adapter,
     note,
+    whole: true,
     read: (input) => {
-      const text = whole(input[field])
-      if (text === null) return tooLong()
-      return text.trim() ? terms : invalid(needs)
+      const text = textFrom(input[field])
+      if (isTooLong(text)) return tooLong()
+      return entire(text) ? { [field]: text, ...terms } : invalid(needs)
     },
-    fixed: (input) => ({ [field]: whole(input[field]) }),
   })
 
 /** The same for a draft as the editor keeps it. */
@@ -168,11 +167,12 @@ const documentRow = (adapter: string, terms: (input: Record<string, unknown>) =>
   row({
     adapter,
     note,
+    whole: true,
     read: (input) => {
-      if (!isPlainRecord(input.document)) return invalid('A structured composer document is required.')
-      return whole(input.document) === null ? tooLong() : terms(input)
+      const { document } = input
+      if (!isPlainRecord(document)) return invalid('A structured composer document is required.')
+      return isTooLong(document) ? tooLong() : { document, ...terms(input) }
     },
-    fixed: ({ document }) => ({ document: JSON.parse(whole(document) ?? '{}') }),
   })
 
 export const drafts = {
@@ -206,6 +206,7 @@ export const drafts = {
   manageSavedPromptRecipesR10: row({
     adapter: 'manageSavedPromptRecipes',
     note: 'the recipe store and the recipe schema',
+    whole: true,
     read: ({ action, name, recipe, variables }) => ({
       action: clean(action, 24),
       name: clean(name, 80),

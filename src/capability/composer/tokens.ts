@@ -1,4 +1,4 @@
-import { clean, cloneList, invalid, longestText, type Result, ready, refuse, row } from '#capability/composer/frame'
+import { clean, entire, invalid, longestText, type Result, ready, refuse, row } from '#capability/composer/frame'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
 import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
@@ -61,8 +61,10 @@ export const tokens = {
   countComposerAndMessageTokensR10: row({
     adapter: 'tokeniseTextBatch',
     note: 'a verified local tokeniser or encoding',
+    // A count of a part would say that the rest fits as well.
+    whole: true,
     read: ({ draft, message, modelId: model }) => ({
-      texts: [clean(draft, longestText), clean(message, longestText)],
+      texts: [entire(draft), entire(message)],
       modelId: modelId(model),
       ...here,
     }),
@@ -70,9 +72,10 @@ export const tokens = {
   countAttachmentTokensR10: row({
     adapter: 'countAttachmentTokensLocally',
     note: 'the attachment text extraction and the local tokeniser',
+    whole: true,
     read: ({ files, modelId: model }) =>
       listOf(files).length > 0
-        ? { files: cloneList(files, 100), modelId: modelId(model), ...here }
+        ? { files, modelId: modelId(model), ...here }
         : invalid('At least one attachment record is required.'),
   }),
   estimateConversationContextUsageR10,
@@ -80,6 +83,7 @@ export const tokens = {
   inspectTokensForSelectionR10: row({
     adapter: 'inspectTokenSelectionLocally',
     note: 'the token display and the encoding',
+    whole: true,
     read: ({ text, modelId: model }) =>
       clean(text, 2000)
         ? { text: clean(text, 2000), modelId: modelId(model), ...here }
@@ -89,8 +93,9 @@ export const tokens = {
   countTokensLocallyR10: row({
     adapter: 'countLocallyNoNetwork',
     note: 'the local tokeniser and the encoding contract',
+    whole: true,
     read: ({ text, modelId: model }) => ({
-      text: clean(text, longestText),
+      text: entire(text),
       modelId: modelId(model),
       networkAllowed: false,
     }),
