@@ -1,5 +1,4 @@
 import {
-  type Answer,
   clone,
   first,
   id,
@@ -13,11 +12,11 @@ import {
   text,
   upTo,
 } from '#capability/eval/frame'
-import { numberFrom } from '#capability/kit/read'
+import { type Given, numberFrom } from '#capability/kit/read'
 import { recordOf } from '#rules/record'
 
 /** How long answers take; what is too long, the caller says. */
-export function runRelaySloLatencyHarnessR18(given?: unknown): Answer {
+function runRelaySloLatencyHarnessR18(given?: Given<'samples'>) {
   const samples = records(recordOf(given).samples, 5000)
   if (samples.length === 0) {
     return missing('Relay timing samples are required; no traffic is collected by this function.')

@@ -1,6 +1,7 @@
-import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
+import { adapterOf, ask } from '#capability/kit/adapters'
 import { copier, leftOut } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
+import type { Operation as Asks } from '#capability/kit/row'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, messageOf } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
@@ -13,7 +14,7 @@ export interface Answer {
 }
 
 export type Input = Record<string, unknown>
-export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Answer>
+export type Operation<Names extends string = string> = Asks<Names, Answer>
 
 /** Masked, trimmed and cut, in this order. */
 export const text = (value: unknown, most = 2000): string => cut(hideSecrets(textFrom(value)).trim(), most)
@@ -47,17 +48,26 @@ const copy = copier({
 })
 export const clone = (value: unknown): unknown => copy(value).value
 
-export const ready = (answer: object = {}): Answer => ({ ok: true, status: 'READY', ...answer })
+export const ready = <Fields extends object>(fields: Fields, status = 'READY') => ({
+  ok: true as const,
+  status,
+  ...fields,
+})
 
-export const refuse = (status: string, message: string, extra: object = {}): Answer => ({
+/** Why nothing was done. */
+export interface Refusal extends Answer {
+  ok: false
+}
+
+export const refuse = (status: string, message: string, extra: object = {}): Refusal => ({
   ok: false,
   status,
   message: text(message, 500),
   ...recordOf(clone(extra)),
 })
-export const missing = (message: string, extra?: object): Answer => refuse('MISSING', message, extra)
-export const invalid = (message: string): Answer => refuse('INVALID', message)
-export const denied = (message: string, extra?: object): Answer => refuse('DENIED', message, extra)
+export const missing = (message: string, extra?: object): Refusal => refuse('MISSING', message, extra)
+export const invalid = (message: string): Refusal => refuse('INVALID', message)
+export const denied = (message: string, extra?: object): Refusal => refuse('DENIED', message, extra)
 
 export async function call(adapters: unknown, name: string, payload: object, absent: string): Promise<Answer> {
   const adapter = adapterOf(adapters, name)
@@ -135,9 +145,9 @@ export const first = (most: number) => (value: unknown) => list(value, most)
 export const upTo = (most: number) => (value: unknown) => text(value, most)
 
 /** An evaluation that is wholly its adapter's work. */
-export interface Row {
+export interface Row<Taken extends Take> {
   adapter: string
-  take: Take
+  take: Taken
   /** What holds for every run. */
   terms?: object
   absent: string
@@ -146,7 +156,7 @@ export interface Row {
 }
 
 export const row =
-  ({ adapter, take, terms, absent, needs }: Row): Operation =>
+  <Taken extends Take>({ adapter, take, terms, absent, needs }: Row<Taken>): Operation<Extract<keyof Taken, string>> =>
   async (given, adapters) => {
     const input = recordOf(given)
     const refusal = needs?.(input, adapters)
@@ -155,13 +165,22 @@ export const row =
     return call(adapters, adapter, { ...Object.fromEntries(taken), ...terms }, absent)
   }
 
+/** For the build gate alone, which says who it is. */
+export function gateRow<Taken extends Take>(
+  refusal: string,
+  rest: Row<Taken>,
+): Operation<Extract<keyof Taken, string> | 'caller'> {
+  const run = row(rest)
+  return async (given, adapters) => (isGate(given, adapters) ? run(given, adapters) : denied(refusal))
+}
+
 export const needsEntries = (name: string, refusal: Answer) => (input: Input) =>
   listOf(input[name]).length > 0 ? null : refusal
 
 export const tooLong = 'This text is too long.'
 
 /** More would be left out of every copy, and count as passed. */
-export const tooMany = (entries: unknown, most: number): Answer | null =>
+export const tooMany = (entries: unknown, most: number): Refusal | null =>
   listOf(entries).length > most ? invalid(`Up to ${most} checks can be made at once.`) : null
 
 /** A pack of checks, run by whoever can. */

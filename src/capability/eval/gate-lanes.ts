@@ -3,6 +3,7 @@ import {
   call,
   clone,
   denied,
+  gateRow,
   id,
   invalid,
   isGate,
@@ -14,12 +15,12 @@ import {
   text,
   verdictOf,
 } from '#capability/eval/frame'
-import { numberFrom } from '#capability/kit/read'
+import { type Given, numberFrom } from '#capability/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { messageOf } from '#rules/text'
 
 /** What runs on after its time isn't stopped, but no longer heard. */
-async function applyPerAssertionTimeoutR18(given?: unknown): Promise<Answer> {
+async function applyPerAssertionTimeoutR18(given?: Given<'run' | 'timeoutMs'>): Promise<Answer> {
   const { run, timeoutMs: told } = recordOf(given)
   if (typeof run !== 'function') return invalid('A smoke assertion callback is required.')
   const timeoutMs = Math.min(60_000, Math.max(1, numberFrom(told) || 5000))
@@ -40,7 +41,10 @@ async function applyPerAssertionTimeoutR18(given?: unknown): Promise<Answer> {
   }
 }
 
-const retryBrowserLaneTimeoutOnceR18: Operation = async (given, adapters) => {
+const retryBrowserLaneTimeoutOnceR18: Operation<'caller' | 'laneId' | 'status' | 'verdict' | 'test'> = async (
+  given,
+  adapters,
+) => {
   const { laneId, status, verdict, test } = recordOf(given)
   if (!isGate(given, adapters)) {
     return denied('A browser-lane retry may run only inside the verified build gate.')
@@ -59,7 +63,7 @@ const retryBrowserLaneTimeoutOnceR18: Operation = async (given, adapters) => {
   }
 }
 
-const detectFlakyGateLaneR18: Operation = async (given, adapters) => {
+const detectFlakyGateLaneR18: Operation<'laneId' | 'status' | 'verdict' | 'result'> = async (given, adapters) => {
   const { laneId, status, verdict, result } = recordOf(given)
   if (verdictOf(status, verdict) !== 'passed') return denied('Only a lane that passed may be checked for flakiness.')
   const request = { laneId: id(laneId), originalResult: result, maximumRuns: 1 }
@@ -68,7 +72,7 @@ const detectFlakyGateLaneR18: Operation = async (given, adapters) => {
 }
 
 /** The first result of a lane holds for the whole round of repairs. */
-export function cacheLaneResultsForRepairRoundR18(given?: unknown): Answer {
+function cacheLaneResultsForRepairRoundR18(given?: Given<'cache' | 'laneId' | 'inputHash' | 'result'>) {
   const { cache, laneId, inputHash, result } = recordOf(given)
   if (!(cache instanceof Map)) return missing('A caller-owned Map scoped to the current repair round is required.')
   const [lane, hash] = [id(laneId), id(inputHash)]
@@ -77,7 +81,7 @@ export function cacheLaneResultsForRepairRoundR18(given?: unknown): Answer {
   const isKnown = cache.has(key)
   if (!isKnown) cache.set(key, clone(result))
   const value = clone(cache.get(key))
-  return { ok: true, status: isKnown ? 'CACHED' : 'STORED', value, repairRoundOnly: true }
+  return ready({ value, repairRoundOnly: true }, isKnown ? 'CACHED' : 'STORED')
 }
 
 /** The two items of the checklist that may fail for now. */
@@ -93,7 +97,7 @@ const validateAllowedFailsRegisterR18: Operation = async (_given, adapters) => {
   return { ok, status: ok ? 'READY' : 'FAILED', allowed, invalid: wrong, source: 'verified register adapter' }
 }
 
-const enforceProviderJsonSchemaOnGateCallsR18: Operation = async (given, adapters) => {
+const enforceProviderJsonSchemaOnGateCallsR18: Operation<'request' | 'schema'> = async (given, adapters) => {
   const { request, schema } = recordOf(given)
   if (!isRecord(schema)) return invalid('A JSON schema is required.')
   const asked = { request, schema, enforcement: 'provider-side-required' }
@@ -102,9 +106,6 @@ const enforceProviderJsonSchemaOnGateCallsR18: Operation = async (given, adapter
   if (!answer.ok || recordOf(answer.value).schemaEnforcedByProvider === true) return answer
   return refuse('NEEDS-BUILDER-CHECK', 'The model response does not confirm provider-side schema enforcement.')
 }
-
-const onlyGate = (message: string) => (input: object, adapters: unknown) =>
-  isGate(input, adapters) ? null : denied(message)
 
 export const gateLanes = {
   runSingleGateScopeItemR18: row({
@@ -118,24 +119,20 @@ export const gateLanes = {
   retryBrowserLaneTimeoutOnceR18,
   applyPerAssertionTimeoutR18,
   cacheLaneResultsForRepairRoundR18,
-  recordPersistentGateRunLedgerR18: row({
+  recordPersistentGateRunLedgerR18: gateRow('Gate-run ledger writes may run only inside the verified build gate.', {
     adapter: 'appendPersistentGateRunLedger',
     take: { run: clone },
     terms: { retention: 'durable-across-rounds' },
     absent: 'No persistent gate-run ledger store is verified.',
-    needs: onlyGate('Gate-run ledger writes may run only inside the verified build gate.'),
   }),
   validateAllowedFailsRegisterR18,
-  runGoldenGateSelfTestR18: row({
+  runGoldenGateSelfTestR18: gateRow('The golden-project self-test may run only inside the verified build gate.', {
     adapter: 'runGoldenProjectThroughGate',
     take: { pack: (value) => value },
     terms: { gate: 'BuilderGate20.verify', endToEnd: true },
     absent: 'The golden-project gate runner is not wired.',
-    needs: (input, adapters) => {
-      const refusal = onlyGate('The golden-project self-test may run only inside the verified build gate.')
-      const hasItems = Array.isArray(recordOf(input.pack).items)
-      return refusal(input, adapters) ?? (hasItems ? null : invalid('A golden project eval pack is required.'))
-    },
+    needs: ({ pack }) =>
+      Array.isArray(recordOf(pack).items) ? null : invalid('A golden project eval pack is required.'),
   }),
   reproducePublishedZipCleanRoomR18: row({
     adapter: 'reproducePublishedZipInCleanRoom',

@@ -18,7 +18,7 @@ import {
   verdictOf,
 } from '#capability/eval/frame'
 import { adapterOf } from '#capability/kit/adapters'
-import { textFrom } from '#capability/kit/read'
+import { type Given, textFrom } from '#capability/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 interface Section {
@@ -33,7 +33,7 @@ interface Section {
 
 const counts = { passed: 'passed', 'timed out': 'timedOut', failed: 'failed', 'not-run': 'notRun' } as const
 
-export function reportGateSectionPassRatesR18(given?: unknown): Answer & { sections?: Section[] } {
+function reportGateSectionPassRatesR18(given?: Given<'items'>) {
   const items = records(recordOf(given).items, 5000)
   if (items.length === 0) return missing('Gate item results are required.')
   const sections = new Map<string, Section>()
@@ -47,13 +47,13 @@ export function reportGateSectionPassRatesR18(given?: unknown): Answer & { secti
     sections.set(section, row)
   }
   const sorted = [...sections.values()].sort((one, other) => (one.section < other.section ? -1 : 1))
-  return { ok: true, status: 'READY', sections: sorted }
+  return ready({ sections: sorted })
 }
 
 /** How hard a section is, whoever knows it says; it is never read from how much has passed. */
-export function buildDifficultyTieredGateReportR18(given?: unknown): Answer {
+function buildDifficultyTieredGateReportR18(given?: Given<'items' | 'difficultyBySection'>) {
   const report = reportGateSectionPassRatesR18(given)
-  if (!report.sections) return report
+  if (!report.ok) return report
   const tiers = recordOf(recordOf(given).difficultyBySection)
   const tierOf = (section: string) => {
     const tier = Object.hasOwn(tiers, section) ? text(tiers[section], 20) : ''
@@ -73,7 +73,7 @@ export function buildDifficultyTieredGateReportR18(given?: unknown): Answer {
   }
 }
 
-export function selectLiteGateItemsR18(given?: unknown): Answer {
+function selectLiteGateItemsR18(given?: Given<'items'>) {
   const items = records(recordOf(given).items, 2000)
   if (items.length === 0) return invalid('Gate items are required.')
   const isCore = ({ core, lite, tier }: Input) =>
@@ -84,7 +84,7 @@ export function selectLiteGateItemsR18(given?: unknown): Answer {
 }
 
 /** A check keeps its id as long as it says the same. */
-export function buildContentDerivedChecklistIdsR18(given?: unknown): Answer {
+function buildContentDerivedChecklistIdsR18(given?: Given<'items'>) {
   const items = records(recordOf(given).items, 2000)
   if (items.length === 0) return invalid('Checklist items are required.')
   const named = items.map(({ title, description, assertion }) => ({
@@ -97,7 +97,7 @@ export function buildContentDerivedChecklistIdsR18(given?: unknown): Answer {
 }
 
 /** All are read: what nobody has looked at hasn't passed. */
-export function verifyIntermediateGateCheckpointsR18(given?: unknown): Answer {
+function verifyIntermediateGateCheckpointsR18(given?: Given<'checkpoints'>) {
   const checkpoints = listOf(recordOf(given).checkpoints).filter(isRecord)
   if (checkpoints.length === 0) return missing('Intermediate build checkpoints are required.')
   const failed = checkpoints
@@ -110,12 +110,12 @@ export function verifyIntermediateGateCheckpointsR18(given?: unknown): Answer {
   return judged(checkpoints.length, { failed })
 }
 
-const judged = (checked: number, found: Record<string, unknown[]>): Answer => {
+function judged<Found extends Record<string, unknown[]>>(checked: number, found: Found) {
   const ok = Object.values(found).flat().length === 0
   return { ok, status: ok ? 'PASSED' : 'FAILED', checked, ...found }
 }
 
-const assertBuildGateInvariantR18: Operation = async (given, adapters) => {
+const assertBuildGateInvariantR18: Operation<'caller' | 'assertions'> = async (given, adapters) => {
   if (!isGate(given, adapters)) {
     const terms = { requiredCaller: 'BuilderGate20.verify', requiredAdapter: 'isBuildGateInvocation' }
     return denied('These checks may run only during a verified build-gate call.', terms)
@@ -137,7 +137,7 @@ const leaks = {
 }
 
 /** Tells where something lies, never what. */
-const runGateSecretScanLaneR18: Operation = async (given, adapters) => {
+const runGateSecretScanLaneR18: Operation<'caller' | 'files'> = async (given, adapters) => {
   if (!isGate(given, adapters)) return denied('The secret-scan lane may run only inside the verified build gate.')
   const files = listOf(recordOf(given).files).filter(isRecord)
   if (files.length === 0) return missing('A gate source-file inventory is required.')
@@ -150,7 +150,10 @@ const runGateSecretScanLaneR18: Operation = async (given, adapters) => {
   return { ok, status: ok ? 'CLEAR' : 'FINDINGS', inspected: files.length, findings }
 }
 
-const buildObservabilityEvidencePackR18: Operation = async (given, adapters) => {
+const buildObservabilityEvidencePackR18: Operation<'id' | 'title' | 'metrics' | 'panels' | 'alerts'> = async (
+  given,
+  adapters,
+) => {
   const input = recordOf(given)
   const pack = {
     id: id(input.id) || stableId(input.title || 'observability-pack'),
@@ -169,7 +172,7 @@ const buildObservabilityEvidencePackR18: Operation = async (given, adapters) => 
   return missing(message, { preview: pack, adapter: name })
 }
 
-const runOfflineEvalAuditorR18: Operation = async (given, adapters) => {
+const runOfflineEvalAuditorR18: Operation<'packs'> = async (given, adapters) => {
   const packs = listOf(recordOf(given).packs)
   if (packs.length === 0) return invalid('At least one eval pack is required.')
   const results: Answer[] = []

@@ -1,5 +1,4 @@
 import {
-  type Answer,
   call,
   clone,
   counted,
@@ -19,10 +18,13 @@ import {
   upTo,
   verdictOf,
 } from '#capability/eval/frame'
-import { numberFrom } from '#capability/kit/read'
+import { type Given, numberFrom } from '#capability/kit/read'
 import { recordOf } from '#rules/record'
 
-const runCrossLegReviewerR18: Operation = async (given, adapters) => {
+const runCrossLegReviewerR18: Operation<'sourceLegId' | 'reviewerLegId' | 'output' | 'rubric'> = async (
+  given,
+  adapters,
+) => {
   const input = recordOf(given)
   const legs = { sourceLegId: id(input.sourceLegId), reviewerLegId: id(input.reviewerLegId) }
   if (!legs.sourceLegId || !legs.reviewerLegId) return invalid('Source and reviewer leg IDs are required.')
@@ -31,7 +33,10 @@ const runCrossLegReviewerR18: Operation = async (given, adapters) => {
   return call(adapters, 'reviewOutputAcrossLegs', work, 'A separate reviewer leg is not available.')
 }
 
-const runFailOnlySecondOpinionR18: Operation = async (given, adapters) => {
+const runFailOnlySecondOpinionR18: Operation<'itemId' | 'status' | 'verdict' | 'result' | 'rubric'> = async (
+  given,
+  adapters,
+) => {
   const { itemId, status, verdict, result, rubric } = recordOf(given)
   if (!itemId || verdictOf(status, verdict) !== 'failed') {
     return denied('A second opinion is run only for failed items.')
@@ -41,7 +46,7 @@ const runFailOnlySecondOpinionR18: Operation = async (given, adapters) => {
 }
 
 /** Two steps over what was recorded; nothing is run or listened to. */
-const runLiveLegAnswerQualityEvalR18: Operation = async (given, adapters) => {
+const runLiveLegAnswerQualityEvalR18: Operation<'window' | 'legRefs' | 'rubric'> = async (given, adapters) => {
   const input = recordOf(given)
   const asked = { window: text(input.window, 80), legRefs: list(input.legRefs, 200) }
   const none = 'No verified live-leg output record surface is available.'
@@ -56,7 +61,7 @@ const endless = Number.POSITIVE_INFINITY
 const writing = /\b(?:insert|update|delete|drop|alter|create|attach|pragma)\b/i
 
 /** One question that reads. The store holds itself to that as well. */
-const queryRunTraceStoreSqlR18: Operation = async (given, adapters) => {
+const queryRunTraceStoreSqlR18: Operation<'sql'> = async (given, adapters) => {
   const sql = text(recordOf(given).sql, endless)
   // Without its end, a question asks for something else.
   if (sql.length > 4000) return invalid(tooLong)
@@ -66,7 +71,7 @@ const queryRunTraceStoreSqlR18: Operation = async (given, adapters) => {
   return call(adapters, 'queryRunTraceStoreReadOnly', { sql, readOnly: true }, 'The run/trace store is not verified.')
 }
 
-const runScoredBestOfNSelectionR18: Operation = async (given, adapters) => {
+const runScoredBestOfNSelectionR18: Operation<'candidates' | 'rubric'> = async (given, adapters) => {
   const candidates = list(recordOf(given).candidates, 100)
   if (candidates.length < 2) return invalid('At least two candidate answers are required.')
   const work = { candidates, rubric: recordOf(given).rubric, internalOnly: true }
@@ -89,7 +94,7 @@ const scripts = {
   devanagari: /[\u0900-\u097F]/,
 }
 
-export function detectRepetitionAndLanguageMixR18(given?: unknown): Answer {
+function detectRepetitionAndLanguageMixR18(given?: Given<'text'>) {
   const checked = text(recordOf(given).text, 20_000)
   if (!checked) return invalid('Text to check is required.')
   const lines = checked
@@ -102,7 +107,7 @@ export function detectRepetitionAndLanguageMixR18(given?: unknown): Answer {
   const scriptsDetected = Object.entries(scripts).flatMap(([name, script]) => (script.test(checked) ? [name] : []))
   const mixedScripts = scriptsDetected.length > 1
   const status = repeatedLines.length > 0 || mixedScripts ? 'FINDINGS' : 'CLEAR'
-  return { ok: true, status, repeatedLines, scriptsDetected, mixedScripts }
+  return ready({ repeatedLines, scriptsDetected, mixedScripts }, status)
 }
 
 const fromStore = { runTraceSourceRequired: true }

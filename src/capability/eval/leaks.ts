@@ -1,14 +1,12 @@
 import {
-  type Answer,
   amount,
   clone,
   counted,
-  denied,
   first,
+  gateRow,
   type Input,
   id,
   invalid,
-  isGate,
   list,
   missing,
   type Operation,
@@ -20,7 +18,7 @@ import {
   tooMany,
 } from '#capability/eval/frame'
 import { siblingOf } from '#capability/kit/adapters'
-import { numberFrom } from '#capability/kit/read'
+import { type Given, numberFrom } from '#capability/kit/read'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { recordOf } from '#rules/record'
 
@@ -28,7 +26,7 @@ const found = (findings: readonly unknown[]): string => (findings.length > 0 ? '
 const sumOf = (rows: readonly { retainedBytes: number }[]): number =>
   rows.reduce((sum, { retainedBytes }) => sum + retainedBytes, 0)
 
-export function buildRetainerTraceReportR18(given?: unknown): Answer {
+function buildRetainerTraceReportR18(given?: Given<'retainers'>) {
   const retainers = records(recordOf(given).retainers, 1000)
     .map((one) => ({
       objectId: id(one.objectId),
@@ -42,7 +40,7 @@ export function buildRetainerTraceReportR18(given?: unknown): Answer {
   return ready({ totalRetainedBytes: sumOf(retainers), retainers })
 }
 
-export function detectDetachedDomNodesR18(given?: unknown): Answer {
+function detectDetachedDomNodesR18(given?: Given<'nodes'>) {
   const nodes = records(recordOf(given).nodes, 2000)
   if (nodes.length === 0) return missing('A DOM-node sample is required.')
   const detached = nodes
@@ -56,10 +54,10 @@ export function detectDetachedDomNodesR18(given?: unknown): Answer {
       owner: text(owner, 120),
       retainedBytes: amount(retainedBytes),
     }))
-  return { ok: true, status: found(detached), detached, inspected: nodes.length }
+  return ready({ detached, inspected: nodes.length }, found(detached))
 }
 
-export function analyseUnboundObjectsR18(given?: unknown): Answer {
+function analyseUnboundObjectsR18(given?: Given<'objects'>) {
   const objects = records(recordOf(given).objects, 2000)
   if (objects.length === 0) return missing('An object-retention sample is required.')
   const findings = objects
@@ -70,11 +68,11 @@ export function analyseUnboundObjectsR18(given?: unknown): Answer {
       missingBinding: one.ownerBound === false ? 'owner' : 'release handler',
       retainedBytes: amount(one.retainedBytes),
     }))
-  return { ok: true, status: found(findings), findings, inspected: objects.length }
+  return ready({ findings, inspected: objects.length }, found(findings))
 }
 
 /** How often and how long; never what they say. */
-export function analyseDuplicatedStringsR18(given?: unknown): Answer {
+function analyseDuplicatedStringsR18(given?: Given<'strings'>) {
   const strings = list(recordOf(given).strings, 5000)
     .map((entry) => (typeof entry === 'string' ? entry : recordOf(entry).value))
     .filter((entry): entry is string => typeof entry === 'string' && entry !== '')
@@ -83,11 +81,11 @@ export function analyseDuplicatedStringsR18(given?: unknown): Answer {
     .filter(([, count]) => count > 1)
     .map(([entry, count]) => ({ id: stableId(entry), length: entry.length, count }))
     .sort((one, other) => other.count - one.count)
-  return { ok: true, status: found(duplicates), duplicates, inspected: strings.length }
+  return ready({ duplicates, inspected: strings.length }, found(duplicates))
 }
 
 /** From the first measure to the last, whatever lay between. */
-export function runInAppMemoryWatchdogR18(given?: unknown): Answer {
+function runInAppMemoryWatchdogR18(given?: Given<'samples' | 'growthThresholdBytes'>) {
   const input = recordOf(given)
   const samples = records(input.samples, 1000)
     .map(({ at, usedBytes }) => ({ at: numberFrom(at) || 0, usedBytes: amount(usedBytes) }))
@@ -98,8 +96,8 @@ export function runInAppMemoryWatchdogR18(given?: unknown): Answer {
   const growthBytes = latest.usedBytes - earliest.usedBytes
   const thresholdBytes = amount(input.growthThresholdBytes)
   const warning = thresholdBytes > 0 && growthBytes > thresholdBytes
-  const status = warning ? 'FINDINGS' : 'READY'
-  return { ok: true, status, samples: samples.length, growthBytes, thresholdBytes, warning }
+  const growth = { samples: samples.length, growthBytes, thresholdBytes, warning }
+  return ready(growth, warning ? 'FINDINGS' : 'READY')
 }
 
 /** What a filter doesn't say is null; what it says may still come down to an empty text. */
@@ -119,7 +117,7 @@ function isFiltered(finding: Input, filters: readonly ReturnType<typeof filterFr
   )
 }
 
-export function applyCustomLeakFilterR18(given?: unknown): Answer {
+function applyCustomLeakFilterR18(given?: Given<'findings' | 'leakFilter'>) {
   const input = recordOf(given)
   if (!Array.isArray(input.findings)) return invalid('A findings list is required.')
   const all = records(input.findings, 2000)
@@ -128,7 +126,7 @@ export function applyCustomLeakFilterR18(given?: unknown): Answer {
   return ready({ findings, filteredCount: all.length - findings.length })
 }
 
-export function buildRidOruzVisualLeakViewR18(given?: unknown): Answer {
+function buildRidOruzVisualLeakViewR18(given?: Given<'nodes' | 'edges'>) {
   const input = recordOf(given)
   const nodes = records(input.nodes, 1000)
     .map((node) => ({
@@ -147,7 +145,7 @@ export function buildRidOruzVisualLeakViewR18(given?: unknown): Answer {
 }
 
 /** Listed for the builder, and not installed: there is no verified place to install from. */
-const buildLeakFixSkillsForBuilderR18: Operation = async (given, adapters) => {
+const buildLeakFixSkillsForBuilderR18: Operation<'skillNames'> = async (given, adapters) => {
   const library = siblingOf(adapters, 'mcpCoreR5', McpCoreR5)
   const request = { names: list(recordOf(given).skillNames, 40), purpose: 'memory leak diagnosis and repair' }
   try {
@@ -170,14 +168,11 @@ export const leaks = {
   analyseUnboundObjectsR18,
   analyseDuplicatedStringsR18,
   runInAppMemoryWatchdogR18,
-  buildMemoryAssertionsGateLaneR18: row({
+  buildMemoryAssertionsGateLaneR18: gateRow('Memory assertions may run only inside the verified build gate.', {
     adapter: 'runMemoryAssertionsGateLane',
     take: { assertions: first(500) },
     absent: 'The memory-assertion gate lane is not wired.',
-    needs: (input, adapters) =>
-      isGate(input, adapters)
-        ? tooMany(input.assertions, 500)
-        : denied('Memory assertions may run only inside the verified build gate.'),
+    needs: ({ assertions }) => tooMany(assertions, 500),
   }),
   applyCustomLeakFilterR18,
   buildRidOruzVisualLeakViewR18,

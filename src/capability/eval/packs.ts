@@ -1,5 +1,4 @@
 import {
-  type Answer,
   amount,
   call,
   clone,
@@ -18,10 +17,12 @@ import {
   tooMany,
   verdictOf,
 } from '#capability/eval/frame'
-import { numberFrom, textFrom } from '#capability/kit/read'
+import { type Given, numberFrom, textFrom } from '#capability/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
-export function createDeclarativeEvalPackR18(given?: unknown): Answer {
+type PackField = 'id' | 'title' | 'description' | 'items'
+
+function createDeclarativeEvalPackR18(given?: Given<PackField | 'version'>) {
   const input = recordOf(given)
   const refusal = tooMany(input.items, 1000)
   if (refusal) return refusal
@@ -49,29 +50,29 @@ export function createDeclarativeEvalPackR18(given?: unknown): Answer {
 }
 
 /** A pack of its own kind. */
-function packOf(input: Input, title: string, more: object): Answer {
+function packOf<More extends object>(input: Input, title: string, more: More) {
   const made = createDeclarativeEvalPackR18({ ...input, title: input.title || title })
-  return made.ok ? ready({ pack: { ...recordOf(made.pack), ...more } }) : made
+  return made.ok ? ready({ pack: { ...made.pack, ...more } }) : made
 }
 
-export function buildGoldenRegressionCanarySuiteR18(given?: unknown): Answer {
+function buildGoldenRegressionCanarySuiteR18(given?: Given<PackField | 'version'>) {
   const note = 'No surface of an open delivery milestone is inferred.'
   return packOf(recordOf(given), 'Golden regression suite', { kind: 'golden-regression-canary', note })
 }
 
-export function buildBrowsingRegressionPackR18(given?: unknown): Answer {
+function buildBrowsingRegressionPackR18(given?: Given<PackField>) {
   const input = { ...recordOf(given), version: 1 }
   return packOf(input, 'Browsing regression pack', { kind: 'browsing-regression' })
 }
 
-export function buildRubricGradedEvalPackR18(given?: unknown): Answer {
+function buildRubricGradedEvalPackR18(given?: Given<PackField | 'rubric'>) {
   const input = { ...recordOf(given), version: 1 }
   const { rubric } = recordOf(given)
   if (listOf(rubric).length === 0) return invalid('A supplied rubric is required.')
   return packOf(input, 'Rubric-graded eval pack', { kind: 'rubric-graded', rubric: clone(rubric) })
 }
 
-export function classifyEvalItemResultR18(given?: unknown): Answer {
+function classifyEvalItemResultR18(given?: Given<'id' | 'status' | 'verdict' | 'durationMs' | 'message' | 'attempt'>) {
   const { id: told, status, verdict, durationMs, message, attempt } = recordOf(given)
   if (!id(told)) return invalid('An eval item ID is required.')
   const result = {
@@ -84,7 +85,7 @@ export function classifyEvalItemResultR18(given?: unknown): Answer {
   return ready({ result })
 }
 
-export function planNegativeEdgeCaseStepsR18(given?: unknown): Answer {
+function planNegativeEdgeCaseStepsR18(given?: Given<'edgeCases'>) {
   const cases = records(recordOf(given).edgeCases, 500)
   if (cases.length === 0) return missing('The planner must supply its negative and edge-case steps.')
   const steps = cases.map(({ id: told, label, action, expected, category }, i) => ({
@@ -97,7 +98,7 @@ export function planNegativeEdgeCaseStepsR18(given?: unknown): Answer {
   return ready({ steps })
 }
 
-export function createBuildQaCasePlansR18(given?: unknown): Answer {
+function createBuildQaCasePlansR18(given?: Given<'buildRef' | 'cases'>) {
   const input = recordOf(given)
   const cases = list(input.cases, 500).map((entry) => {
     const { id: told, description, title, expected, source } = recordOf(entry)
@@ -112,7 +113,7 @@ export function createBuildQaCasePlansR18(given?: unknown): Answer {
   return ready({ buildRef: id(input.buildRef), cases })
 }
 
-export function buildProcessErrorGateEvalSetR18(given?: unknown): Answer {
+function buildProcessErrorGateEvalSetR18(given?: Given<'processErrors'>) {
   const errors = records(recordOf(given).processErrors, 1000)
   if (errors.length === 0) return missing('Build-gate process-error records are required.')
   const items = errors.map(({ id: told, kind, message, expectedHandling }, i) => ({
@@ -130,7 +131,7 @@ const scoreOf = (value: unknown): number | null => {
   return Number.isFinite(score) ? score : null
 }
 
-export function buildAgentEvalResultsViewerR18(given?: unknown): Answer {
+function buildAgentEvalResultsViewerR18(given?: Given<'title' | 'results'>) {
   const { title, results } = recordOf(given)
   const items = records(results, 1000).map((one) => ({
     id: id(one.id),
@@ -151,7 +152,7 @@ export function buildAgentEvalResultsViewerR18(given?: unknown): Answer {
 const succeeded = ['complete', 'completed', 'success']
 const done = [...succeeded, 'failed', 'incomplete']
 
-export function buildBuildAnalyticsReportR18(given?: unknown): Answer {
+function buildBuildAnalyticsReportR18(given?: Given<'jobs'>) {
   const jobs = records(recordOf(given).jobs, 3000)
   if (jobs.length === 0) return missing('Build job records from the existing build surface are required.')
   const stateOf = ({ status }: Input) => text(status, 40).toLowerCase()
@@ -180,7 +181,7 @@ export function buildBuildAnalyticsReportR18(given?: unknown): Answer {
   })
 }
 
-const convertFailedBrowserTasksToRegressionCasesR18: Operation = async (given, adapters) => {
+const convertFailedBrowserTasksToRegressionCasesR18: Operation<'failedTasks'> = async (given, adapters) => {
   const failedTasks = list(recordOf(given).failedTasks, 300)
   if (failedTasks.length === 0) return invalid('Failed browser-task records are required.')
   const absent = 'The browser failure-to-regression adapter is not available.'
