@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createChat, pinChat, startBuildChat, startImagineChat, switchChat } from '#chats/chat'
 import { draftOf } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
@@ -51,6 +51,14 @@ test('an empty New Chat elsewhere is taken before another is made', () => {
   have(['Talk'], ['New Chat', { messages: [] }])
   expect(createChat('Copy of Talk')).toBe('New Chat')
   expect(openChat()?.title).toBe('Copy of Talk')
+})
+
+test('an empty chat stays for the words that are being dictated into it', () => {
+  have(['New Chat', { messages: [] }], ['Talk'])
+  onTestFinished(() => void Object.assign(late, { isDictatedTo: undefined }))
+  Object.assign(late, { isDictatedTo: (id: string) => id === 'New Chat' })
+  switchChat('Talk')
+  expect(Object.keys(state.chats)).toEqual(['New Chat', 'Talk'])
 })
 
 test.each([

@@ -149,7 +149,8 @@ function removeChats(which: (chat: Chat) => boolean): void {
 
 /** Opened and left again without a word. A chat whose composer holds a text is none: the user means to come back. */
 function isShell(chat: Chat): boolean {
-  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !draftOf(chat)
+  const hasWords = draftOf(chat) || late.isDictatedTo?.(chat.id)
+  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !hasWords
 }
 
 /** In the system's own chat and in an archived one nobody would find the new conversation. */

@@ -6,6 +6,7 @@ import { icon } from '#kit/icons'
 import { html } from '#kit/markup'
 import { state as fleet } from '#relay/nodes'
 import { voiceCallStyle } from '#voice/call/state'
+import { isDictatedTo } from '#voice/dictation/now'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
@@ -20,6 +21,7 @@ const voice = {
     if (isLeft) await (await import('#voice/podcast/host')).finishRemovals()
   },
   hearsOnDevice,
+  isDictatedTo,
   voiceCallStyle,
   /** The user's settings for it. */
   __vexoraTranscribeChunk117: () => state.transcribeChunk117,

@@ -10,12 +10,13 @@ import { callSound, restSound, wakeSound } from '#voice/call/player'
 import { trustRecognition } from '#voice/call/recognition'
 import { call, isActive, isHandsFree, isLive43, setState43 } from '#voice/call/state'
 import {
-  dropListening,
   hear,
   leaveFloor,
+  leaveListening,
   look,
   sendHeld,
   startListening43,
+  stopListening43,
   stopSpeaking43,
   takeUp,
 } from '#voice/call/talk'
@@ -49,10 +50,9 @@ export async function openCall43(): Promise<boolean> {
   trustRecognition()
   microphone.hears = hear
   microphone.lost = () => {
-    if (!isActive() || !['listening', 'transcribing', 'connected'].includes(call.state43)) return
-    dropListening()
-    setState43('connected', 'Connected')
-    void startListening43()
+    // What was said until then counts. Afterwards another one is opened.
+    if (call.state43 === 'connected') void startListening43()
+    else stopListening43()
   }
   const own = setInterval(look, 20)
   clock = own
@@ -113,7 +113,7 @@ export function pauseCall43(): void {
   if (!isActive()) return
   stopEpisode()
   stopSpeaking43()
-  dropListening()
+  leaveListening()
   setState43('paused', 'Paused')
 }
 

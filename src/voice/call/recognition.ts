@@ -46,7 +46,8 @@ export function canRecognise(): boolean {
 }
 
 /** Listens by the browser's own recognition, which shows the words while they are said. */
-export function recognise(listener: Listener, isHeld: boolean): Listening {
+export function recognise(first: Listener, isHeld: boolean): Listening {
+  let listener = first
   const recognition = new (window.SpeechRecognition ?? window.webkitSpeechRecognition)!()
   recognition.lang = state.speechLanguage117 || navigator.language || 'en-US'
   recognition.interimResults = true
@@ -88,6 +89,11 @@ export function recognise(listener: Listener, isHeld: boolean): Listening {
   }
   return {
     finish: () => recognition.stop(),
+    leave(to) {
+      listener = to
+      recognition.stop()
+      return true
+    },
     drop() {
       isOver = true
       clearTimeout(pause)

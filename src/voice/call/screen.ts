@@ -21,12 +21,14 @@ import {
   sheetPresses,
   wireSheet,
 } from '#voice/call/sheet'
-import { call, isActive, setState43 } from '#voice/call/state'
+import { call, isActive } from '#voice/call/state'
 import {
-  dropListening,
+  canHearAgain,
   handleTurn43,
+  hearAgain,
   interrupt43,
   letGo,
+  muteListening,
   press,
   silenceReply,
   startListening43,
@@ -69,6 +71,11 @@ function raiseScreen(screen: HTMLElement): void {
   lower()
   lower = raise(screen, {
     focus: screen,
+    back() {
+      const wasSharing = isSharing
+      share(false)
+      return wasSharing
+    },
     close() {
       if (!isActive()) return endCall43()
       pauseCall43()
@@ -150,7 +157,8 @@ function next(): Markup | false {
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (
     ['connected', 'speaking'].includes(call.state43) &&
-    html`<button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} Go ahead</button>`
+    html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} Try again</button>`}
+      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} Go ahead</button>`
   )
 }
 
@@ -183,6 +191,7 @@ const presses: Record<string, () => unknown> = {
   voiceTabImagine62: () => setTab62('imagine'),
   portrait: () => interrupt43(),
   ahead: goAhead62,
+  again: hearAgain,
   voiceCamBtn43: toggleCamera43,
   voiceSpeakerBtn43: toggleSpeaker,
   voiceMicBtn43: pressMicrophone,
@@ -191,9 +200,12 @@ const presses: Record<string, () => unknown> = {
   screen: shareScreen43,
   outputs: refreshOutputDevices43,
   done: closeSettings43,
-  share: () => {
-    isSharing = true
-  },
+  share: () => share(true),
+}
+
+function share(isOpen: boolean): void {
+  isSharing = isOpen
+  repaint()
 }
 
 function wire(screen: HTMLElement): void {
@@ -214,6 +226,7 @@ function wire(screen: HTMLElement): void {
     const text = box.value.trim()
     if (!text) return
     box.value = ''
+    resumeCall43()
     void handleTurn43(text)
   })
   screen.addEventListener('pointerdown', ({ target }) => {
@@ -234,8 +247,7 @@ function pressMicrophone(): unknown {
   if (call.micOn43 && microphone.micFailed72) return startListening43()
   call.micOn43 = !call.micOn43
   if (call.micOn43) return startListening43()
-  dropListening()
-  if (call.state43 === 'listening' || call.state43 === 'transcribing') setState43('connected', 'Connected')
+  muteListening()
 }
 
 function toggleSpeaker(): void {

@@ -10,8 +10,8 @@ export interface Said {
 /** Whoever listens tells this once, unless it is dropped before. */
 export interface Listener {
   said(said: Said): void
-  /** Nobody has spoken. With a line, somebody may have, and could not be understood. */
-  nothing(line: string): void
+  /** Nobody has spoken. With a line, somebody has, and that could not be written down. */
+  nothing(line: string, pieces?: readonly Float32Array[]): void
   /** The sentence seems to be over, and its words are awaited; or it goes on after all. */
   waits(isOver: boolean): void
 }
@@ -19,6 +19,8 @@ export interface Listener {
 export interface Listening {
   /** Ends here, whoever still speaks. */
   finish(): void
+  /** The user is gone. A sentence that was over by then is still written down, for whoever is named: then it is true. */
+  leave(to: Listener): boolean
   drop(): void
 }
 
@@ -34,6 +36,8 @@ const longestPieces = 3000
  */
 const pauses = { quick: { ask: 200, full: 200 }, usual: { ask: 600, full: 700 }, open: 1200 }
 const quickMs = 500
+/** Whoever ends a call after it has said all. */
+const breathMs = 300
 /** How long the last answer took. */
 let took = 0
 
@@ -59,7 +63,7 @@ export class Take implements Listening {
   private isDropped = false
 
   constructor(
-    private readonly listener: Listener,
+    private listener: Listener,
     /** What was heard before belongs to it. */
     private pieces: Float32Array[],
     private readonly options: {
@@ -114,6 +118,14 @@ export class Take implements Listening {
     this.tell()
   }
 
+  leave(to: Listener): boolean {
+    this.listener = to
+    const isSaid = this.isOver || (this.hasSpeech && this.silenceMs >= breathMs)
+    if (isSaid) this.finish()
+    else this.drop()
+    return isSaid
+  }
+
   drop(): void {
     this.isDropped = true
     this.asked?.stop.abort()
@@ -149,6 +161,6 @@ export class Take implements Listening {
     if (!this.isOver || this.isDropped || !heard) return
     this.isDropped = true
     if (heard.text) this.listener.said({ text: heard.text, pieces: this.pieces })
-    else this.listener.nothing(heard.line)
+    else this.listener.nothing(heard.line, this.pieces)
   }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
+import { composerField } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
@@ -10,13 +11,16 @@ import type { Transcript } from '#files/transcripts'
 import { noteUndo } from '#kit/undo'
 import { state as fleet } from '#relay/nodes'
 import { retryDue117 } from '#schedule/speech-retries'
+import { endCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { SpeechMeter } from '#voice/call/meter'
 import { microphone } from '#voice/call/microphone'
 import { call, setState43 } from '#voice/call/state'
 import {
+  canHearAgain,
   dropListening,
   handleTurn43,
   hear,
+  hearAgain,
   leaveFloor,
   letGo,
   look,
@@ -29,12 +33,16 @@ import type { Engine, Piece, Told } from '#voice/speech/speak'
 
 const said: { engine: Engine; text: string; state: 'speaks' | 'waits' | 'ended'; told: Told }[] = []
 let canSpeak: Engine[] = ['clip']
-let heard: string[] = []
+/** Null: nobody could write it down. */
+let heard: (string | null | Promise<string>)[] = []
 
-vi.mock('#voice/call/player', () => ({ callSound: () => ({ player: null }) }))
+vi.mock('#voice/call/player', () => ({ callSound: () => ({ player: null }), wakeSound() {}, restSound() {} }))
 vi.mock('#voice/speech/clip', () => ({ ttsServer20: async () => null }))
 vi.mock('#files/transcripts', () => ({
-  transcribeRecording: async (): Promise<Transcript> => ({ text: heard.shift() ?? '', failed: false, via: 'remote' }),
+  async transcribeRecording(): Promise<Transcript> {
+    const text = heard.length > 0 ? await heard.shift()! : ''
+    return { text: text ?? '', failed: text === null, via: 'remote' }
+  },
 }))
 vi.mock('#voice/speech/speak', () => ({
   speakPiece(engine: Engine, { text }: Piece, told: Told) {
@@ -100,7 +108,7 @@ beforeEach(async () => {
     },
   })
   Object.assign(fleet.health, { relay: { providers: { transcribe: true, ownTranscribe: true } } })
-  Object.assign(microphone, { stream: {}, meter: new SpeechMeter() })
+  Object.assign(microphone, { stream: { getTracks: () => [] }, meter: new SpeechMeter() })
   Object.assign(call, { retryCount43: 0, micOn43: true, speakerOn43: true, activation43: 'default' })
   setState43('connected')
   await startListening43()
@@ -152,6 +160,29 @@ test('a button that is let go while the microphone still opens leaves nobody lis
   letGo()
   await sounds('.')
   expect(user()).toEqual(['With rice.'])
+})
+
+test.each([
+  ['is paused, is answered once it goes on', pauseCall43, resumeCall43, ['Call my mother.'], ''],
+  ['ends, stands in the message box', endCall43, () => {}, [], 'Call my mother.'],
+])('what was said right before the call %s', async (_, leave, goOn, messages, box) => {
+  document.body.innerHTML = '<textarea id="promptInput"></textarea>'
+  heard = [new Promise((hears) => setTimeout(hears, 2000, 'Call my mother.'))]
+  await sounds('##########.....')
+  leave()
+  await sounds(silence(2))
+  goOn()
+  await sounds('..')
+  expect([user(), composerField()!.value]).toEqual([messages, box])
+})
+
+test('what nobody could write down needn’t be said a second time', async () => {
+  heard = [null, 'Call my mother.']
+  await sounds(`##########${silence(2)}`)
+  expect([user(), canHearAgain()]).toEqual([[], true])
+  hearAgain()
+  await sounds('.')
+  expect([user(), canHearAgain()]).toEqual([['Call my mother.'], false])
 })
 
 test('a pause within a sentence makes no second message', async () => {

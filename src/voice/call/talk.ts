@@ -1,11 +1,12 @@
 import { answerInWords, isAsking } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
+import { keepSound, keepWords } from '#voice/call/left-over'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { canRecognise, recognise } from '#voice/call/recognition'
 import { SpokenReply } from '#voice/call/reply'
 import { added, isHum } from '#voice/call/sentences'
-import { call, isActive, isHandsFree, setState43 } from '#voice/call/state'
+import { call, isActive, isHandsFree, isLive43, setState43 } from '#voice/call/state'
 import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
 import { CallTurn } from '#voice/call/turn'
 import { canWriteDown, lineFor } from '#voice/transcribe/call'
@@ -28,9 +29,11 @@ const floor = {
   /** What the user has said last. It may be only the beginning. */
   last: { text: '', pieces: [] } as Said,
   lastAt: 0,
+  /** Said, and nobody could write it down. */
+  unheard: [] as readonly Float32Array[],
   /** How often this user has gone on after a pause. */
   pauses: 0,
-  /** Said while an episode was playing. */
+  /** Said while an episode was playing, or right before a pause. */
   held: '',
   /** What is told as soon as nobody speaks. */
   news: [] as string[],
@@ -89,6 +92,15 @@ export async function startListening43(isHeld: boolean = false): Promise<void> {
   else setState43('connected', lineFor('groq-no-key'))
 }
 
+export const canHearAgain = (): boolean => floor.unheard.length > 0
+
+/** Nobody has to say it a second time. */
+export function hearAgain(): void {
+  if (!isActive() || isBusy()) return
+  listen({ hasBegun: true, before: floor.unheard })
+  stopListening43()
+}
+
 /** Push to talk: what is said until the button is let go. */
 export function press(): unknown {
   floor.isPressed = true
@@ -135,15 +147,39 @@ export function dropListening(): void {
   floor.listening = null
 }
 
+/** The microphone is off. A sentence that was over by then is still answered. */
+export function muteListening(): void {
+  if (floor.listening?.leave(listener) === false) listener.nothing('')
+}
+
+/** The call is paused, or ends. What was said before that is kept for when it goes on, or in the message box. */
+export function leaveListening(): void {
+  const { currentChatId } = state
+  floor.listening?.leave({
+    said({ text }) {
+      if (!isLive43() || state.currentChatId !== currentChatId) keepWords(text, currentChatId)
+      else if (isActive()) void handleTurn43(text)
+      else floor.held = text
+    },
+    nothing(line, pieces = []) {
+      if (line && pieces.length > 0) void keepSound(pieces, currentChatId)
+    },
+    waits() {},
+  })
+  floor.listening = null
+}
+
 const listener: Listener = {
   said(said) {
     floor.listening = null
     // It has been heard: only what comes now goes on with it.
     microphone.meter.speechMs = 0
+    floor.unheard = []
     if (isActive()) void guard('Taking up what was said', () => takeWords(said), undefined)
   },
-  nothing(line) {
+  nothing(line, pieces = []) {
     floor.listening = null
+    if (line) floor.unheard = pieces
     if (!isActive()) return
     if (floor.isInterrupted) speakOn()
     else if (floor.turn && !isAsked()) thinkOn()
@@ -212,6 +248,7 @@ export async function handleTurn43(
     return setState43('connected', 'Connected')
   }
   dropListening()
+  floor.unheard = []
   call.heard = ''
   setState43('thinking', 'Thinking…')
   // Nobody speaks on with what was typed.
@@ -313,10 +350,13 @@ export function takeUp(): unknown {
 }
 
 export function leaveFloor(): void {
-  dropListening()
+  const { held, unheard } = floor
+  leaveListening()
   endReply()
   clearTimeout(reconnecting)
-  Object.assign(floor, { last: { text: '', pieces: [] }, pauses: 0, held: '', news: [] })
+  if (held) keepWords(held, state.currentChatId)
+  if (unheard.length > 0) void keepSound(unheard, state.currentChatId)
+  Object.assign(floor, { last: { text: '', pieces: [] }, unheard: [], pauses: 0, held: '', news: [] })
 }
 
 export function sendHeld(): void {

@@ -114,6 +114,17 @@ function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceR
   }
 }
 
+/** Writes down what was said elsewhere, as in a call that has ended. */
+export function takeOver(sound: Blob, chatId: string | null): void {
+  const piece: SpokenPiece = {
+    ...{ id: newId('said'), of: newId('dict105-'), chatId, at: Date.now() },
+    ...{ until: Date.now(), sound, overlaps: false },
+  }
+  hold(piece.of)
+  if (!session.isTemporary) void keepPiece(piece)
+  handOver(piece)
+}
+
 /** Goes on with what was said before the page ended, unless it was said in another tab that is still there. */
 export async function takeUpKept(): Promise<void> {
   const pieces = (await keptPieces()).filter(({ id }) => !dictation.waiting.some((one) => one.id === id))

@@ -1,3 +1,4 @@
+import { state } from '#core/state'
 import type { SpokenPiece } from '#voice/dictation/kept'
 
 /** The dictation of this page. Whoever dictates fills it, so that the start of the page holds no more than this. */
@@ -18,6 +19,12 @@ export const dictation: {
 
 export function isDictating(): boolean {
   return dictation.stop !== null || (dictation.waiting.length > 0 && !dictation.trouble)
+}
+
+/** Words for that chat are still on their way. */
+export function isDictatedTo(chatId: string): boolean {
+  const isHeard = dictation.stop !== null && state.currentChatId === chatId
+  return isHeard || dictation.waiting.some((piece) => piece.chatId === chatId)
 }
 
 let waitsToSend: ((isWritten: boolean) => void) | null = null

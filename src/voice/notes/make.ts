@@ -12,8 +12,6 @@ import { checkLanguage105, prepareSpokenText105, voiceForSpeaker105 } from '#voi
 import { ttsServer20 } from '#voice/speech/clip'
 
 const longest = 4000
-/** In milliseconds. Until then nobody wonders. */
-const soon = 1000
 
 type Failure = 'empty' | 'no-tts' | 'partial-render' | 'render-failed'
 
@@ -30,16 +28,18 @@ export async function addVoiceNote(button: HTMLButtonElement): Promise<void> {
   const text = typedText()
   if (!text) return void notify20('action', 'Type the voice note text in the message box first.')
   if (text.length > longest) return void notify20('action', 'Voice note text must be 4,000 characters or fewer.')
+  const { currentChatId } = state
   button.disabled = true
   button.ariaBusy = 'true'
-  const patience = setTimeout(notify20, soon, 'done', 'Making the voice note…')
   const note = await guard('Making a voice note', () => renderVoiceNote105(text, state.voice76), 'render-failed')
-  clearTimeout(patience)
   button.disabled = false
   button.ariaBusy = null
   if (typeof note === 'string') {
     const isSpoken = note === 'empty' || checkLanguage105(text).supported
     return void notify20('action', isSpoken ? failures[note] : 'That text is in a language the voice cannot speak yet.')
+  }
+  if (state.currentChatId !== currentChatId) {
+    return void notify20('action', 'You have left the chat of the voice note, so it was not attached.')
   }
   const { file, spoken, links } = note
   await handleFiles([file], { known: { text: spoken, audio: true, isOnlyCopy: true } })
