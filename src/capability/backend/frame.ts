@@ -4,6 +4,7 @@ import { numberFrom, textFrom } from '#capability/kit/read'
 import { sha256hex20 } from '#rules/hash'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
+import { hideSecrets } from '#tools/guard/secrets'
 
 /** An operation's own fields stand beside `ok` and `status`; what a contract has answered keeps its own. */
 export interface Answer {
@@ -82,7 +83,7 @@ export async function contract(
       ok: false,
       status: 'FAILED',
       code: 'ADAPTER_FAILED',
-      detail: cut(messageOf(error) || 'The operation failed.', 240),
+      detail: cut(hideSecrets(messageOf(error)) || 'The operation failed.', 240),
     }),
   )
 }

@@ -67,6 +67,8 @@ export function takesOf(dataOf: Rest) {
     const request = cloned(input ?? {})
     if (request instanceof Refused) return invalid(request.message || 'Input rejected.')
     const failed = answer(false, 'adapter-failed', null, 'The operation failed and was not treated as complete.')
+    // Nothing is begun before the caller has its promise.
+    await null
     return ask(
       adapter,
       [request, { ...about }],

@@ -114,6 +114,7 @@ const prepareBuilderStarterTemplateR8: Operation = async (given, adapters) => {
     const reason = 'A starter must not modify the job until its undo record exists.'
     return missing('pre-write undo record', reason)
   }
+  if (!adapterOf(adapters, 'prepareBuilderStarterTemplateR8')) return missing('builder starter template store')
   const request = {
     templateId: short(templateId, 120),
     jobId: short(jobId20 || jobId),
