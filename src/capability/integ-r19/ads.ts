@@ -1,8 +1,8 @@
 import {
   ads,
+  asSent,
   call,
   clean,
-  cleanRecord,
   cursorFrom,
   type Input,
   id,
@@ -58,7 +58,7 @@ export const paginateMetaCursorR19: Operation = async (given, adapters) => {
   if (!operation) return invalid('A list operation is required.')
   const mostPages = Math.ceil(within(input.maxPages, 1, 20, 1))
   const limit = within(input.pageSize, 1, 100, 50)
-  const params = isRecord(input.params) ? clean(input.params) : {}
+  const params = isRecord(input.params) ? asSent(input.params) : {}
   const items: unknown[] = []
   const pages: { count: number; cursor: string | null }[] = []
   let cursor = cursorFrom(input.cursor)
@@ -219,7 +219,7 @@ const syncMetaLeadStatusR19: Operation = async (given, adapters) => {
     return result(true, 'ignored-origin', { synced: false }, 'This lead did not come from the connected service.')
   }
   if (!isConfirmed(given)) return unconfirmed('Confirm before sending this lead-status change.')
-  const params = { ...lead, changedFields: cleanRecord(input.changedFields), origin: 'meta' }
+  const params = { ...lead, changedFields: input.changedFields ?? {}, origin: 'meta' }
   const agreed = { requiresConfirmation: true, confirmed: true }
   return ads(input, 'leads.conversion-status.update', params, adapters, agreed)
 }
@@ -246,7 +246,7 @@ export function filterMetaOriginLeadsR19(given?: unknown): Result {
   const { leads: all } = recordOf(given)
   if (!Array.isArray(all)) return invalid('A lead list is required.')
   const isOurs = (lead: unknown) => isRecord(lead) && textFrom(lead.origin || lead.source).toLowerCase() === 'meta'
-  const leads = all.slice(0, 500).filter(isOurs).map(clean)
+  const leads = all.filter(isOurs).map(clean)
   return ready('filtered', { leads, excluded: all.length - leads.length })
 }
 
@@ -256,7 +256,7 @@ export const adsAndLeads = {
   listMetaAdObjectsR19: listOfAds({
     needs: 'Choose campaigns, ad sets or ads.',
     operation: (input) => `ads.list.${adObject(input)}`,
-    params: (input) => (adObject(input) ? recordOf(cleanRecord(input.params)) : null),
+    params: (input) => (adObject(input) ? recordOf(input.params) : null),
   }),
   listMetaLeadFormsR19: listOfAds({
     needs: 'An ad id is required.',

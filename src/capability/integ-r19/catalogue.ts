@@ -1,7 +1,6 @@
 import {
+  asSent,
   call,
-  cleanList,
-  cleanRecord,
   type Input,
   id,
   invalid,
@@ -9,6 +8,7 @@ import {
   legTo,
   type Operation,
   text,
+  tooLong,
   unconfirmed,
   wholeId,
   within,
@@ -58,7 +58,7 @@ const publishInventoryToChannelsR19: Operation = async (given, adapters) => {
   const request = {
     retailerId,
     channels,
-    product: cleanRecord(input.product),
+    product: asSent(input.product),
     whatsappOperation: 'whatsapp.catalog.publish',
     metaOperation: 'catalog.channel.publish',
     requireEachChannelVerified: true,
@@ -99,7 +99,7 @@ export const shop = {
       const action = word(input.action, itemActions)
       const productId = id(input.productId)
       if (!catalogId || !action || (action === 'delete' && !productId)) return null
-      const product = ['create', 'update'].includes(action) ? cleanRecord(input.product) : null
+      const product = ['create', 'update'].includes(action) ? (input.product ?? {}) : null
       return { catalogId, productId, product, action }
     },
   }),
@@ -110,7 +110,7 @@ export const shop = {
     read: (input) => {
       const known = { ...catalogue(input), feedRef: text(input.feedRef, 240) }
       const batchSize = within(input.batchSize, 1, 100, 50)
-      const isReady = known.catalogId && known.feedRef
+      const isReady = known.catalogId && known.feedRef && !tooLong(input.feedRef, 240)
       return isReady ? { ...known, batchSize, perItemResults: true, idempotencyKey: id(input.idempotencyKey) } : null
     },
   }),
@@ -125,7 +125,7 @@ export const shop = {
     operation: 'products.eligibility',
     read: (input) =>
       catalogue(input).catalogId && Array.isArray(input.products)
-        ? { ...catalogue(input), products: cleanList(input.products) }
+        ? (tooLong(input.products, 500) ?? { ...catalogue(input), products: input.products })
         : null,
   }),
   syncMetaInventoryChangeR19: leg({
@@ -150,7 +150,7 @@ export const shop = {
       const action = word(input.action, itemActions)
       const objectId = id(input.objectId)
       if (!catalogId || !objectType || !action || (action === 'delete' && !objectId)) return null
-      return { catalogId, objectType, objectId, item: cleanRecord(input.item), action }
+      return { catalogId, objectType, objectId, item: input.item ?? {}, action }
     },
   }),
   syncMetaPromotionsR19: leg({
@@ -159,7 +159,7 @@ export const shop = {
     operation: 'promotions.sync',
     read: (input) =>
       catalogue(input).catalogId && Array.isArray(input.promotions)
-        ? { ...catalogue(input), promotions: cleanList(input.promotions, 200) }
+        ? (tooLong(input.promotions, 200) ?? { ...catalogue(input), promotions: input.promotions })
         : null,
   }),
   syncMetaOrdersAndReturnsR19: leg({
@@ -181,17 +181,18 @@ export const shop = {
     read: (input) => {
       const shopRef = wholeId(input.shopRef)
       const action = word(input.action, ['read', 'enable', 'disable', 'status'])
-      return shopRef && action ? { shopRef, settings: cleanRecord(input.settings), action } : null
+      return shopRef && action ? { shopRef, settings: input.settings ?? {}, action } : null
     },
   }),
   syncMetaMultiSourceInventoryR19: leg({
     needs: 'A catalogue and stock sources are required.',
     confirm: 'Confirm before syncing warehouse inventory.',
     operation: 'inventory.sources.sync',
-    read: (input) =>
-      catalogue(input).catalogId && listOf(input.sources).length > 0
-        ? { ...catalogue(input), sources: cleanList(input.sources, 200), preservePerSourceCounts: true }
-        : null,
+    read: (input) => {
+      const sources = listOf(input.sources)
+      if (!catalogue(input).catalogId || sources.length === 0) return null
+      return tooLong(sources, 200) ?? { ...catalogue(input), sources, preservePerSourceCounts: true }
+    },
   }),
   getMetaCatalogInsightsR19: leg({
     needs: 'A catalogue id is required.',

@@ -1,7 +1,6 @@
 import {
+  asSent,
   call,
-  clean,
-  cleanRecord,
   consent,
   cursorFrom,
   digestOf,
@@ -226,7 +225,7 @@ export function applyLimitedDataUseR19(given?: unknown): Result {
 async function send(input: unknown, adapters: unknown, operation: string, params: object): Promise<Result> {
   const agreed = await consent(input, adapters)
   if (!agreed.data) return agreed
-  const payload = clean({ ...params, ...agreed.data })
+  const payload = asSent({ ...params, ...agreed.data })
   return relay('meta_capi', operation, payload, adapters, { requiresConfirmation: true, confirmed: true })
 }
 
@@ -265,8 +264,7 @@ const sendCapiTestEventR19: Operation = async (given, adapters) => {
   if (!test.pixelId || !test.testEventCode) return invalid('A Pixel id and test-event code are required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before sending a test event.')
   if (holdsPersonalData(input.event)) return invalid(rawValues)
-  const event = cleanRecord(input.event)
-  return send(input, adapters, 'sendTestEvent', { ...test, event, viewOnlyResult: true })
+  return send(input, adapters, 'sendTestEvent', { ...test, event: input.event ?? {}, viewOnlyResult: true })
 }
 
 const sendOrderCapiEventR19: Operation = async (given, adapters) => {
@@ -294,7 +292,7 @@ const dispatchWithConsentR19: Operation = async (given, adapters) => {
   if (!isRecord(given)) return invalid('An event payload is required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before sending this event.')
   if (holdsPersonalData(given.event)) return invalid(rawValues)
-  const event = { event: cleanRecord(given.event), purpose: 'marketing-measurement' }
+  const event = { event: given.event ?? {}, purpose: 'marketing-measurement' }
   return send(given, adapters, 'sendConsentGatedEvent', event)
 }
 

@@ -1,9 +1,9 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
-import { copier, leftOut } from '#capability/kit/copy'
+import { copier, endless, leftOut } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import { sha256hex20 } from '#rules/hash'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
 
 export interface Result<Data = unknown> {
@@ -39,8 +39,10 @@ export const within = (value: unknown, least: number, most: number, otherwise: n
   Math.min(most, Math.max(least, numberFrom(value) || otherwise))
 
 /** One of the words of a list, as it is written there. */
-export const word = <Word extends string>(value: unknown, words: readonly Word[], most = 20): Word | undefined =>
-  words.find((one) => one === text(value, most))
+export const word = <Word extends string>(value: unknown, words: readonly Word[], most = 20): Word | undefined => {
+  const given = text(value, most)
+  return words.find((one) => one === given)
+}
 
 /** Whole names only: "phoneNumberId" is no telephone number. */
 const isOmitted = (name: string): boolean =>
@@ -48,19 +50,13 @@ const isOmitted = (name: string): boolean =>
     name,
   )
 
-const copy = copier({
-  levels: 7,
-  items: 500,
-  fields: 500,
-  text: (text) => cut(text, 20_000),
-  isSecret: isOmitted,
-  below: leftOut,
-  other: () => leftOut,
-})
+const rules = { isSecret: isOmitted, below: leftOut, other: () => leftOut }
+const copy = copier({ ...rules, levels: 7, items: 500, fields: 500, text: (text) => cut(text, 20_000) })
+const copyAll = copier({ ...rules, ...endless, text: (text) => text })
 
 export const clean = (value: unknown): unknown => copy(value ?? null).value
-export const cleanRecord = (value: unknown): unknown => clean(value ?? {})
-export const cleanList = (value: unknown, most = 500): unknown[] => listOf(clean(listOf(value).slice(0, most)))
+/** What goes out is stored or sent there, so no limit of ours touches it. */
+export const asSent = (value: unknown): unknown => copyAll(value ?? {}).value
 
 export const result = <Data>(ok: boolean, status: string, data?: Data | null, message = ''): Result<Data> => ({
   ok,
@@ -76,28 +72,40 @@ export const missing = (message = 'This connection is not available yet.'): Resu
 export const unconfirmed = (message = 'Confirm this action before continuing.'): Result<never> =>
   result<never>(false, 'approval-required', null, message)
 
+/** For what would say or sell something else without its end. Null when it may go. */
+export function tooLong(value: unknown, most: number): Result | null {
+  if (Array.isArray(value)) return value.length > most ? invalid('This list is too long.') : null
+  return textFrom(value).trim().length > most ? invalid('This text is too long.') : null
+}
+
 /** The user's own press, for just this call. */
 export const isConfirmed = (input: unknown): boolean =>
   recordOf(input).confirmed === true && recordOf(input).userGesture === true
 
 /** An address that may be handed on, in its normal form. */
 export function secureAddress(value: unknown): string {
-  const url = safely(() => new URL(text(value, 2048)), null)
+  const url = tooLong(value, 2048) ? null : safely(() => new URL(text(value, 2048)), null)
   return url?.protocol === 'https:' && url.hostname && !url.username && !url.password ? url.href : ''
 }
 
 const isDigest = (value: unknown): boolean => /^[\da-f]{64}$/i.test(textFrom(value))
 
-/** Nobody's address or number leaves in the clear: only their digests do, at any depth. */
+/**
+ * Nobody's address or number leaves in the clear: only their digests do, at any depth. What can't be looked through may
+ * hold some.
+ */
 export function holdsPersonalData(value: unknown): boolean {
-  if (Array.isArray(value)) return value.some(holdsPersonalData)
-  if (!isRecord(value)) return false
-  return Object.entries(value).some(([name, member]) => {
-    if (/email|phone/i.test(name)) return true
-    if (name !== 'em' && name !== 'ph') return holdsPersonalData(member)
-    const digests = Array.isArray(member) ? member : [member]
-    return member !== null && member !== undefined && !(digests.length > 0 && digests.every(isDigest))
-  })
+  const isPersonal = (node: unknown): boolean => {
+    if (Array.isArray(node)) return node.some(isPersonal)
+    if (!isRecord(node)) return false
+    return Object.entries(node).some(([name, member]) => {
+      if (/email|phone/i.test(name)) return true
+      if (name !== 'em' && name !== 'ph') return isPersonal(member)
+      const digests = Array.isArray(member) ? member : [member]
+      return member !== null && member !== undefined && !(digests.length > 0 && digests.every(isDigest))
+    })
+  }
+  return safely(() => isPersonal(value), true)
 }
 
 /** What a connection answers counts only when it says so itself. */
@@ -202,7 +210,7 @@ export async function ads(
   const leg = {
     service: 'meta_ads',
     operation,
-    params: clean(params),
+    params: asSent(params),
     ...sessionFrom(input),
     relayOnly: true,
     credentialsStayInWorker: true,
@@ -291,6 +299,6 @@ export const legTo =
     if (requiresConfirmation && !confirmed) return unconfirmed(leg.confirm)
     const { action: _, ...rest } = read
     const [operation, told] = typeof leg.operation === 'string' ? [leg.operation, read] : [leg.operation(read), rest]
-    const sent = leg.asRead?.(read) ? told : clean(told)
+    const sent = leg.asRead?.(read) ? told : asSent(told)
     return relay(service, operation, sent, adapters, { requiresConfirmation, confirmed })
   }

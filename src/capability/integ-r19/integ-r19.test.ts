@@ -22,11 +22,15 @@ test.each([
 })
 
 const message = { phoneNumberId: 'p'.repeat(200), to: ' +49 1 ', text: 'Hi' }
+const card = { components: [{ type: 'header', parameters: [{ type: 'image', image: { id: 'i' } }] }] }
+const carousel = { templateName: 't', language: 'en', components: [{ type: 'carousel', cards: [card] }] }
 test.each([
   ['sendWhatsAppTextR19', message, 'approval-required', null],
   ['sendWhatsAppTextR19', { ...message, ...yes, phoneNumberId: `${'p'.repeat(180)}/x` }, 'invalid-input', null],
   ['sendWhatsAppTextR19', { ...message, ...yes, text: 'x'.repeat(4001) }, 'invalid-input', null],
   ['sendWhatsAppTextR19', { ...message, ...yes }, 'completed', { ...message, to: '+49 1' }],
+  ['sendWhatsAppTemplateR19', { ...message, ...yes, ...carousel }, 'completed', carousel],
+  ['syncMetaPromotionsR19', { catalogId: 'c', promotions: Array(201).fill({}), ...yes }, 'invalid-input', null],
   ['manageWhatsAppQrCodesR19', { phoneNumberId: 'p', action: 'delete', ...yes }, 'invalid-input', null],
   [
     'manageWhatsAppBusinessProfileR19',
@@ -85,14 +89,17 @@ test('a customer leaves as digests alone', async () => {
   const base = { pixelId: 'p', eventName: 'Lead', eventTime: 5, eventId: 'e', actionSource: 'website', ...yes }
   const send = (more: object) => IntegCoreR19.sendCapiEventR19({ ...base, userData: { em }, ...more }, adapters)
   const dispatch = (event: object) => IntegCoreR19.dispatchWithConsentR19({ event, ...yes }, adapters)
+  const round: Record<string, unknown> = {}
+  round.self = round
   const refused = await Promise.all([
     send({ userData: { em: 'anna@example.com' } }),
     send({ userData: { userEmail: em } }),
     send({ eventTime: null }),
     send({ confirmed: 1 }),
     dispatch({ userData: { em: 'anna@example.com' } }),
+    dispatch(round),
   ])
-  expect(refused.map(({ ok }) => ok)).toEqual(Array(5).fill(false))
+  expect(refused.map(({ ok }) => ok)).toEqual(Array(6).fill(false))
   expect(calls).toEqual([])
   expect((await send({})).ok).toBe(true)
   expect(calls.at(-1)![1]).toMatchObject({ params: { userData: { em }, consentReference: 'c1' }, confirmed: true })

@@ -1,7 +1,5 @@
 import {
   call,
-  clean,
-  cleanRecord,
   cursorFrom,
   type Input,
   id,
@@ -13,11 +11,11 @@ import {
   ready,
   secureAddress,
   text,
+  tooLong,
   wholeId,
   within,
   word,
 } from '#capability/integ-r19/frame'
-import { textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
 
 const leg = legTo('whatsapp')
@@ -31,18 +29,15 @@ const account = ({ wabaId }: Input) => ({ wabaId: wholeId(wabaId) })
 const recipient = ({ to }: Input) => ({ to: text(to, 80) })
 const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
-/** A message that lost its end would say something else. */
-const tooLong = (value: unknown, most: number) =>
-  textFrom(value).trim().length > most ? invalid('This text is too long.') : null
-
 /** For an action that names what it is about: without that, the wrong thing could go. */
 const withTarget = (action: string | undefined, actions: readonly string[], target: string) =>
   action && !(actions.includes(action) && !target) ? action : undefined
 
+const profileLimits = Object.entries({ about: 512, address: 512, description: 2048, email: 512 })
+
 function profileFrom(given: unknown): Input {
   const profile = recordOf(given)
-  const limits = { about: 512, address: 512, description: 2048, email: 512 }
-  const told = Object.entries(limits).flatMap(([name, most]) =>
+  const told = profileLimits.flatMap(([name, most]) =>
     (profile[name] ?? null) === null ? [] : [[name, text(profile[name], most)]],
   )
   const websites = listOf(profile.websites).slice(0, 10).map(secureAddress).filter(Boolean)
@@ -120,7 +115,7 @@ export const whatsapp = {
         templateName: wholeId(templateName),
         language: text(language),
       }
-      return all(known) && { ...known, components: clean(components ?? []) }
+      return all(known) && { ...known, components: components ?? [] }
     },
   }),
   markWhatsAppMessageReadR19: leg({
@@ -145,7 +140,7 @@ export const whatsapp = {
     read: (input) => {
       const templateId = id(input.templateId)
       const action = withTarget(word(input.action, ['list', 'create', 'delete']), ['delete'], templateId)
-      const template = action === 'create' ? cleanRecord(input.template) : null
+      const template = action === 'create' ? (input.template ?? {}) : null
       return all({ ...account(input), action }) && { ...account(input), action, template, templateId }
     },
   }),
@@ -171,7 +166,10 @@ export const whatsapp = {
     asRead: ({ action }) => action === 'update',
     read: (input) => {
       const known = all({ ...phone(input), action: word(input.action, ['read', 'update']) })
-      return known && { ...known, profile: known.action === 'update' ? profileFrom(input.profile) : null }
+      if (known?.action !== 'update') return known && { ...known, profile: null }
+      const told = recordOf(input.profile)
+      const refusal = profileLimits.map(([name, most]) => tooLong(told[name], most)).find(Boolean)
+      return refusal ?? { ...known, profile: profileFrom(told) }
     },
   }),
   manageWhatsAppWebhookSubscriptionsR19: leg({
@@ -194,7 +192,10 @@ export const whatsapp = {
       const qrCodeId = id(input.qrCodeId)
       const action = withTarget(word(input.action, ['list', 'create', 'delete']), ['delete'], qrCodeId)
       const prefilledMessage = text(input.prefilledMessage)
-      return all({ ...phone(input), action }) && { ...phone(input), action, qrCodeId, prefilledMessage }
+      return (
+        all({ ...phone(input), action }) &&
+        (tooLong(input.prefilledMessage, 1000) ?? { ...phone(input), action, qrCodeId, prefilledMessage })
+      )
     },
   }),
   readWhatsAppComplianceStatusR19: leg({
@@ -214,7 +215,7 @@ export const whatsapp = {
     operation: 'manageAutomationSettings',
     read: (input) => {
       const known = all({ ...account(input), action: word(input.action, ['read', 'update']) })
-      return known && { ...known, settings: known.action === 'update' ? cleanRecord(input.settings) : null }
+      return known && { ...known, settings: known.action === 'update' ? (input.settings ?? {}) : null }
     },
   }),
   sendWhatsAppOrderStatusR19: leg({
@@ -225,7 +226,7 @@ export const whatsapp = {
       const { orderId, status, templateName, language, components } = input
       const order = { orderId: wholeId(orderId), status: word(status, ['created', 'shipped', 'delivered']) }
       const known = all({ ...order, ...phone(input), ...recipient(input), templateName: wholeId(templateName) })
-      return known && { ...known, language: text(language, 40), components: clean(components ?? []) }
+      return known && { ...known, language: text(language, 40), components: components ?? [] }
     },
   }),
 }
