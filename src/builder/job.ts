@@ -15,11 +15,6 @@ export function newJobId20(): string {
   return `j${made}-${Date.now().toString(36)}`
 }
 
-/** The user has said yes, and no run has come to it yet. */
-export function waitsToBegin({ status, authorised20, manifest = [], runToken83, stop }: BuildJob): boolean {
-  return status === 'idle' && authorised20 === true && manifest.length > 0 && !runToken83 && !stop
-}
-
 /** A run is to follow, also when the page is reloaded before it begins. */
 export function letBegin(job: BuildJob): void {
   setJobStatus20(job, 'idle')

@@ -1,3 +1,4 @@
+import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
@@ -7,6 +8,17 @@ const activeBuilds = new Set<string>()
 
 export function isBuilding({ id }: Chat): boolean {
   return activeBuilds.has(id)
+}
+
+/** The user has said yes, and no run has come to it yet. */
+export function waitsToBegin({ status, authorised20, manifest = [], runToken83, stop }: BuildJob): boolean {
+  return status === 'idle' && authorised20 === true && manifest.length > 0 && !runToken83 && !stop
+}
+
+/** It is being built, or is about to be: its code may still have to be loaded. */
+export function isAtWork(chat: Chat): boolean {
+  const { buildJob: job } = chat
+  return isBuilding(chat) || isInFlightJobStatus1(job?.status) || (job != null && waitsToBegin(job))
 }
 
 /** A run that has its lock and no other state yet. */

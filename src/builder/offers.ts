@@ -2,7 +2,7 @@ import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/commands'
 import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
-import { isBuilding } from '#builder/lock'
+import { isAtWork, isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { workspaceContext20 } from '#builder/project-context'
 import { addPieces, addPresses } from '#chats/row-parts'
@@ -13,7 +13,6 @@ import type { Chat } from '#core/records'
 import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /** What runs builds, once there has been one: a Stop waits for nothing. */
 let runs: typeof import('#builder/run') | undefined
@@ -39,7 +38,7 @@ const builder = {
   /** Of a build that has ended, nothing is left to stop. */
   buildStop(chatId: string): void {
     const chat = state.chats[chatId]
-    if (!chat || !(isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status))) return
+    if (!chat || !isAtWork(chat)) return
     if (runs) runs.buildStop(chatId)
     else void guard('Stopping a build', async () => (await loadRuns()).buildStop(chatId), undefined)
   },

@@ -120,7 +120,7 @@ export async function afterSpecConfirmed20(
   if (!plan.ok) {
     transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[plan.reason]}`)
+    return tell(chat, `${head ?? repliesIn(chat).understood(wishIn(spec))} ${notDrawn[plan.reason]}`)
   }
   return showDrawn(
     chat,

@@ -2,8 +2,8 @@ import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { postBuildCompletion } from '#builder/delivery/finish'
-import { setJobStatus20, waitsToBegin } from '#builder/job'
-import { isBuilding, takeBuild } from '#builder/lock'
+import { setJobStatus20 } from '#builder/job'
+import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
 import { guard } from '#core/guard'
@@ -39,9 +39,7 @@ async function tell({ id }: Chat): Promise<void> {
   }
 }
 
-const isCutOff = (chat: Chat) =>
-  !isBuilding(chat) &&
-  (isInFlightJobStatus1(chat.buildJob?.status) || (chat.buildJob ? waitsToBegin(chat.buildJob) : false))
+const isCutOff = (chat: Chat) => !isBuilding(chat) && isAtWork(chat)
 
 async function resumeOne(chat: Chat): Promise<void> {
   if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)

@@ -60,7 +60,8 @@ export async function buildRunPass(chatId: string): Promise<void> {
     if (other && (other.job !== job || !other.isWanted())) next.add(chatId)
     return
   }
-  if (isInFlightJobStatus1(job.status) || !canJobContinue20(chat, job)) return
+  // It may have been stopped before it began.
+  if (job.stop || isInFlightJobStatus1(job.status) || !canJobContinue20(chat, job)) return
   const release = await takeBuild(chatId)
   if (!release) return
   const run = begin(chat, job)

@@ -10,6 +10,7 @@ import { hostedRename75 } from '#builder/delivery/hosted-requests'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
+import { hasProject } from '#builder/requirements'
 import { buildStop } from '#builder/run'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -30,7 +31,8 @@ export const chatOf = (id: string | null): Chat | undefined =>
 export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
   const live = chatOf(record.id)
   const chat = live ? await wholeChat(live.id) : undefined
-  if (chat?.buildJob) return structuredClone(chat.buildJob)
+  // One that was undone is empty there.
+  if (chat?.buildJob && hasProject(chat)) return structuredClone(chat.buildJob)
   const home = record.chatId ? await wholeChat(record.chatId) : undefined
   const delivered = home?.messages.findLast(({ buildJobId20 }) => buildJobId20 === record.id)?.delivered
   const files = delivered?.files ?? record.fileBodies
@@ -93,7 +95,7 @@ export async function publishBuild(record: ShelfRecord): Promise<HostedOutcome |
   for (const kept of [record, ...jobsOf(record.id)]) delete kept.keptOffline
   const chat = chatOf(record.id)
   if (chat && (isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status))) return 'running'
-  const job = (chat && (await wholeChat(chat.id))?.buildJob) ?? (await filesOf(record))
+  const job = (chat && hasProject(chat) && (await wholeChat(chat.id))?.buildJob) || (await filesOf(record))
   if (!job) return 'gone'
   const hosted = await publishHosted75(chat ?? null, job)
   for (const copy of jobsOf(record.id)) copy.hosted75 = hosted

@@ -19,7 +19,7 @@ import {
   type Wanted,
 } from '#builder/proposal'
 import { repliesIn } from '#builder/replies'
-import type { BuildSpec } from '#builder/requirements'
+import { type BuildSpec, hasProject } from '#builder/requirements'
 import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
 import type { Settled, StagedPlan } from '#builder/staged'
@@ -50,10 +50,20 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
         ? startStagedBuild33(chat, {}, stop)
         : tell(chat, "There's nothing to build yet — tell me what you'd like built and I'll show you the plan first.")
     case 'BUILDING':
-      return isUnderWay(chat) ? tell(chat, alreadyRunning) : tellNoPlan(chat)
+      if (isUnderWay(chat)) return tell(chat, alreadyRunning)
+      if (await goesOn(chat)) return { handled: true }
+      return hasProject(chat) ? tell(chat, 'It is built already. Say what you want changed.') : tellNoPlan(chat)
     default:
       return backToPlan(chat, wanted, stop)
   }
+}
+
+/** "Build it" takes up one that was stopped. */
+async function goesOn(chat: Chat): Promise<boolean> {
+  const command = await late.jobCommand20?.('continue', chat)
+  if (!command) return false
+  await late.handleJobCommand20?.(command, chat)
+  return true
 }
 
 /** After a cancel: "start building" shows the plan again, with its one question. */

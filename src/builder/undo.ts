@@ -88,5 +88,6 @@ function takeStepBack(job: BuildJob): ByPath<string> {
 async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
   const { waiting } = await teardownHosted116(chat, job)
   const online = waiting.length > 0 ? ' Its page online goes as soon as its server can be reached.' : ''
-  await postAssistant20(chat, `It is undone, and nothing is left of it but the download above.${online}`)
+  const name = literal(job.projectName || 'my app')
+  await postAssistant20(chat, `It is undone. Say “open ${name}” if you want it back.${online}`)
 }

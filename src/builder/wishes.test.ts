@@ -95,11 +95,24 @@ test('what a build waits for is answered in a word', () => {
   })
   chat.messages[1]!.stageAction32 = { action: 'go_ahead', label: 'Yes, build it', specHash: '', revision: 1 }
   const intent = (text: string) => read(text, chat).sure.map((order) => deedOf(order, chat).understanding.intent)[0]
-  expect(['Ja, leg los!', 'yes, build it please!', 'nope', 'Show me the plan', 'ok?'].map(intent)).toEqual([
+  expect(['Ja, leg los!', 'ok, then build it', 'Doch, bau es', 'nope', 'Show me the plan', 'ok?'].map(intent)).toEqual([
+    'build_authorization',
     'build_authorization',
     'build_authorization',
     'cancel_build',
     'show_plan',
     undefined,
   ])
+})
+
+test('a build that runs, or is about to, is stopped in plain words', () => {
+  const job = { status: 'building', manifest: [{ path: 'a.js' }] }
+  const intent = (text: string, buildJob: object = job) => {
+    const chat = savedChat('c', ['Build a quiz', 'Yes', text], { build: true, buildJob })
+    return read(text, chat).sure.map((order) => deedOf(order, chat).understanding.intent)[0]
+  }
+  const stops = ['Cancel the build', 'please stop building it now', 'stop!', 'Hör auf zu bauen', 'abbrechen', '停止']
+  expect(stops.map((text) => intent(text))).toEqual(stops.map(() => 'stop_project'))
+  expect(intent('stop', { ...job, status: 'idle', authorised20: true })).toBe('stop_project')
+  expect(['stop the music when it ends', "don't stop"].map((text) => intent(text))).toEqual([undefined, undefined])
 })

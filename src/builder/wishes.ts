@@ -1,4 +1,4 @@
-import { isBuilding } from '#builder/lock'
+import { isAtWork } from '#builder/lock'
 import { isOfArchive, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { yesLabels } from '#builder/replies'
 import { hasProject, statedNow } from '#builder/requirements'
@@ -25,16 +25,21 @@ const isDescribed = ({ conv20, wantLedger20 }: Chat) =>
 /** Pressing such a button sends what stands on it. */
 const isButton = (text: string) => [...Object.values(STAGE_LABELS), ...yesLabels].includes(text.trim())
 
+/** "Please cancel the build" */
+const ofStop = ['stop', 'quit', 'take', 'build', 'app', 'little'] as const
+
 /** The answer to what the chat's build waits for. */
 function answered(text: string, chat?: Chat): Order | null {
   if (!chat) return null
-  if (isBuilding(chat) && saysOnly(text, 'stop', 'take', 'build')) return { intent: 'stop_project' }
+  if (isAtWork(chat) && says(text, 'stop', 'quit', 'take') && saysOnly(text, ...ofStop))
+    return { intent: 'stop_project' }
   // Whoever has gone on to something else may be saying yes to that.
   const last = chat.messages.findLast(({ role }) => role === 'assistant')
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
   if (before && last?.content === COULD_BUILD && saysYes(text)) return { ...before, intent: 'build_request' }
   const isAsked = last?.stageAction32 !== undefined
-  const begins = saysOnly(text, 'yes', 'build') && !saysNo(text)
+  // "OK, then build it"
+  const begins = says(text, 'yes', 'build') && saysOnly(text, 'yes', 'build', 'and') && !saysNo(text)
   if (isAsking(chat) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)) {
     if ((isAsked && begins) || isButton(text)) return { intent: 'build_authorization' }
     if (isAsked && saysNo(text)) return { intent: 'cancel_build' }
@@ -111,7 +116,7 @@ export const wishes: Wish[] = [
     name: 'build',
     told: { way: 'begin, stop or show the plan' },
     isThere: canBuild,
-    isNear: (chat) => isAsking(chat) || isBuilding(chat),
+    isNear: (chat) => isAsking(chat) || isAtWork(chat),
     sure: ['show/asks plan!', '*'],
     isSure: ({ plan }, clause, chat) => (plan ? isAsking(chat) : answered(clause, chat) !== null),
     isOrdered: (message) => !wantsWords(message),

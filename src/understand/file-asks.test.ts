@@ -21,6 +21,7 @@ test.each([
   ['which files are there?', 'inventory'],
   ['waht fiels are in the project', 'inventory'],
   ['Welche Dateien gibt es?', 'inventory'],
+  ['Welche Dateien sind drin?', 'inventory'],
   ['¿Qué archivos hay en el proyecto?', 'inventory'],
   ['项目里有哪些文件？', 'inventory'],
   ['does app.js exist', 'exists js/app.js'],

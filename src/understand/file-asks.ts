@@ -160,7 +160,7 @@ const lists = isOf(
 )
 const listing = isOf(
   `what's, whats, how, all, is, are, there, does, do, it, have, has, we, i, contain, contains, made, created, written, wrote, did, name, names, gibt, es,
-  sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, sont, tous, contient, ha, tem`,
+  sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, t, sont, tous, contient, ha, tem`,
 )
 const inProject =
   /^(?:what's|whats|what is|what) (?:all )?(?:inside|in there|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)$|^was (?:ist|steckt) (?:da |hier )?(?:alles )?(?:drin|drinnen|enthalten)$/
@@ -171,10 +171,17 @@ const pronouns = isOf('it, that, this, over, es, sie, das, lo, la')
 
 function withoutName(message: string, paths: readonly string[], isAtHand: boolean): FileAsk | null {
   const ask = (type: FileAsk['type'], path: string | null = null): FileAsk => ({ type, path, want: path ?? '' })
-  const said = fuzzyNormCmd100(folded(message)).replace(/[\s.!?。！？]+$/g, '')
-  const words = said.split(/[^\p{L}\d']+/u).filter(Boolean)
-  const isInventory =
-    words.some(fileWords) && words.some(lists) && words.every(any(fileWords, lists, listing, asking, articles, within))
+  const plain = folded(message).replace(/[\s.!?。！？]+$/g, '')
+  const said = fuzzyNormCmd100(plain)
+  const wordsIn = (text: string) => text.split(/[^\p{L}\d']+/u).filter(Boolean)
+  const words = wordsIn(said)
+  // "Sind" is no misspelt "find".
+  const isInventory = [words, wordsIn(plain)].some(
+    (words) =>
+      words.some(fileWords) &&
+      words.some(lists) &&
+      words.every(any(fileWords, lists, listing, asking, articles, within)),
+  )
   // "List my files" may mean those of a drive.
   const isOfOthers = /\bmy files\b/.test(said)
   if ((isInventory && !isOfOthers) || inProject.test(said) || inChinese.test(said.replace(/\s/g, ''))) {

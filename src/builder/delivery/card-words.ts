@@ -1,5 +1,6 @@
-import { FAIL_REASON20, failGroups20, waitsToBegin } from '#builder/job'
+import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
+import { waitsToBegin } from '#builder/lock'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fmtDur } from '#rules/time/durations'
 

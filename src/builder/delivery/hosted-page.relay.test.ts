@@ -158,4 +158,7 @@ test('a build that was taken offline stays so when it changes, until it is put o
   await takeUp(record(), other)
   await deliverBuild(other, other.buildJob!, { said: 'Done.' })
   expect(record().workerUrl).toBe(workerUrl)
+  // One that was undone as a whole can be had back.
+  Object.assign(other.buildJob!, { files: {}, status: 'idle' })
+  expect(await takeUp(record(), other)).toMatchObject({ files: 1 })
 })

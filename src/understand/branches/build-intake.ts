@@ -5,6 +5,7 @@ import {
   setBuildHold20,
   transitionConversationState20,
 } from '#builder/conversation'
+import { isAtWork } from '#builder/lock'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import { repliesIn } from '#builder/replies'
 import {
@@ -82,9 +83,13 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   const ledger = wantLedger20(chat)
   const { describedBefore: before = ledger.revision20 } = asked
   for (const requirement of understanding.requirements) ledgerAdd20(chat, requirement)
-  ledger.current_want = understanding.what_user_wants || ledger.current_want
   const { stage, stagedSpec20 } = ensureConversationState20(chat)
-  if (stagedSpec20 && shown.includes(stage)) {
+  const isShown = stagedSpec20 && shown.includes(stage)
+  // "With dark mode" adds to what is wanted, and doesn't say what that is.
+  if (!isShown || understanding.requirements.some(isPurpose)) {
+    ledger.current_want = understanding.what_user_wants || ledger.current_want
+  }
+  if (isShown) {
     save(chat)
     if (ledger.revision20 === before)
       return say(chat, `${repliesIn(chat).added} ${repliesIn(chat).shall}`, offerStage(chat))
@@ -100,10 +105,8 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   )
 }
 
-const isRunning = ({ buildJob }: Chat) => ['building', 'planning', 'verifying'].includes(buildJob?.status ?? '')
-
 export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
-  const wasRunning = isRunning(chat)
+  const wasRunning = isAtWork(chat)
   const { stage } = ensureConversationState20(chat)
   writeBuildQueue144(readBuildQueue144().filter(({ chatId }) => chatId !== chat.id))
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
@@ -128,8 +131,7 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
 }
 
 export async function stopProject({ chat }: Asked): Promise<Dispatch> {
-  if (!isRunning(chat)) return say(chat, 'Nothing is running right now.')
-  chat.buildJob!.stop = true
+  if (!isAtWork(chat)) return say(chat, 'Nothing is running right now.')
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
   return say(chat, 'Stopped that job. The project and its files stay saved here.')
 }

@@ -135,6 +135,15 @@ test('a "no" leaves the plan where it is, and a cancel can be taken back', async
   expect(calls().filter((call) => call === 'plan')).toHaveLength(1)
 })
 
+test('a build is stopped before it has begun, and goes on when somebody says to build it', async () => {
+  await say('build a to-do list')
+  await say('yes')
+  expect((await say('Cancel the build')).content).toContain('Stopped that job.')
+  await vi.waitFor(() => expect(openChat()!.buildJob).toMatchObject({ status: 'paused', stop: true }))
+  expect((await say('build it')).content).toBe('Going on where it stopped.')
+  late.buildStop?.(openChat()!.id)
+})
+
 test('a question that may be an order is asked about, and a change of what is only planned belongs to the plan', async () => {
   const wish = { claim_id: 'p', type: 'purpose', claim: 'A recipe box', quote: 'recipe box' }
   reads({ intent: 'question', isEnoughSpec: true, requirements: [wish] })
