@@ -114,6 +114,12 @@ test('what is kept is deleted without a model where one thing alone can be meant
 
 test.each([
   ['New goal: read 20 books', 'Read 20 books'],
+  ['Run a marathon in May, make it a goal', 'Run a marathon in May'],
+  ['Learn chess by summer and make it a goal', 'Learn chess by summer'],
+  ['Zehn Kilo runter bis zum Sommer, mach mir da ein Ziel draus', 'Zehn Kilo runter bis zum Sommer'],
+  ['Ahorrar mil euros, ponlo como objetivo', 'Ahorrar mil euros'],
+  ['We want to make it a goal', undefined],
+  ['Great match, no goal', undefined],
   ['New idea: a lamp that wakes me', 'A lamp that wakes me'],
   ['Neue Idee: ein Kochbuch für Oma', 'Ein Kochbuch für Oma'],
   ['Track my flight to Mombasa on Friday', 'My flight to Mombasa on Friday'],

@@ -124,6 +124,10 @@ const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
 const isOnItsWay = (what: string) =>
   timeIn(what) !== null || /paket|parcel|package|delivery|flight|flug|colis|paquete/i.test(what)
 
+/** "Run a marathon, make it a goal", but not "We want to make it a goal". */
+const isApart = ({ what = '', turn }: Found, clause: string) =>
+  turn === undefined || clause.slice(clause.indexOf(what) + what.length, clause.lastIndexOf(turn)).trim() !== ''
+
 export const wishes: Wish[] = [
   {
     name: 'list',
@@ -140,9 +144,11 @@ export const wishes: Wish[] = [
         'name : what',
         'show name',
         'task : what',
+        'what turn task',
       ],
     ],
-    isSure(found) {
+    isSure(found, clause) {
+      if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
@@ -233,8 +239,8 @@ export const wishes: Wish[] = [
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
     signs: ['goal'],
-    sure: ['goal : what'],
-    isSure: ({ what = '' }) => !pointsBack(what),
+    sure: ['goal : what', 'what and turn goal', 'what turn goal'],
+    isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
     order: ({ what = '' }) =>
       what === 'show'
         ? { intent: 'goal_action', goal104: { action: 'list' } }
@@ -244,7 +250,8 @@ export const wishes: Wish[] = [
     name: 'idea',
     told: { what: 'idea to keep' },
     signs: ['idea keep'],
-    sure: ['idea : what'],
+    sure: ['idea : what', 'what turn idea'],
+    isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
   },
   {
