@@ -9,6 +9,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -58,6 +59,10 @@ export const wishes: Wish[] = [
     signs: ['mail', 'write'],
     sure: ['*'],
     isSure: (_, clause, chat) => mailIn(clause, chat) !== null,
+    isMeant: (_, message) =>
+      connState76('gmail') === 'connected' ||
+      says(message, 'mail', 'write', 'wrote', 'inbox') ||
+      said(message).known < 0.5,
     // Nothing goes out before the user has seen it.
     reads: () => true,
     order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),

@@ -221,6 +221,7 @@ export const wishes: Wish[] = [
     signs: ['drop'],
     sure: ['drop what'],
     isSure: ({ what = '' }) => isOwn(what) && knownAs(what).length > 0,
+    isMeant: ({ what = '' }, message) => says(message, 'drop') || knownAs(what).length > 0 || said(message).known < 0.5,
     order: ({ what = '' }) => ({ intent: 'chat', memory: { action: 'forget', what } }),
   },
   {

@@ -24,7 +24,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { mayOrder, wantsWords } from '#wishes/answers'
+import { asksFavour, mayOrder, wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -262,6 +262,9 @@ export const wishes: Wish[] = [
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
+    // "We're out of coffee" names no time, and nobody wants to be told of it.
+    isMeant: (_, message) =>
+      says(message, 'time', 'when', 'remind', 'alarm') || asksFavour(message) || said(message).known < 0.5,
     isOrdered: (message) => (mayOrder(message) || isAhead(message)) && !isTold(message),
     order: (found, _, chat) => create(reminderOf(found, chat)!, 'say', found.time !== undefined),
   },

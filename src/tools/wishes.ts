@@ -10,6 +10,7 @@ import { whyNoCommands } from '#tools/exec/place'
 import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
 import { researchTopic } from '#tools/research-topic'
+import { isQuestion } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -193,6 +194,11 @@ export const wishes: Wish[] = [
     told: { what: 'amounts and currencies, a coin, an index or a share' },
     isNear: (_, message) => namesCurrencies(message),
     signs: ['price', 'share'],
+    isMeant: ({ what = '' }, message) =>
+      pricesIn(what).length > 0 ||
+      says(message, 'share', 'amount') ||
+      (isQuestion(message) && says(message, 'price')) ||
+      said(message).known < 0.5,
     sure: ['*'],
     isSure: (_, clause) => isOnline({}, clause) && (pricesIn(clause).length > 0 || shareIn(clause) !== null),
     reads,

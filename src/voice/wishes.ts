@@ -9,6 +9,8 @@ const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => ro
 export const isRecording = ({ name = '', type = '' }: { name?: string; type?: string | undefined }): boolean =>
   type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
 
+const holdsRecording = (messages: Chat['messages']) => messages.some(({ files }) => files?.some(isRecording))
+
 /** “I'd like …” orders it too. “What is a podcast?” wants to know. */
 const isOrdered = (message: string) => !wantsWords(message)
 
@@ -53,7 +55,8 @@ export const wishes: Wish[] = [
     name: 'transcript',
     told: { name: 'name of the recording that is to be written out word for word, and not only answered from' },
     takesFiles: true,
-    isNear: ({ messages }) => messages.slice(-4).some(({ files }) => files?.some(isRecording)),
+    isNear: ({ messages }) => holdsRecording(messages.slice(-4)),
+    isMeant: (_, __, chat) => chat !== undefined && holdsRecording(chat.messages),
     isOrdered,
     reads: () => true,
     order: () => ({ intent: 'voice_action', voice117: { action: 'transcribe', voice: null, description: null } }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { saysNo, saysYes } from '#wishes/answers'
+import { mayOrder, saysNo, saysYes } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -21,4 +21,15 @@ test.each([
   ...['Nein, lieber die blaue', 'Ja, nein', 'Yes, but make it blue', 'why not?', 'go back', 'thanks'],
 ])('“%s” is neither', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, false])
+})
+
+test.each([
+  ['I never drink enough, bug me every two hours', true],
+  ['The key is with Ann, keep hold of that', true],
+  ['Mir wird von Sellerie übel, behalt das im Kopf', true],
+  ['My granddad kept a list of every bird', false],
+  ['We spent 2000 on the sofa and the dog ate it', false],
+  ['I spend 300 a month, is that much?', false],
+])('“%s” may order something: %s', (text, expected) => {
+  expect(mayOrder(text)).toBe(expected)
 })
