@@ -39,7 +39,7 @@ function chunkDocumentByHeadingR13(
     return invalid('An explicit maxChars value from 400 to 30000 is required.')
   }
   const chunks = sectionsOf(document).flatMap((section) =>
-    packed(written(section), maxChars).map((text) => ({ heading: section.heading, text })),
+    packed(written(section), maxChars).map((text) => ({ heading: cut(section.heading, 300), text })),
   )
   const strategy = 'markdown-heading-first'
   return ready('chunked', { chunks: chunks.slice(0, mostChunks), count: chunks.length, maxChars, strategy })
@@ -62,7 +62,7 @@ function headingOf(line: string): { heading: string; level: number } | null {
   if (!title || !marks) return null
   let end = title.length
   while (title[end - 1] === '#') end -= 1
-  return { heading: cut(title.slice(0, end).trimEnd() || '#', 300), level: marks.length }
+  return { heading: title.slice(0, end).trimEnd() || '#', level: marks.length }
 }
 
 function written({ heading, level, lines }: Section): string {

@@ -75,6 +75,7 @@ test.each([
   [paragraphs(300, 300), [300, 300]],
   [paragraphs(900), [400, 400, 100]],
   ['# One\n## Two ##\n\n\nbody', [6, 11]],
+  [`# ${'a'.repeat(350)}\nbody`, [357]],
 ])('%# a document is cut into pieces', (text, lengths) => {
   const { data } = SearchCoreR13.chunkDocumentByHeadingR13({ text, maxChars: '400' })
   expect(data?.chunks.map((chunk) => chunk.text.length)).toEqual(lengths)
