@@ -1,5 +1,6 @@
 import { type Given, numberFrom } from '#capability/kit/read'
 import {
+  fits,
   invalid,
   mostText,
   needs,
@@ -8,6 +9,7 @@ import {
   storeRow,
   text,
   textOr,
+  tooLong,
   upTo,
   upToTexts,
   workRow,
@@ -32,8 +34,9 @@ const mostChunks = 2000
 function chunkDocumentByHeadingR13(
   input: Given<'text' | 'maxChars'>,
 ): Result<{ chunks: Chunk[]; count: number; maxChars: number; strategy: string }> | Result<never> {
-  const document = text(recordOf(input).text, mostText)
+  const document = text(recordOf(input).text, Number.POSITIVE_INFINITY)
   if (!document.trim()) return invalid('Document text is required.')
+  if (document.length > mostText) return invalid(tooLong)
   const maxChars = numberFrom(recordOf(input).maxChars)
   if (!Number.isInteger(maxChars) || maxChars < 400 || maxChars > 30_000) {
     return invalid('An explicit maxChars value from 400 to 30000 is required.')
@@ -91,7 +94,7 @@ export const chunking = {
   deduplicateIngestPreflightR13: storeRow({
     adapter: 'deduplicateIngestPreflight',
     reads: { documentId: upTo(180), content: upTo(mostText), metadata: recordOf },
-    needs: [needs('documentId', 'A document identifier is required.')],
+    needs: [needs('documentId', 'A document identifier is required.'), fits('documentId', 180), fits('content')],
     fixed: { requireExistingIndex: true },
     absent: 'The fingerprint store is not available; no ingest is started.',
   }),
@@ -99,7 +102,7 @@ export const chunking = {
   preprocessDocumentsForIndexR13: workRow({
     adapter: 'preprocessDocumentsForIndex',
     reads: { documentText: upTo(mostText), config: recordOf },
-    needs: [needs('documentText', 'Document text is required.')],
+    needs: [needs('documentText', 'Document text is required.'), fits('documentText')],
     payload: ({ documentText, config }) => ({ documentText, explicitConfig: config }),
     fixed: { stages: ['partition', 'clean', 'chunk'] },
     absent: 'The preprocessing of documents is not available.',
@@ -108,7 +111,10 @@ export const chunking = {
   ingestFolderIntoSearchIndexR13: storeRow({
     adapter: 'ingestFolderIntoSearchIndex',
     reads: { folderRef: upTo(240) },
-    needs: [[({ folderRef }) => folderRef !== '', 'invalid-input', 'A folder reference is required.']],
+    needs: [
+      [({ folderRef }) => folderRef !== '', 'invalid-input', 'A folder reference is required.'],
+      fits('folderRef', 240),
+    ],
     fixed: { requireR15FileEnumeration: true, requireDurableIndex: true },
     absent: 'The file listing and a durable search index are not available.',
   }),
@@ -116,7 +122,10 @@ export const chunking = {
   managePersistentFileSearchCollectionR13: storeRow({
     adapter: 'managePersistentFileSearchCollection',
     reads: { collectionId: upTo(180), action: textOr('status', 40) },
-    needs: [[({ collectionId }) => collectionId !== '', 'invalid-input', 'A collection identifier is required.']],
+    needs: [
+      [({ collectionId }) => collectionId !== '', 'invalid-input', 'A collection identifier is required.'],
+      fits('collectionId', 180),
+    ],
     fixed: { requireR14DurableStore: true },
     absent: 'The durable store of file-search collections is not available.',
   }),

@@ -1,6 +1,6 @@
 import type { Adapters } from '#capability/kit/adapters'
 import type { Given } from '#capability/kit/read'
-import { invalid, needs, type Result, storeRow, textOr, upTo, within, workRow } from '#capability/search/frame'
+import { fits, invalid, needs, type Result, storeRow, textOr, upTo, within, workRow } from '#capability/search/frame'
 import { isRecord, recordOf } from '#rules/record'
 
 const clusterTopics = storeRow({
@@ -84,7 +84,7 @@ export const searches = {
   setSearchAnswerLocationR13: storeRow({
     adapter: 'writeVexoraConfigValue',
     reads: { location: upTo(300) },
-    needs: [needs('location', 'A location value is required.')],
+    needs: [needs('location', 'A location value is required.'), fits('location', 300)],
     payload: ({ location }) => ({ value: location }),
     fixed: {
       key: 'search.answerLocation',

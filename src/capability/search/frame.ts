@@ -87,6 +87,16 @@ export const needs = <Name extends string>(name: Name, reason: string) =>
 export const needsList = (name: string, reason: string) =>
   [(_: unknown, input: Record<string, unknown>) => listOf(input[name]).length > 0, 'invalid-input', reason] as const
 
+export const tooLong = 'This text is too long.'
+
+/** For rows: a document is taken in to its end, and a name leads to just one thing, or nothing is done. */
+export const fits = (name: string, most: number = mostText) =>
+  [
+    (_: unknown, input: Record<string, unknown>) => textFrom(input[name]).length <= most,
+    'invalid-input',
+    tooLong,
+  ] as const
+
 export const upTo = (most: number) => (value: unknown) => text(value, most)
 export const upToEntries = (most: number) => (value: unknown) => first(value, most)
 export const upToTexts = (most: number, characters: number) => (value: unknown) => texts(value, most, characters)

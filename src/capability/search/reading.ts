@@ -1,11 +1,12 @@
 import { validateStructuredOutputR2 } from '#capability/agent-r2/results'
 import { type Adapters, ask, siblingOf } from '#capability/kit/adapters'
-import type { Given } from '#capability/kit/read'
+import { type Given, textFrom } from '#capability/kit/read'
 import { MediaCoreR12 } from '#capability/media/library'
 import {
   askWorker,
   clone,
   first,
+  fits,
   invalid,
   mostText,
   needs,
@@ -15,6 +16,7 @@ import {
   refuse,
   result,
   text,
+  tooLong,
   upTo,
   upToEntries,
   upToTexts,
@@ -54,6 +56,7 @@ async function extractGroundedStructuredDataFromDocumentR13(
   if (!(source.fileRef || source.documentText) || !isRecord(schema)) {
     return invalid('A file/document and JSON schema are required.')
   }
+  if (textFrom(fileRef).length > 240 || textFrom(documentText).length > mostText) return invalid(tooLong)
   const found = await askWorker(
     adapters,
     'extractGroundedStructuredDataFromDocument',
@@ -75,7 +78,11 @@ export const reading = {
   extractStructuredDataFromFileR13: workRow({
     adapter: 'extractStructuredDataFromFile',
     reads: { fileRef: upTo(240), fileId: upTo(240), schema: recordOf },
-    needs: [[({ fileRef, fileId }) => Boolean(fileRef || fileId), 'invalid-input', 'A file reference is required.']],
+    needs: [
+      [({ fileRef, fileId }) => Boolean(fileRef || fileId), 'invalid-input', 'A file reference is required.'],
+      fits('fileRef', 240),
+      fits('fileId', 240),
+    ],
     payload: ({ fileRef, fileId, schema }) => ({ fileRef: fileRef || fileId, schema }),
     fixed: { outputPresentation: 'table-or-cards', relayOnly: true },
     absent: 'The extraction from files is not available.',
@@ -92,7 +99,7 @@ export const reading = {
   summariseLongDocumentWithRefineTreeR13: workRow({
     adapter: 'summariseLongDocumentWithRefineTree',
     reads: { documentText: upTo(mostText), targetLength: within(200, 20_000, 3000) },
-    needs: [needs('documentText', 'Document text is required.')],
+    needs: [needs('documentText', 'Document text is required.'), fits('documentText')],
     fixed: { strategy: 'refine-tree', relayOnly: true },
     absent: 'The summary of long documents is not available.',
   }),
@@ -107,6 +114,7 @@ export const reading = {
         'invalid-input',
         'A document reference/text and question list are required.',
       ],
+      fits('documentText'),
     ],
     fixed: { requireCitations: true },
     absent: 'The answering of questions over a long document is not available.',

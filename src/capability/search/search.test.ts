@@ -151,6 +151,14 @@ test('sources keep their place in the list', () => {
   ])
 })
 
+test.each([
+  ['deduplicateIngestPreflightR13', { documentId: `https://a.org/${'a'.repeat(180)}` }],
+  ['preprocessDocumentsForIndexR13', { documentText: 'a'.repeat(2_000_001) }],
+  ['chunkDocumentByHeadingR13', { text: 'a'.repeat(2_000_001), maxChars: 400 }],
+] as const)('%s takes in nothing without its end', async (name, input) => {
+  expect(await SearchCoreR13[name](input)).toMatchObject({ status: 'invalid-input', reason: 'This text is too long.' })
+})
+
 test('open questions keep their numbers, and a view says that nobody has drawn it', () => {
   const questions = ['a', '', 'c']
   expect(SearchCoreR13.trackOpenResearchQuestionsR13({ questions, resolvedIds: ['q-3'] }).data).toEqual({
