@@ -42,11 +42,9 @@ export function renderChatList(changed: Changed = null): void {
     return
   }
   readChatPending164()
-  // Until pictures can be made, what was made elsewhere stands among the others.
-  const listing = { isWanted: titleHolds, hasImagine: !findId(panel.imagine)?.closest('[hidden]') }
   const known = lists
-  const isSame = known && changed && Array.from(changed).every((chat) => isInPlace(chat, known, listing))
-  lists = isSame ? known : listedChats(listing)
+  const isSame = known && changed && Array.from(changed).every((chat) => isInPlace(chat, known, titleHolds))
+  lists = isSame ? known : listedChats(titleHolds)
   const { imagine, projects, normal, archived } = lists
   const isEmpty = normal.length + archived.length === 0
   const isAlone = imagine.length + projects.length === 0

@@ -18,17 +18,14 @@ export type Group = 'imagine' | 'projects' | 'normal'
 
 export type Lists = Record<Group | 'archived', Chat[]>
 
-/** What the lists are to show. */
-export interface Listing {
-  isWanted(chat: Chat): boolean
-  hasImagine: boolean
-}
+/** Whether the lists are to show it. */
+type IsWanted = (chat: Chat) => boolean
 
 /** Each in order. Thousands of chats are looked at here, so after a change `isInPlace` is asked first. */
-export function listedChats(listing: Listing): Lists {
+export function listedChats(isWanted: IsWanted): Lists {
   const lists: Lists = { imagine: [], projects: [], normal: [], archived: [] }
   for (const chat of Object.values(state.chats)) {
-    const name = listOf(chat, listing)
+    const name = listOf(chat, isWanted)
     if (name) lists[name].push(chat)
   }
   for (const chats of Object.values(lists)) chats.sort(sortChatRows164)
@@ -36,8 +33,8 @@ export function listedChats(listing: Listing): Lists {
 }
 
 /** The lists are still right after a change of this chat. */
-export function isInPlace(chat: Chat, lists: Lists, listing: Listing): boolean {
-  const name = state.chats[chat.id] === chat ? listOf(chat, listing) : null
+export function isInPlace(chat: Chat, lists: Lists, isWanted: IsWanted): boolean {
+  const name = state.chats[chat.id] === chat ? listOf(chat, isWanted) : null
   if (!name) return !Object.values(lists).some((chats) => chats.includes(chat))
   const chats = lists[name]
   const place = chats.indexOf(chat)
@@ -45,11 +42,11 @@ export function isInPlace(chat: Chat, lists: Lists, listing: Listing): boolean {
   return place >= 0 && sortChatRows164(before, chat) <= 0 && sortChatRows164(chat, after) <= 0
 }
 
-function listOf(chat: Chat, { isWanted, hasImagine }: Listing): keyof Lists | null {
+function listOf(chat: Chat, isWanted: IsWanted): keyof Lists | null {
   if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) return null
   if (chat.projectId) return 'projects'
   if (chat.archived) return 'archived'
-  return hasImagine ? railPanelGroup177(chat) : 'normal'
+  return railPanelGroup177(chat)
 }
 
 export function railPanelGroup177(chat: Chat | null | undefined): Group {

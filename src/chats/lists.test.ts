@@ -168,11 +168,11 @@ test.each<[what: string, id: string, change: (chat: Chat) => unknown, isInPlace:
 ])('of thousands of chats only one is looked at after %s', (_, id, change, isSame) => {
   for (const [place, name] of ['a', 'b', 'c'].entries()) addChat(name, { updated: place + 1 })
   addChat('t', { ephemeral: true, updated: 0 })
-  const listing = { isWanted: () => true, hasImagine: true }
-  const lists = listedChats(listing)
+  const isWanted = () => true
+  const lists = listedChats(isWanted)
   const chat = state.chats[id]!
   change(chat)
-  expect(isInPlace(chat, lists, listing)).toBe(isSame)
+  expect(isInPlace(chat, lists, isWanted)).toBe(isSame)
 })
 
 test('a chat that somebody writes in rises in its list', () => {
