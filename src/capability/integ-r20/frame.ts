@@ -1,14 +1,21 @@
 import type { Input, Operation, Result } from '#capability/integ-r19/frame'
 import { IntegCoreR19 } from '#capability/integ-r19/library'
 import { adapterOf, ask, siblingOf } from '#capability/kit/adapters'
-import { copier, leftOut } from '#capability/kit/copy'
+import { copier, endless, leftOut } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
+import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Input, Operation, Result }
 
 export const text = (value: unknown, most = 2000): string => cut(textFrom(value).trim(), most)
+
+/** An address, a path or a reference, or nothing: without its end it would be another one. */
+export function entire(value: unknown, most: number): string {
+  const given = textFrom(value).trim()
+  return given.length > most ? '' : given
+}
 
 /** Cut first: a longer id is known by its beginning. */
 export function id(value: unknown, most = 180): string {
@@ -24,15 +31,11 @@ export const texts = (value: unknown, items: number, most: number): string[] =>
 export const within = (value: unknown, least: number, most: number, otherwise: number): number =>
   Math.min(most, Math.max(least, numberFrom(value) || otherwise))
 
-/** Found at its "@" and read outwards, so that a long text is read once. */
-function hideAddresses(given: string): string {
-  if (!given.includes('@')) return given
-  return given.replace(/(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]{1,63}(?:\.[a-z\d-]{1,63}){1,8}/gi, (found) =>
-    /\.[a-z]{2,}$/i.test(found) ? '[email hidden]' : found,
-  )
-}
+/** As far as an address goes, and no further: "anna@b.example-2" holds one too. A long text is read once. */
+const hideAddresses = (given: string): string =>
+  given.replace(/[\w.%+-]{1,64}@[a-z\d.-]{1,255}/gi, (found) => found.replace(/^.*@.*\.[a-z]{2,}/i, '[email hidden]'))
 
-const masked = (given: string): string => hideAddresses(given.replace(/\bbearer\s+[\w.~+/-]+=*/gi, 'Bearer [hidden]'))
+const masked = (given: string): string => hideAddresses(hideSecrets(given, 'Bearer [hidden]'))
 
 /** Words for people: no key, no address and no telephone number stays in them. */
 export const plainText = (value: unknown, most = 2000): string =>
@@ -44,17 +47,16 @@ export const isSecretName = (name: string): boolean =>
     name,
   )
 
-const copy = copier({
-  levels: 8,
-  items: 500,
-  fields: 500,
-  text: (given) => masked(text(given, 20_000)),
-  number: (value) => (Number.isFinite(value) ? value : leftOut),
+const rules = {
+  number: (value: number) => (Number.isFinite(value) ? value : leftOut),
   isSecret: isSecretName,
   below: leftOut,
   other: () => leftOut,
   unsafe: ['__proto__'],
-})
+}
+const copy = copier({ ...rules, levels: 8, items: 500, fields: 500, text: (given) => masked(text(given, 20_000)) })
+/** What goes out is stored or sent there, so no limit of ours touches it. */
+const copyAll = copier({ ...rules, ...endless, text: masked })
 
 export const clean = (value: unknown): unknown => copy(value ?? null).value
 export const cleanRecord = (value: unknown): unknown => clean(value ?? {})
@@ -90,7 +92,7 @@ export async function call(
 ): Promise<Result> {
   const adapter = adapterOf(adapters, name)
   if (!adapter) return missing(absent ?? `The ${name} connection is not available.`)
-  const request = { ...recordOf(clean(payload)), ...fixed }
+  const request = { ...recordOf(copyAll(payload).value), ...fixed }
   const failed = () => refuse('connection-error', 'The connection could not complete the request.')
   return ask(adapter, [request], (answer) => readAnswer(answer, absent), failed)
 }

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify'
+import { tooLong } from '#capability/integ-r19/frame'
 import {
   call,
   clean,
@@ -94,15 +95,31 @@ const unsafe = [
   /\b(?:image-set|image|src)\s*\(/i,
 ]
 
+/** Whether all that it loads lies beside it, and no backslash hides what it says. */
+function isPlainStyle(css: string): boolean {
+  const addresses = Array.from(css.matchAll(/url\s*\(\s*(?:"([^"]*)"|'([^']*)'|([^)]*))/gi), ([, ...found]) =>
+    found.join(''),
+  )
+  const isBeside = (address: string) => /^(?:data:|(?!\/)[^:\\]*$)/i.test(address.trim())
+  return addresses.every(isBeside) && !css.replace(/"[^"]*"|'[^']*'/g, '').includes('\\')
+}
+
 const purifier = DOMPurify(window)
 
-/** Whether a browser would find something in it that runs, frames or loads from outside, however it is written. */
+/** Whether a browser would find nothing in it that runs, frames or loads from outside, however it is written. */
 function isPlainMarkup(markup: string): boolean {
-  purifier.sanitize(markup, {
+  // After a letter all of it is content: a "<base>" at the start would land in the head, where nobody looks.
+  const page = purifier.sanitize(`x${markup}`, {
+    RETURN_DOM_FRAGMENT: true,
+    ADD_TAGS: ['#comment'],
     FORBID_TAGS: ['iframe', 'frame', 'object', 'embed', 'link', 'meta', 'base', 'form'],
-    ALLOWED_URI_REGEXP: /^(?:#|(?!\/)[^:]*$)/,
+    ALLOWED_URI_REGEXP: /^(?:#|(?![\\/])(?!.*,[\\/])[^:]*$)/,
   })
-  return purifier.removed.length === 0
+  const styles = Array.from(page?.querySelectorAll('*') ?? []).flatMap((element) => [
+    element.localName === 'style' ? element.textContent : '',
+    ...Array.from(element.attributes, ({ value }) => value),
+  ])
+  return purifier.removed.length === 0 && styles.every(isPlainStyle)
 }
 
 export function buildGameOverlayViewR20(given?: unknown): Result {
@@ -110,10 +127,10 @@ export function buildGameOverlayViewR20(given?: unknown): Result {
   const viewId = id(input.viewId, 100)
   const data = input.templateData ?? null
   if (!viewId || (data !== null && !isRecord(data))) return invalid('A view id and template data are required.')
-  const markup = text(input.markup, 12_000)
-  const styles = text(input.styles, 12_000)
-  const quoteless = styles.replace(/"[^"]*"|'[^']*'/g, '')
-  if (unsafe.some((sign) => sign.test(`${markup}\n${styles}`)) || quoteless.includes('\\') || !isPlainMarkup(markup)) {
+  const refusal = tooLong(input.markup, 12_000) ?? tooLong(input.styles, 12_000)
+  if (refusal) return refusal
+  const [markup, styles] = [text(input.markup, 12_000), text(input.styles, 12_000)]
+  if (unsafe.some((sign) => sign.test(`${markup}\n${styles}`)) || !isPlainStyle(styles) || !isPlainMarkup(markup)) {
     return denied('The overlay contains an unsafe script or external resource.')
   }
   const events = listOf(input.events)

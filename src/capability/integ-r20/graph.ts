@@ -1,8 +1,8 @@
 import {
   call,
   callR19,
-  cleanRecord,
   denied,
+  entire,
   has,
   id,
   invalid,
@@ -30,7 +30,7 @@ export const mostCalls = 50
 function batchFrom(given: unknown): { operation: string; method: string; path: string; params: unknown }[] | null {
   const items = listOf(given).map((item) => {
     const { operation, path, params } = recordOf(item)
-    return { operation: id(operation), method: methodOf(item), path: text(path, 500), params: cleanRecord(params) }
+    return { operation: id(operation), method: methodOf(item), path: entire(path, 500), params: params ?? {} }
   })
   return items.every(({ operation, method, path }) => operation && isReading(method) && isPath(path)) ? items : null
 }

@@ -15,10 +15,14 @@ test.each([
   [new Error('x'), { status: 'connection-error' }],
 ])('a connection that answers %j', async (answer, expected) => {
   const { adapters, calls } = scripted({ callCanvasSdk: answer })
-  const note = 'Bearer abc to anna@b.example'
+  const note = 'Bearer abc123def456 to anna@b.example-2, the bearer of a cup'
   const params = { accessToken: 't', tokenExpiry: 5, id: '123456789012345', note, odd: Number.NaN }
   expect(await IntegCoreR20.callCanvasSdkTransportR20({ operation: 'a', params }, adapters)).toMatchObject(expected)
-  const sent = { tokenExpiry: 5, id: '123456789012345', note: 'Bearer [hidden] to [email hidden]' }
+  const sent = {
+    tokenExpiry: 5,
+    id: '123456789012345',
+    note: 'Bearer [hidden] to [email hidden]-2, the bearer of a cup',
+  }
   expect((calls[0]![1] as { params: unknown }).params).toEqual(sent)
 })
 
@@ -137,6 +141,11 @@ test.each([
   ['<iframe srcdoc="&lt;script&gt;1"></iframe>', '', false],
   ['<a href="java&#115;cript:alert(1)">x</a>', '', false],
   ['<img src="https://a.example/x.png">', '', false],
+  ['<img src="\\\\a.example/x.png">', '', false],
+  ['<img srcset="a.png 1x, //a.example/b.png 2x">', '', false],
+  ['<base href="\\\\a.example">', '', false],
+  ['<p style="background: u&#114;l(&#47;/a.example/x)">x</p>', '', false],
+  ['<p style="color: red; background: url(a.png)" title="10:30">C:\\temp</p>', 'a::after { content: "\\201C" }', true],
   ['<p>one = two</p>', '', false],
   ['', 'a { background: u\\72l(https://x) }', false],
   ['', 'a { background: image-set("https://x" 1x) }', false],
@@ -192,4 +201,7 @@ test('what the SDKs would send, and what went wrong with it', async () => {
   })
   const page = await IntegCoreR20.pagePhpCursorR20({ apiSession, operation: 'a' }, adapters)
   expect(page).toMatchObject({ status: 'page-loaded', data: { items, nextCursor: 'n', hasNext: true, pageCount: 1 } })
+  const long = { apiSession, operation: 'a', autoPage: true, pageSize: 100, maxPages: 20 }
+  const walk = await IntegCoreR20.pagePhpCursorR20(long, adapters)
+  expect(walk, 'the cursor passes over nothing').toMatchObject({ data: { pageCount: 5, hasNext: true } })
 })

@@ -2,6 +2,7 @@ import { standardEvents } from '#capability/integ-r19/conversions'
 import {
   call,
   cleanRecord,
+  entire,
   id,
   invalid,
   isConfirmed,
@@ -112,7 +113,7 @@ const loadCurrentMetaProfileR20: Operation = async (_given, adapters) => {
   const found = await call(adapters, 'loadCurrentMetaProfileNative', request, absent)
   if (!found.ok) return found
   const { name, pictureUrl, cached } = recordOf(found.data)
-  const picture = text(pictureUrl, 2048)
+  const picture = entire(pictureUrl, 2048)
   const profile = { name: plainText(name, 120), pictureUrl: isHttps(picture) ? picture : '', cached: cached === true }
   return ready('profile-ready', profile)
 }
@@ -120,7 +121,7 @@ const loadCurrentMetaProfileR20: Operation = async (_given, adapters) => {
 /** What can be shared, by its kind: what is handed on, or what is wrong with it. */
 const kinds: Readonly<Record<string, (content: Record<string, unknown>) => object | string>> = {
   link: ({ url: address }) => {
-    const url = safely(() => new URL(text(address, 2048)), null)
+    const url = safely(() => new URL(entire(address, 2048)), null)
     if (!url) return 'Use a valid secure link.'
     return url.protocol === 'https:' && !url.username && !url.password ? { url: url.href } : 'Use a secure link.'
   },
@@ -135,8 +136,8 @@ const kinds: Readonly<Record<string, (content: Record<string, unknown>) => objec
 }
 
 function media({ mediaRef }: Record<string, unknown>): object | string {
-  const reference = text(mediaRef, 240)
-  return id(mediaRef, 240) || isHttps(reference)
+  const reference = entire(mediaRef, 240)
+  return id(reference, 240) || isHttps(reference)
     ? { mediaRef: reference }
     : 'Choose an uploaded media item or secure link.'
 }
@@ -207,7 +208,7 @@ const captureMetaInstallReferrerR20: Operation = async (_given, adapters) => {
 }
 
 const resolveMetaDeferredDeepLinkR20: Operation = async (given, adapters) => {
-  const request = { initialLink: text(recordOf(given).initialLink, 2048), returnOnlyValidatedDestination: true }
+  const request = { initialLink: entire(recordOf(given).initialLink, 2048), returnOnlyValidatedDestination: true }
   const absent = 'Deferred install links require a native app-link service that is not included in this site build.'
   return call(adapters, 'resolveNativeDeferredLink', request, absent)
 }
@@ -228,21 +229,19 @@ const recordMetaPurchaseEventR20: Operation = async (given, adapters) => {
 
 export function buildMetaAggregatedEventMeasurementR20(given?: unknown): Result {
   if (!isRecord(given)) return invalid('An event declaration is required.')
-  const events = listOf(given.events)
-    .slice(0, 8)
-    .map((event) => {
-      const { eventName, priority, value, currency } = recordOf(event)
-      const worth = numberFrom(value)
-      return {
-        eventName: text(eventName, 80),
-        priority: numberFrom(priority),
-        ...(Number.isFinite(worth) && { value: worth }),
-        currency: currencyFrom(currency),
-      }
-    })
+  const events = listOf(given.events).map((event) => {
+    const { eventName, priority, value, currency } = recordOf(event)
+    const worth = numberFrom(value)
+    return {
+      eventName: text(eventName, 80),
+      priority: numberFrom(priority),
+      ...(Number.isFinite(worth) && { value: worth }),
+      currency: currencyFrom(currency),
+    }
+  })
   const isSound = ({ eventName, priority, currency }: (typeof events)[number]) =>
     eventName && Number.isInteger(priority) && priority >= 1 && priority <= 8 && (!currency || isCurrency(currency))
-  if (events.length === 0 || !events.every(isSound)) {
+  if (events.length === 0 || events.length > 8 || !events.every(isSound)) {
     return invalid('Provide up to eight valid conversion events with priorities.')
   }
   const terms = { attributionMode: 'aggregated-event-measurement', configurationOnly: true, noEventSent: true }

@@ -2,6 +2,7 @@ import {
   call,
   claimsGate,
   denied,
+  entire,
   has,
   type Input,
   id,
@@ -29,7 +30,7 @@ function rowFrom(entry: Input) {
     service: text(entry.service, 40),
     operation: id(entry.operation),
     method: text(entry.method, 12).toUpperCase(),
-    path: text(entry.path, 500),
+    path: entire(entry.path, 500),
     params: params ?? {},
     permissionText: plainText(permissionText, 200),
     auditItemRefs: listOf(auditItemRefs)
@@ -164,7 +165,7 @@ const diffMetaGeneratedTablesR20: Operation = async (given, adapters) => {
 }
 
 const cleanupGeneratedMetaSourceR20: Operation = async (given, adapters) => {
-  const sourceRoot = text(recordOf(given).generatedSourceRoot, 300)
+  const sourceRoot = entire(recordOf(given).generatedSourceRoot, 300)
   if (!sourceRoot || !claimsGate(given, adapters)) {
     return denied('Cleanup requires a verified builder action and a confirmed generated source folder.')
   }

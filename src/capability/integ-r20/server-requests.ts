@@ -1,4 +1,4 @@
-import { digestOf } from '#capability/integ-r19/frame'
+import { digestOf, tooLong } from '#capability/integ-r19/frame'
 import {
   call,
   callR19,
@@ -20,6 +20,7 @@ import {
   sessionFrom,
   text,
   texts,
+  within,
 } from '#capability/integ-r20/frame'
 import {
   buildMetaFieldSelectionR20,
@@ -81,7 +82,12 @@ export function validateJavaCampaignEnumsR20(given?: unknown): Result {
   return ready('campaign-enums-valid', { status, objective, validatedAgainst: 'supplied-enum-catalogue' })
 }
 
-const page = (adapters: unknown, input: object): Promise<Result> => callR19(adapters, 'paginateMetaCursorR19', input)
+/** No more pages at once than an answer holds: what lies beyond its 500 items would be passed over by the cursor. */
+function page(adapters: unknown, input: Input): Promise<Result> {
+  const pageSize = within(input.pageSize, 1, 100, 50)
+  const maxPages = within(input.maxPages, 1, Math.floor(500 / pageSize), 1)
+  return callR19(adapters, 'paginateMetaCursorR19', { ...input, pageSize, maxPages })
+}
 
 const pageJavaApiNodeListR20: Operation = async (given, adapters) => {
   const input = recordOf(given)
@@ -220,8 +226,10 @@ export function buildPhpVideoUploadPlanR20(given?: unknown): Result {
 const buildPhpCustomAudienceR20: Operation = async (given) => {
   const people = listOf(recordOf(given).records)
   if (people.length === 0) return invalid('Audience records are required.')
+  const refusal = tooLong(people, 500)
+  if (refusal) return refusal
   const fields = { em: 'email', ph: 'phone', external_id: 'externalId' }
-  const records = people.slice(0, 500).map((person) =>
+  const records = people.map((person) =>
     Object.fromEntries(
       Object.entries(fields).flatMap(([name, field]) => {
         const value = recordOf(person)[field] ?? null
@@ -251,6 +259,8 @@ export function buildPhpPageFeedRequestR20(given?: unknown): Result {
   const pageId = id(recordOf(given).pageId)
   const message = text(recordOf(given).message, 2000)
   if (!pageId || !message) return invalid('A Page id and post text are required.')
+  const refusal = tooLong(recordOf(given).message, 2000)
+  if (refusal) return refusal
   const shape = { operation: 'page.feed.create', pageId, method: 'POST', params: { message, published: false } }
   const terms = { requestOnly: true, livePostEnabled: false, endpointPathNotSupplied: true }
   return ready('page-feed-pattern-ready', { ...shape, ...terms })
@@ -307,7 +317,9 @@ export function buildRubyAdCreativeSpecR20(given?: unknown): Result {
 export function buildRubyCustomAudienceRulesR20(given?: unknown): Result {
   const asked = listOf(recordOf(given).rules)
   if (asked.length === 0) return invalid('At least one audience rule is required.')
-  const rules = asked.slice(0, 100).map((rule) => {
+  const refusal = tooLong(asked, 100)
+  if (refusal) return refusal
+  const rules = asked.map((rule) => {
     const { event, operator, windowDays, value } = recordOf(rule)
     const about = { event: id(event, 100), operator: text(operator, 30), windowDays: numberFrom(windowDays) }
     return { ...about, value: value ?? null }
