@@ -49,35 +49,43 @@ function payloadOf(payload: object): object {
 /** Something isn't there: a store or an index of the user, or somebody to do the work. */
 type Absence = 'MISSING' | 'NEEDS-BUILDER-CHECK'
 
-const frameOf = (absence: Absence): Frame<Result> => ({
+const frameOf = (absence: Absence, copyAnswer = clone): Frame<Result> => ({
   refuse,
   call: async (adapters, name, payload, fixed, absent = `The ${name} adapter is not wired.`) => {
+    const given = { ...payloadOf(payload), ...fixed }
     // Nothing is begun before the caller has its promise.
     await null
     const adapter = adapterOf(adapters, name)
     if (!adapter) return refuse(absence, absent)
     const failed = () => refuse('adapter-failed', `The ${name} adapter failed; no fallback request was sent.`)
-    return ask(adapter, [{ ...payloadOf(payload), ...fixed }], readAnswer, failed)
+    return ask(adapter, [given], (answer) => readAnswer(answer, copyAnswer), failed)
   },
 })
 
-function readAnswer(answer: unknown): Result {
+function readAnswer(answer: unknown, copyAnswer: typeof clone): Result {
   const { ok, status, data, reason } = recordOf(answer)
   if (ok === false) {
     const said = textFrom(reason) || 'The adapter refused the operation.'
-    return result(false, textFrom(status) || 'adapter-refused', clone(data), said)
+    return result(false, textFrom(status) || 'adapter-refused', copyAnswer(data), said)
   }
-  return result(true, textFrom(status) || 'completed', clone(data === undefined ? answer : data))
+  return result(true, textFrom(status) || 'completed', copyAnswer(data === undefined ? answer : data))
 }
 
 const store = frameOf('MISSING')
 const work = frameOf('NEEDS-BUILDER-CHECK')
 
-/** Operations that rest on what is stored, and those that need somebody to work. */
+/** A table that was read from a document has all its rows. */
+const endless = Number.POSITIVE_INFINITY
+const copyAll = copier({ levels: 64, items: endless, fields: endless, text: (value) => value })
+const read = frameOf('NEEDS-BUILDER-CHECK', (value) => copyAll(value).value)
+
+/** Operations that rest on what is stored, those that need somebody to work, and those whose work is to read all. */
 export const storeRow = rowsOf(store)
 export const workRow = rowsOf(work)
+export const readRow = rowsOf(read)
 export const askStore = store.call
 export const askWorker = work.call
+export const askReader = read.call
 
 /** For rows: this field has to say something. */
 export const needs = <Name extends string>(name: Name, reason: string) =>

@@ -3,7 +3,7 @@ import { type Adapters, ask, siblingOf } from '#capability/kit/adapters'
 import { type Given, textFrom } from '#capability/kit/read'
 import { MediaCoreR12 } from '#capability/media/library'
 import {
-  askWorker,
+  askReader,
   clone,
   first,
   fits,
@@ -12,6 +12,7 @@ import {
   needs,
   needsList,
   type Result,
+  readRow,
   ready,
   refuse,
   result,
@@ -21,7 +22,6 @@ import {
   upToEntries,
   upToTexts,
   within,
-  workRow,
 } from '#capability/search/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
@@ -43,7 +43,7 @@ async function readDocumentLayoutFromPageImagesR13(
   }
   // Whole: a picture that was cut shows nothing.
   const pages = { pageImages, ocrResult: read.data, preservePageGeometry: true }
-  return askWorker(adapters, 'readDocumentLayoutFromPageImages', {}, pages, 'The layout reading is not available.')
+  return askReader(adapters, 'readDocumentLayoutFromPageImages', {}, pages, 'The layout reading is not available.')
 }
 
 /** What was found has to have the form that was asked for; else it isn't handed on. */
@@ -57,7 +57,7 @@ async function extractGroundedStructuredDataFromDocumentR13(
     return invalid('A file/document and JSON schema are required.')
   }
   if (textFrom(fileRef).length > 240 || textFrom(documentText).length > mostText) return invalid(tooLong)
-  const found = await askWorker(
+  const found = await askReader(
     adapters,
     'extractGroundedStructuredDataFromDocument',
     { ...source, schema },
@@ -75,7 +75,7 @@ export const reading = {
   readDocumentLayoutFromPageImagesR13,
   extractGroundedStructuredDataFromDocumentR13,
 
-  extractStructuredDataFromFileR13: workRow({
+  extractStructuredDataFromFileR13: readRow({
     adapter: 'extractStructuredDataFromFile',
     reads: { fileRef: upTo(240), fileId: upTo(240), schema: recordOf },
     needs: [
@@ -88,7 +88,7 @@ export const reading = {
     absent: 'The extraction from files is not available.',
   }),
 
-  extractThemesFromDocumentSetR13: workRow({
+  extractThemesFromDocumentSetR13: readRow({
     adapter: 'extractThemesFromDocumentSet',
     reads: { documents: upToEntries(200) },
     needs: [needsList('documents', 'A non-empty document set is required.')],
@@ -96,7 +96,7 @@ export const reading = {
     absent: 'The extraction of themes is not available.',
   }),
 
-  summariseLongDocumentWithRefineTreeR13: workRow({
+  summariseLongDocumentWithRefineTreeR13: readRow({
     adapter: 'summariseLongDocumentWithRefineTree',
     reads: { documentText: upTo(mostText), targetLength: within(200, 20_000, 3000) },
     needs: [needs('documentText', 'Document text is required.'), fits('documentText')],
@@ -104,7 +104,7 @@ export const reading = {
     absent: 'The summary of long documents is not available.',
   }),
 
-  answerParallelLongDocumentQuestionsR13: workRow({
+  answerParallelLongDocumentQuestionsR13: readRow({
     adapter: 'answerParallelLongDocumentQuestions',
     reads: { documentRef: upTo(240), documentText: upTo(mostText), questions: upToTexts(30, 1000) },
     needs: [

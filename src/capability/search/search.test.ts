@@ -175,6 +175,12 @@ test('open questions keep their numbers, and a view says that nobody has drawn i
   })
 })
 
+test('a table that was read comes back with all its rows', async () => {
+  const rows = Array(800).fill(long)
+  const { adapters } = scripted({ extractStructuredDataFromFile: { rows } })
+  expect((await SearchCoreR13.extractStructuredDataFromFileR13({ fileRef: 'f' }, adapters)).data).toEqual({ rows })
+})
+
 test('what was found in a document has the form that was asked for', async () => {
   const schema = { type: 'object', required: ['password'], properties: { password: { type: 'string' } } }
   const extract = (data: unknown) => {
