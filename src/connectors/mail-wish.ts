@@ -3,7 +3,10 @@ import { saysNo, saysSend, statesMore } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { said } from '#wishes/said'
 
-export type MailWish = NonNullable<Understanding['mail']>
+export type MailWish = NonNullable<Understanding['mail']> & {
+  /** Whoever asks for them has no other way to look there, so a question is answered with the mails themselves. */
+  isList?: true
+}
 
 /** Where a mail lies that was shown, so that it can be read or answered later. Its text isn't kept. */
 export interface MailRef {
@@ -24,6 +27,8 @@ declare module '#core/records' {
   interface Message {
     /** The mails that an answer shows, in its order. */
     mails?: MailRef[]
+    /** Those that come after the one that was read out. */
+    nextMails?: MailRef[]
     /** A mail that didn't go out yet, and what it waits for. */
     unsent?: Unsent
   }

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
-import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
+import { countsUnread, isNextMail, mailAsk, mailPlace } from '#rules/asks/mail-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
@@ -15,22 +15,25 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
 function mailIn(clause: string, chat?: Chat): MailWish | null {
-  const { unsent, mails = [] } = chat?.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  const { unsent, mails = [], nextMails } = chat?.messages.findLast(({ role }) => role === 'assistant') ?? {}
   const more = unsent && completed(unsent, clause)
   if (more) return more
-  const isShown = mails.length > 0 && mailPlace(clause) !== null
+  const isShown = (mails.length > 0 && mailPlace(clause) !== null) || (nextMails !== undefined && isNextMail(clause))
   const isAsked = isShown || countsUnread(clause) || mailAsk(clause, partsIn(Date.now(), userZone())) !== null
   return isAsked ? { action: 'search' } : null
 }
 
+/** Some models put it in the user's language. */
+const answers = /answ|repl|antw|rispo|respo|répon|repon|回|答/i
+const sends = /send|writ|mail|schick|schreib|invi|mand|envi|escri|scriv|écri|ecri|发|發|写|寫/i
+
 /** As a model at home writes it. */
 function written({ way = '', who = '', text = '' }: Found): MailWish {
-  if (/answ|repl/i.test(way)) return { action: 'reply', message: who, to: who, body: text }
-  if (/send|writ/i.test(way)) return { action: 'send', to: who, body: text }
-  return { action: 'search', query: [who, text].filter(Boolean).join(' ') }
+  if (answers.test(way)) return { action: 'reply', message: who, to: who, body: text }
+  if (sends.test(way)) return { action: 'send', to: who, body: text }
+  return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true }
 }
 
-/** Some models put it in the user's language. */
 const ways = [
   [/read|les|lect/i, 'reading'],
   [/disc|desc|déc|trenn/i, 'disconnect'],

@@ -7,6 +7,7 @@ import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
 import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { namesOutside } from '#rules/asks/service-asks'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
@@ -147,9 +148,11 @@ export const wishes: Wish[] = [
         'what turn task',
       ],
     ],
+    isMeant: (_, message) => !namesOutside(message),
     isSure(found, clause) {
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
+      if (namesOutside(name)) return false
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
@@ -277,8 +280,9 @@ export const wishes: Wish[] = [
     told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
     signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
     sure: ['show? goal/task/notes/idea/meeting!', 'take/drop what'],
+    isMeant: (_, message) => !namesOutside(message),
     isSure: ({ take, drop, what = '' }, clause) =>
-      (take ?? drop) ? removal(what) !== null : isOwn(clause) && ownIn(clause) !== undefined,
+      !namesOutside(clause) && ((take ?? drop) ? removal(what) !== null : isOwn(clause) && ownIn(clause) !== undefined),
     order: ({ take, drop, way, what = '' }, clause) =>
       (((take ?? drop) || way === 'delete') && removal(what)) ||
       (ownIn(clause || what) ?? { intent: 'note_action', note105: { action: 'list' } }),

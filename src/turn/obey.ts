@@ -94,7 +94,7 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   // Of two wishes, a small model often takes up one.
   const [done, ...others] = first.orders
   const isOne = done && others.length === 0 && !done.wish.reads?.(done.found)
-  const beside = isOne ? likelyBeside(done.wish, text, chat) : []
+  const beside = isOne ? likelyBeside(done, text, chat) : []
   if (beside.length === 0) return first
   const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
   return { ...first, orders: [...first.orders, ...orders] }

@@ -18,7 +18,7 @@ import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
 import { vaultRefusalFix176 } from '#vault/offer'
-import { toChange } from '#vault/writes/meant'
+import { toChange, whyNotThere } from '#vault/writes/meant'
 
 interface Check {
   name: string
@@ -136,10 +136,12 @@ const shortClaim = 200
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { dispatch, toolContext, answer, text } = turn
   // A table that was asked for may stand in the answer itself.
-  const isChange = reply.length < shortClaim && toChange(text).length > 0
+  const isAway = whyNotThere(text)
+  const isChange = reply.length < shortClaim && (isAway !== '' || toChange(text).length > 0)
   if (!claimsDeed(text, reply, isChange) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
+  if (isAway) return isAway
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(

@@ -71,6 +71,10 @@ export const wishes: Wish[] = [
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
     isNear: (chat, message) => toChange(message, chat).length > 0,
+    isLeft: ({ service = '' }, part, chat) => {
+      const meant = toChange(part, chat)
+      return meant.length > 0 && !meant.some((id) => service.toLowerCase().startsWith(id))
+    },
     // "It's in lakes" answers what was asked about a change.
     isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
     async hint(message, chat) {

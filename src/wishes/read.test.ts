@@ -38,6 +38,15 @@ test.each([...messages, ...fresh])('%s: %s', (_, text, wants) => {
   if (names.length > 0) expect(names.join(' + ')).toBe(wants)
 })
 
+test.each([
+  'Add buy milk to my Google Tasks',
+  'What is on my Google Tasks?',
+  'Close issue 9 in ann/lakes and put "oil the jetty" on my Google Tasks',
+  'Setz Milch auf meine Todoist-Liste',
+])('%s is not for the lists of the app', (text) => {
+  expect(read(text).sure).toEqual([])
+})
+
 test('many orders need no model', () => {
   expect(messages.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(50)
   expect(fresh.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(25)

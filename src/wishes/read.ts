@@ -51,11 +51,14 @@ export async function untilKnown(message: string, chat: Chat): Promise<void> {
 export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 
 /** What else a message may want, beside what was taken up: "Add milk, and remind me at six". */
-export function likelyBeside(done: Wish, message: string, chat?: Chat): Wish[] {
+export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, message: string, chat?: Chat): Wish[] {
   const { text, pieces } = said(message)
   const borders = pieces.filter(({ marks }) => marks.has('and') || marks.has('end'))
   const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => text.slice(start, borders[at]?.start))
-  const likely = parts.map((part) => likelyIn(said(part), chat)).filter((wishes) => !wishes.includes(done))
+  const likely = parts.map((part) => {
+    const wishes = likelyIn(said(part), chat)
+    return !wishes.includes(done) ? wishes : done.isLeft?.(found, part, chat) ? [done] : []
+  })
   return [...new Set(likely.flat())].slice(0, mostLikely)
 }
 

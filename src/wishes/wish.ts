@@ -47,6 +47,8 @@ export interface Wish {
    * own name, all that is said of it is done in one go.
    */
   holds?: readonly string[]
+  /** Whether a part of the message wants another of its kind than the one that was ordered. */
+  isLeft?(found: Found, part: string, chat?: Chat): boolean
   /** It is about files, and may be ordered along with them. */
   takesFiles?: true
   /** It only looks something up, so that a question may want it too. */

@@ -1,5 +1,13 @@
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 
+/** Lists, tasks and notes that lie there are none of the app's own. */
+const outside = anyOf(
+  'google tasks, google keep, google calendar, google docs, google sheets, google drive, todoist, asana, notion, airtable, trello, evernote, onenote, outlook, github, dropbox',
+  'i',
+)
+
+export const namesOutside = (text: string): boolean => outside.test(text)
+
 /** What is kept where, and the words in which people ask for it. */
 const topics: readonly (readonly [services: readonly string[], words: Pick<RegExp, 'test'>])[] = [
   [

@@ -81,12 +81,17 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
   )
   const from = /from:\(?([^\s)]+)/.exec(query.q ?? '')?.[1]?.toLowerCase()
   const id = /rfc822msgid:(\w+)@/.exec(query.q ?? '')?.[1]
+  const words = (query.q ?? '')
+    .toLowerCase()
+    .split(/\s+/)
+    .filter((word) => word && !word.includes(':'))
   const found = mails.filter(
     (mail) =>
       !(mail.at < after! * 1000) &&
       !(mail.at >= before! * 1000) &&
       (!from || mail.from.toLowerCase().includes(from)) &&
       (!id || mail.id === id) &&
+      words.every((word) => `${mail.from} ${mail.subject} ${mail.text}`.toLowerCase().includes(word)) &&
       (mail.isPrimary !== false || !query.q?.includes('category:primary')),
   )
   return { messages: found.sort((one, other) => other.at - one.at).map(({ id }) => ({ id })) }

@@ -182,13 +182,14 @@ function answersTo({ from, to, replyTo, account }: Mail): Person[] {
 async function answered({ chat, background }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
-  const words = [wish.message ?? '', ...[wish.to ?? []].flat()].filter(Boolean).join(' ')
+  const words = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
   const ref = shownMail(listedMails(chat), wish.message ?? '', words)
   const found = ref
     ? await theMail(ref, background)
     : await searchAllOnce125(words || 'in:inbox', wish.account, background)
   if (!found.ok) return say(chat, troubleLine(found.error))
-  const [mail] = found.messages
+  // Others may speak of whoever is to be answered.
+  const mail = found.messages.find(({ from }) => words && folded(from).includes(folded(words))) ?? found.messages[0]
   return mail ?? say(chat, words ? `I found no mail for “${cut(words, 80)}” to answer.` : 'I found no mail to answer.')
 }
 

@@ -45,7 +45,7 @@ beforeEach(() => {
   says = {
     'gmail/search': ({ q }) => ({
       ok: true,
-      messages: [trip, bill].filter(({ id }) => !q?.startsWith('rfc822') || q.includes(id)),
+      messages: [trip, bill].filter(({ id }) => !q?.startsWith('rfc822') || q.includes(`:${id}@`)),
     }),
     'gmail/send': () => ({ ok: true, id: 'x', threadId: 'y' }),
     'gmail/permission': () => ({ ok: true, scope_status: 'granted' }),
@@ -116,7 +116,10 @@ test('a mail of the list is read by its place, without another model', async () 
     '**Your \\*bill\\***\n"Bank, Lake" \\<info@bank.example\\> · 09:12\nAttached: bill.pdf\n\nHello,\nall about Your \\*bill\\*.',
   )
   expect(searches().at(-1)).toBe('rfc822msgid:2@lake')
+  expect(await say('And the next one?')).toBe('That was the last of them.')
   expect(await say('Read the third one')).toBe('That list has only 2 mails.')
+  await say('Read the first one')
+  expect(await say('And the next one?')).toContain('bill.pdf')
 })
 
 test('one that has no id of its own is never taken for another', async () => {

@@ -6,7 +6,7 @@ import type { MailRef, MailWish } from '#connectors/mail-wish'
 import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
+import { countsUnread, isNextMail, type MailAsk, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { recordOf } from '#rules/record'
 import { agoInWords } from '#rules/records/devices'
@@ -60,15 +60,13 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
   if (countsUnread(own)) return say(chat, await unreadLine())
-  const place = mailPlace(own)
-  const lists = listedMails(chat)
-  // One that was read out since leaves the list before it as it was.
-  const shown = place ? (lists.findLast(({ length }) => length > 1) ?? lists.at(-1)) : undefined
-  const ref = shown && place ? shown.at(place > 0 ? place - 1 : place) : undefined
-  if (shown && !ref) return say(chat, `That list has only ${shown.length} ${shown.length === 1 ? 'mail' : 'mails'}.`)
+  const shown = shownFrom(chat, own)
+  // Another of them may be asked for next.
+  if (typeof shown === 'string') return say(chat, shown, { mails: listedMails(chat).at(-1), nextMails: [] })
+  const [ref, ...others] = shown
   const ask = mailAsk(own, partsIn(now, zone))
   // What is asked of the mails, and not for them, a model answers, which can look there too.
-  if (!ref && !ask && (!wish.query || /[?？]\s*$/.test(text))) return { handled: false }
+  if (!ref && !ask && !wish.isList && (!wish.query || /[?？]\s*$/.test(text))) return { handled: false }
   const query = ask ? mailQuery(ask, zone) : wordedQuery(wish.query)
   const withDrafts = !ref && !background && (await wantsDrafts(chat, query))
   generation.doing = 'Looking through your mail…'
@@ -86,8 +84,22 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
     [`${amount(mails.length, ask)}:`, ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread))].join(
       '\n',
     )
+  const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
   const age = found.savedAt ? `Gmail can’t be reached. This is from ${agoInWords(found.savedAt, now)}.\n\n` : ''
-  return show(chat, age + (isOne ? mailText(first, now, zone) : list()), mails)
+  return show(chat, age + (isOne ? mailText(first, now, zone) : list()), mails, next)
+}
+
+/** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
+function shownFrom(chat: Chat, text: string): readonly MailRef[] | string {
+  const { nextMails } = chat.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : 'That was the last of them.'
+  const place = mailPlace(text)
+  const lists = listedMails(chat)
+  // One that was read out since leaves the list before it as it was.
+  const list = place && (lists.findLast(({ length }) => length > 1) ?? lists.at(-1))
+  if (!list) return []
+  const left = list.slice(place > 0 ? place - 1 : place)
+  return left.length > 0 ? left : `That list has only ${list.length} ${list.length === 1 ? 'mail' : 'mails'}.`
 }
 
 /** Of all accounts together, and without newsletters and the like. */
@@ -102,9 +114,9 @@ async function unreadLine(): Promise<string> {
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */
-async function show(chat: Chat, text: string, shown: readonly Mail[]): Promise<Dispatch> {
+async function show(chat: Chat, text: string, shown: readonly Mail[], nextMails?: MailRef[]): Promise<Dispatch> {
   chat.accountsRead = true
-  await postAssistant20(chat, text, { outsideText: true, mails: shown.map(refOf) })
+  await postAssistant20(chat, text, { outsideText: true, mails: shown.map(refOf), ...(nextMails && { nextMails }) })
   return { handled: true }
 }
 

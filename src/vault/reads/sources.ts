@@ -63,12 +63,12 @@ const meetings = (result: unknown): Entry[] =>
     more: textOf(location),
   }))
 
+/** What is to be done at some time is planned for no day. */
+const due = (title: unknown, day: unknown): Entry[] => (day ? [{ what: textOf(title), ...timed(day) }] : [])
+
 /** Tasks as services list them that have no more than a title and a day. */
 const tasks = (result: unknown): Entry[] =>
-  rowsIn(result, 'records').map(({ fields }) => {
-    const { Title, Due } = recordOf(fields)
-    return { what: textOf(Title), ...timed(Due) }
-  })
+  rowsIn(result, 'records').flatMap(({ fields }) => due(recordOf(fields).Title, recordOf(fields).Due))
 
 const spanned = ({ from, to }: Span) => ({
   timeMin: new Date(from).toISOString(),
@@ -162,7 +162,7 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
       read: async (ask) =>
         rowsIn(await ask('listTasks'), 'items')
           .filter(({ status }) => status !== 'completed')
-          .map(({ title, due }) => ({ what: textOf(title), ...timed(due) })),
+          .flatMap((task) => due(task.title, task.due)),
     },
     {
       service: 'todoist',

@@ -10,8 +10,8 @@ import type { Changes, Write } from '#vault/writes/row'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
 
-/** As the calendar takes it, also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
-function typed(value: unknown): string {
+/** Also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
+export function asCalendarsTake(value: unknown): string {
   const text = textOf(value).trim()
   if (!text || asTyped.test(text)) return text
   const { time } = nearestTime(text) ?? {}
@@ -75,7 +75,7 @@ export const gcal: Changes = {
   },
   prepare(write) {
     const { values } = write
-    for (const name of ['start', 'end']) if (values[name]) values[name] = typed(values[name])
+    for (const name of ['start', 'end']) if (values[name]) values[name] = asCalendarsTake(values[name])
     return isNew(write) ? undefined : find(write)
   },
   target: (write) => [titleOf(write), isNew(write) && inWords(textOf(write.values.start))].filter(Boolean).join(' · '),

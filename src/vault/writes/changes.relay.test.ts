@@ -78,6 +78,19 @@ test('an issue is closed and answered after a yes to each, and what is said was 
   expect([issue.state, issue.comments, sent.length]).toEqual(['closed', 2, 2])
 })
 
+test('of two services that are to change, a model may forget one, and is asked for it', async () => {
+  await addKey('todoist', 'the-key')
+  changeConnector('todoist', { state: 'connected' })
+  around.world.says('api.todoist.com', ({ body }) => ({ id: 't1', content: 'Skates', ...body }))
+  around.models.reply(
+    write('updateIssue', { repo: 'ann/lakes', number: 12, state: 'closed' }),
+    '```service\ntodoist | createTask | {"title": "Skates"}\n```',
+  )
+  const { said } = await say('Close issue 12 in ann/lakes and put skates on my Todoist', 'do', 'do')
+  expect(said).toMatch(/^Done — issue #12 is closed[\s\S]*“Skates” is in Todoist\.$/)
+  expect(issue.state).toBe('closed')
+})
+
 test('“Connect my GitHub” asks for the key on a card, and tells that it works', async () => {
   forgetConnector('github')
   around.models.reply('```connection\nconnect | GitHub\n```')

@@ -1,5 +1,6 @@
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import { asCalendarsTake } from '#vault/writes/calendar'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write } from '#vault/writes/row'
 
@@ -218,8 +219,23 @@ export const gsheets: Changes = {
 }
 
 export const gtasks: Changes = {
-  also: { completetask: { op: 'updateTask', values: { status: 'completed' } } },
+  also: {
+    completetask: { op: 'updateTask', values: { status: 'completed' } },
+    removetask: { op: 'deleteTask' },
+  },
   rows: {
+    createTask: {
+      name: 'Add a task',
+      proof: { kind: 'match', op: 'listTasks', field: 'title', value: 'title' },
+      lookFor: { op: 'listTasks', field: 'title', value: 'title' },
+      done: ({ values }) => `Done — “${values.title}” is on your list in Google Tasks.`,
+    },
+    deleteTask: {
+      name: 'Delete a task',
+      warning: 'This cannot be undone.',
+      proof: { kind: 'said' },
+      done: ({ values }) => `Done — the task ${values.taskId} is deleted.`,
+    },
     updateTask: {
       name: 'Change a task',
       proof: { kind: 'changed', op: 'listTasks', fields: ['title', 'notes', 'due', 'status'] },
@@ -232,9 +248,14 @@ export const gtasks: Changes = {
     values.status ??= values.state
     delete values.state
     if (/^(?:completed?|done|closed|erledigt)$/i.test(textOf(values.status))) values.status = 'completed'
+    const day = values.due && asCalendarsTake(values.due).slice(0, 10)
+    if (day === '') return `Which day is “${textOf(values.due)}”? Tell me its date, and I will go ahead.`
+    values.due = day
     return undefined
   },
-  target: ({ values }) => `${values.listId === '@default' ? 'a task list' : values.listId} — task ${values.taskId}`,
+  target: ({ values }) =>
+    `${values.listId === '@default' ? 'Your task list' : values.listId} — ${values.taskId ?? values.title}`,
+  unsaid: ({ op }) => (op === 'createTask' ? ['title'] : []),
   place: ({ values }) => ({ listId: values.listId }),
   recordIn: (result, { values, answer }) =>
     listOf(recordOf(result).items).find((task) => recordOf(task).id === (answer.id ?? values.taskId)),

@@ -44,6 +44,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   state: ['status'],
   start: ['time', 'when', 'date', 'begin'],
   eventId: ['event', 'id'],
+  taskId: ['task', 'title', 'name', 'id'],
   values: ['rows', 'row', 'cells', 'data'],
 }
 /** These could also be something else that is said of it. */

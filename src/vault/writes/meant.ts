@@ -10,6 +10,7 @@ const names: Readonly<Record<string, string>> = {
   gsheets: 'Google Sheets',
   gslides: 'Google Slides',
   gtasks: 'Google Tasks',
+  todoist: 'Todoist',
   gcal: 'Google Calendar',
   gdrive: 'Google Drive',
   box: 'Box',
@@ -34,6 +35,16 @@ export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): 
 
 /** "Reply", "close" and "write on", but no question and no letter. What exactly is to be changed a model finds out. */
 export const ordersChange = (message: string): boolean => mayOrder(message) || writesThere(message)
+
+/** What is said of an order for a service that isn't connected, where nothing can have been done. */
+export function whyNotThere(message: string): string {
+  const all = Object.entries(names).map(([id, name]) => ({ id, name }))
+  const named = ordersChange(message)
+    ? all.find(({ name }) => message.toLowerCase().includes(name.toLowerCase()))
+    : null
+  if (!named || connectorRecord(named.id)?.state === 'connected') return ''
+  return `${named.name} is not connected yet, so nothing has been done there. [Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
+}
 
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {

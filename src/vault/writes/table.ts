@@ -4,6 +4,7 @@ import { github } from '#vault/writes/github'
 import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
 import type { Changes } from '#vault/writes/row'
 import { facebook, ifttt, instagram } from '#vault/writes/social'
+import { todoist } from '#vault/writes/todoist'
 
 /** The services where something can be changed by talking. */
 const services: Readonly<Record<string, Changes>> = {
@@ -12,6 +13,7 @@ const services: Readonly<Record<string, Changes>> = {
   gsheets,
   gslides,
   gtasks,
+  todoist,
   gcal,
   gdrive,
   box,

@@ -93,7 +93,7 @@ export const it = {
   connect: `collegato, collegata, collegati, scollega, disconnetti`,
   qr: `codice qr, qr`,
   password: `password, parola d'ordine`,
-  agenda: `cosa ho, che cosa ho, ho qualcosa, cosa c'è`,
+  agenda: `cosa ho, che cosa ho, ho qualcosa, cosa c'è, cosa ho in programma, che cosa ho in programma, ho qualcosa in programma, che impegni ho, ho impegni`,
   look: `modalità scura, modalità chiara, modalità notte, tema scuro, tema chiaro, sfondo, schermo`,
   backup: `backup, copia di sicurezza, esporta, esportare`,
   aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce`,
