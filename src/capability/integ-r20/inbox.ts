@@ -4,6 +4,8 @@ import {
   id,
   invalid,
   isConfirmed,
+  isReading,
+  methodOf,
   missing,
   type Operation,
   plainText,
@@ -70,7 +72,8 @@ const callDiscordConnectorR20: Operation = async (given, adapters) => {
   // What the operation really does counts, not what the caller calls it.
   const action = text(recordOf(verified.data).action || input.action || 'read', 20).toLowerCase()
   const confirmed = isConfirmed(given)
-  if (!discordReads.includes(action) && !confirmed) {
+  const isRead = discordReads.includes(action) && isReading(methodOf(verified.data))
+  if (!isRead && !confirmed) {
     return unconfirmed('Confirm before changing or sending anything in Discord.')
   }
   const terms = { relayOnly: true, credentialsRemainInWorker: true, confirmed }

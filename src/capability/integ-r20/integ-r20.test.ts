@@ -164,6 +164,7 @@ test.each([
   [{}, {}, true],
   [{ action: 'ban' }, {}, false],
   [{}, { action: 'Ban' }, false],
+  [{}, { method: 'DELETE' }, false],
   [{ action: 'ban', ...yes }, {}, true],
 ])('Discord is asked for %j, which is %j', async (input, data, isDone) => {
   const { adapters } = scripted({ verifyDiscordRelayOperation: { ok: true, data }, callDiscordRelay: { ok: true } })
