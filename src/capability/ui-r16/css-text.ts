@@ -33,5 +33,15 @@ export const isEmbeddedImage = (address: string): boolean =>
 
 /** One plain value that ends where it should; what stands in its images doesn't count. */
 export function isPlainValue(value: string): boolean {
-  return value !== '' && !/[{}<>;]/.test(value.replace(/url\s*\([^)]*\)/gi, 'image'))
+  return value !== '' && !/[{}<>;]/.test(value.replace(/url\s*\([^)]*\)/gi, 'image')) && isClosed(value)
+}
+
+/** A bracket that is left open would take in whatever follows. */
+function isClosed(value: string): boolean {
+  const open: string[] = []
+  for (const [sign] of withoutQuoted(value).matchAll(/[()[\]]/g)) {
+    if (sign === '(' || sign === '[') open.push(sign === '(' ? ')' : ']')
+    else if (open.pop() !== sign) return false
+  }
+  return open.length === 0
 }

@@ -62,6 +62,7 @@ test.each([
   [':root{color:red}', namespace],
   [':root{--vexora-a:}', namespace],
   [':root{--vexora-a:";"}', namespace],
+  [':root{--vexora-a:[;}', namespace],
   [':root{}', 'Empty theme CSS rules are not allowed.'],
   [':root{:1}', 'A theme CSS declaration is not valid.'],
   [':root{--vexora-a:(1;}', 'A theme CSS declaration is not balanced.'],

@@ -2,7 +2,7 @@ import { siblingOf } from '#capability/kit/adapters'
 import { connection, settled } from '#capability/kit/connection'
 import { copier } from '#capability/kit/copy'
 import { textFrom } from '#capability/kit/read'
-import { isRefused, type Refusal, refuse, secureAddress, text } from '#capability/ui-r16/frame'
+import { isRefused, type Refusal, refuse, secureAddress } from '#capability/ui-r16/frame'
 import { UiCoreR16 } from '#capability/ui-r16/library'
 import { cut, safely } from '#rules/text'
 
@@ -46,7 +46,7 @@ export function optional(answer: unknown): HTMLElement | null {
 }
 
 /** Longer texts, whose blanks count. */
-export function plain(value: unknown, most = 12_000): string {
+export function plain(value: unknown, most: number = Number.POSITIVE_INFINITY): string {
   return cut(textFrom(value).replaceAll('\0', ''), most)
 }
 
@@ -54,11 +54,10 @@ const copied = copier({ levels: 8, items: 2000, fields: 2000, text: (text) => pl
 
 export const clean = <Value>(value: Value): Value => copied(value).value as Value
 
-/** "pt-BR": a language in small letters, and what sets it apart. */
+/** "pt-BR": a language in small letters, and what sets it apart. It is stored as it is, so each of its signs counts. */
 export function isLocale(value: unknown): value is string {
-  const locale = text(value, 40)
-  const isWritten = /^[a-z]{2,3}(?:-[A-Za-z\d]{2,8})*$/.test(locale)
-  return isWritten && safely(() => Intl.getCanonicalLocales(locale).length === 1, false)
+  const isWritten = typeof value === 'string' && /^(?=.{2,40}$)[a-z]{2,3}(?:-[A-Za-z\d]{2,8})*$/.test(value)
+  return isWritten && safely(() => Intl.getCanonicalLocales(value).length === 1, false)
 }
 
 /** An https address that was written in full, without its fragment and without anything like a key. */

@@ -221,7 +221,6 @@ export function recordHelpArticleFeedbackR17(adapters: Asked, request?: Given<'a
 
 export function checkHelpArticleLinksR17(adapters: Asked, links: unknown): unknown {
   const safe = listOf(links)
-    .slice(0, 500)
     .map((link) => (isRecord(link) ? link : { url: link }) as Record<string, unknown>)
     .map(({ id, url }) => ({ id: text(id, 128), url: publicAddress(url) }))
     .filter(({ url }) => url)
@@ -239,7 +238,7 @@ export function renderPrintableHelpArticleR17(
   const title = plain(given)
   const lines = (paragraph: string) =>
     paragraph.split('\n').flatMap((line, place) => (place > 0 ? [html`<br>`, line] : [line]))
-  const paragraphs = plain(body, 20_000)
+  const paragraphs = plain(body)
     .split(/\n{2,}/)
     .map((paragraph) => html`<p>${lines(paragraph)}</p>`)
   const head = html`<meta charset="utf-8"><meta name="viewport" content="width=device-width,initial-scale=1"><title>${title}</title>`

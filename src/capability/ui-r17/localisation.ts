@@ -26,7 +26,7 @@ export interface DescribedText {
 }
 
 const described = (source: string, description: unknown): DescribedText => ({
-  source: plain(source, 3000),
+  source: plain(source),
   description: text(description, 1000),
   hash: hashStringIdentityR17(source),
 })
@@ -36,11 +36,12 @@ export function buildDescribedStringCatalogR17(
   entries: unknown,
 ): Ready<{ catalog: Record<string, DescribedText>; count: number }> | Refusal {
   const catalog = new Map<string, DescribedText>()
-  for (const { key, source, description } of listOf(entries).slice(0, 10_000).map(recordOf)) {
-    if (!/^[\w.:-]+$/.test(text(key, 160)) || typeof source !== 'string' || !text(description)) {
+  for (const { key: given, source, description } of listOf(entries).map(recordOf)) {
+    const key = textFrom(given).trim()
+    if (!/^[\w.:-]{1,160}$/.test(key) || typeof source !== 'string' || !text(description)) {
       return refuse('INVALID', 'Each catalogue entry needs a key, source text and description.')
     }
-    catalog.set(textFrom(key), described(source, description))
+    catalog.set(key, described(source, description))
   }
   return { ok: true, status: 'READY', catalog: Object.fromEntries(catalog), count: catalog.size }
 }
@@ -115,7 +116,6 @@ export function buildTranslationCollectionBatchR17(
 ): unknown {
   const { submit, confirmed, targetLocales } = recordOf(request)
   const entries = listOf(given)
-    .slice(0, 1000)
     .map(recordOf)
     .flatMap(({ key, source, description }): CollectedText[] =>
       text(key) && typeof source === 'string' ? [{ key: text(key, 160), ...described(source, description) }] : [],
@@ -161,11 +161,10 @@ export function buildTranslatorContextPacketR17(
   given: unknown,
 ): Ready<{ entries: Omit<TranslatorNote, 'hash'>[] }> | Refusal {
   const entries = listOf(given)
-    .slice(0, 2000)
     .map(recordOf)
     .filter(({ key, source, description }) => text(key) && typeof source === 'string' && text(description))
     .map(({ key, source, description, context, screenshots }) => ({
-      ...{ key: text(key, 160), source: plain(source, 3000), description: text(description, 1000) },
+      ...{ key: text(key, 160), source: plain(source), description: text(description, 1000) },
       context: text(context, 1000),
       screenshots: listOf(screenshots)
         .slice(0, 10)
@@ -206,7 +205,7 @@ export function buildLocalizedExistingSignInSurfaceR17(
   const given = recordOf(request)
   const { locale, direction: wanted } = given
   if (!isLocale(locale)) return refuse('MISSING', 'The saved app language is not available.')
-  const isMirrored = ['ar', 'fa', 'he', 'ur'].includes(locale.trim().split('-')[0]!)
+  const isMirrored = ['ar', 'fa', 'he', 'ur'].includes(locale.split('-')[0]!)
   const direction = wanted === 'rtl' || wanted === 'ltr' ? wanted : isMirrored ? 'rtl' : 'ltr'
   return inSteps<AccountSurface | Refusal>(function* () {
     const label = text(given.profileLabel, 100, 'Profile picture')

@@ -14,7 +14,7 @@ test.each<[what: string, got: () => unknown, wanted: unknown]>([
   ],
   ['a copy ends somewhere', () => JSON.stringify(clean(tenth)).endsWith('{"a":null}}}}}}}}}'), true],
   ['languages', () => ['en', 'pt-BR', 'zh-Hant-TW'].map(isLocale), [true, true, true]],
-  ['none', () => ['EN', 'english', 'e', 'en_GB', ''].map(isLocale), [false, false, false, false, false]],
+  ['none', () => ['EN', 'english', ' en', 'en_GB', `en${'-abcd'.repeat(9)}`].map(isLocale), Array(5).fill(false)],
 ])('%s', (_, got, wanted) => {
   expect(got()).toEqual(wanted)
 })
