@@ -22,6 +22,15 @@ export function projectAtHand(chat?: Chat): 'build' | 'archive' | null {
   return hasProject(chat) ? 'build' : null
 }
 
+/** The build was told of last, so that "it" means it, also after "take it offline". */
+export function isToldLast({ messages, buildJob: job }: Chat): boolean {
+  const name = job?.projectName?.toLowerCase()
+  const isAboutIt = ({ ordered = '' }: Message) =>
+    /^```library\n\s*\|/.test(ordered) ||
+    (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
+  return messages.findLast((one) => one.role === 'assistant' && !isAboutIt(one))?.buildDone === true
+}
+
 /** Whether a text names a file of the project that its chat speaks of. */
 export function namesFile(text: string, chat: Chat): boolean {
   const sent = chat.messages.findLast(({ files }) => files?.some(({ zipKey }) => zipKey))?.files ?? []

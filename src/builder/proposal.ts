@@ -21,7 +21,7 @@ import {
   supersedeStaleReqs708,
   wantLedger20,
 } from '#builder/requirements'
-import { offerStage } from '#builder/stage-action'
+import { offerStage, WHAT_FOR } from '#builder/stage-action'
 import type { Settled, StagedPlan } from '#builder/staged'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
@@ -144,10 +144,7 @@ function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string):
 export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
   if (!ensureConversationState20(chat).clarificationAsked114) {
     transitionConversationState20(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
-    return tell(
-      chat,
-      'Got it — I want to build this for you. What should it do? Tell me in your own words — what it is for, and one thing it should do.',
-    )
+    return tell(chat, WHAT_FOR)
   }
   const trigger = chat.messages.findLast(({ role }) => role === 'user')
   for (const entry of fallbackRequirements114(trigger)) ledgerAdd20(chat, entry)

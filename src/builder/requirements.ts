@@ -1,6 +1,7 @@
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
+import { folded, isOf } from '#rules/asks/order-words'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
@@ -139,6 +140,19 @@ export function specContentHash34(chat: Chat): string {
 /** There is an app to be changed. */
 export const hasProject = (chat?: Pick<Chat, 'buildJob'>): boolean =>
   Object.keys(chat?.buildJob?.files ?? {}).length > 0
+
+const empty = isOf(
+  `a, an, the, my, me, us, some, new, simple, small, little, nice, please, can, could, you, i, want, need, build, make, create, app, apps, application, web,
+  website, site, page, webpage, program, software, project, something, anything, don't, dont, know, no, not, sure, idea, dunno, whatever, bau, baue, mach,
+  erstelle, programmiere, mir, ein, eine, einen, neue, kleine, bitte, programm, webseite, projekt, irgendwas, weiss, nicht, keine, ahnung, egal, ich, es, was,
+  haz, crea, hazme, una, un, aplicacion, pagina, sitio, programa, proyecto, se, fais, cree, moi, une, appli, programme, projet, je, sais, pas, fammi,
+  applicazione, sito, non, so, faz, aplicativo, nao, sei, 帮我做一个应用, 一个应用, 一个网站, 我不知道, 不知道`,
+)
+
+/** "Build me an app" and "I don't know" don't say what it is to do. */
+export function saysWhat(text: string): boolean {
+  return !(folded(text).match(/[\p{L}']+/gu) ?? []).every(empty)
+}
 
 /** What the user's last message states, in their own words. */
 export function statedNow(chat: Chat | undefined, type: string, claim: string, place: number = 1): Requirement {

@@ -28,6 +28,9 @@ export const STAGE_LABELS: Readonly<Record<StageAction['action'], string>> = {
   finish_spec: 'Draw up the plan',
 }
 
+export const WHAT_FOR =
+  'Got it — I want to build this for you. What should it do? Tell me in your own words — what it is for, and one thing it should do.'
+
 const labelOf = (action: StageAction['action'], chat: Chat) =>
   action === 'go_ahead' ? repliesIn(chat).yes : STAGE_LABELS[action]
 

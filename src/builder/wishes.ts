@@ -1,8 +1,8 @@
 import { isAtWork } from '#builder/lock'
-import { isOfArchive, namesFile, projectAtHand } from '#builder/project-at-hand'
+import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { yesLabels } from '#builder/replies'
 import { hasProject, statedNow } from '#builder/requirements'
-import { STAGE_LABELS } from '#builder/stage-action'
+import { STAGE_LABELS, WHAT_FOR } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { begunLarge } from '#rules/text'
@@ -53,8 +53,12 @@ const ways: Readonly<Record<string, Order>> = {
   show: { intent: 'show_plan' },
 }
 
-const isNew = (chat?: Chat) =>
-  chat?.build === true && !hasProject(chat) && !chat.messages.some(({ role }) => role === 'assistant')
+/** In a chat that was opened to build something, or behind that question, a description needs no order. */
+function isAskedFor(text: string, chat?: Chat): boolean {
+  const last = chat?.messages.findLast(({ role }) => role === 'assistant')
+  if (last) return last.content === WHAT_FOR && !saysNo(text)
+  return chat?.build === true && !hasProject(chat)
+}
 
 /** "An app that …", and neither "an app icon" nor "a poem about an app". A list is one only where it's to be built. */
 function isApp(what: string, isBuilt: boolean): boolean {
@@ -101,7 +105,7 @@ const sentences = (text: string) => text.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。
 const isAtHand = (chat?: Chat) =>
   projectAtHand(chat) === 'archive'
     ? chat!.messages.slice(-3).some((one) => one.ofArchive || isOfArchive(one))
-    : chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+    : chat !== undefined && isToldLast(chat)
 
 /** "It", "the whole project" and "my code", and neither "this sentence" nor "the number". */
 const isWhole = (what: string) =>
@@ -136,7 +140,7 @@ export const wishes: Wish[] = [
       if (wantsWords(clause)) return false
       // "Create a landing page" may mean another page of the project that is there.
       if (build ?? make) return isApp(what, build !== undefined) && !(hasProject(chat) && pages.test(what))
-      return isNew(chat) && !saysThanks(clause)
+      return isAskedFor(clause, chat) && !saysThanks(clause)
     },
     order: ({ what, app }, clause, chat) => ({
       intent: 'build_request',

@@ -102,8 +102,12 @@ test('a deleted build is gone from the list', async () => {
   expect(shelf().map(({ id }) => id)).toEqual(['quiz'])
 })
 
-test('taking it offline is no change to the app', async () => {
+test('taking it offline is no change to the app, which is still meant behind that', async () => {
   late.buildRunPass = async () => undefined
   await say('open the capital quiz')
   expect(await say('nimm es offline')).toContain('Unpublished "Capital quiz"')
+  const ordered = '```library\n | take offline | \n```'
+  chat.messages.push({ role: 'assistant', content: 'Unpublished "Capital quiz"', ts: Date.now(), ordered })
+  expect(read('stell es wieder online', chat).sure[0]?.wish.name).toBe('library')
+  expect(read('make it red', chat).sure[0]?.wish.name).toBe('change')
 })

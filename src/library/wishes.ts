@@ -1,3 +1,4 @@
+import { isToldLast } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
 import { builds, called } from '#library/names'
 import { folded, type Mark, said, says } from '#wishes/said'
@@ -18,8 +19,8 @@ export function wayOf(found: Found): string {
 }
 
 /** Right behind a build, "it" is that build. */
-const isHere = ({ it, what }: Found, chat?: Chat): boolean =>
-  it !== undefined && !what && chat?.messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+const isHere = ({ it, publish, unpublish, what }: Found, chat?: Chat): boolean =>
+  (it ?? publish ?? unpublish) !== undefined && !what && chat !== undefined && isToldLast(chat)
 
 const mostNamed = 12
 
@@ -52,9 +53,9 @@ export const wishes: Wish[] = [
       ...['fetch again? what', 'open what', 'take what', 'show? app!', 'built when?'],
       ...[
         'rename it onto? name',
-        'unpublish it',
+        'unpublish it?',
         'take it offWeb',
-        'publish it',
+        'publish it? again?',
         'bring it toWeb',
         'unpin it',
         'pin it',
@@ -62,8 +63,8 @@ export const wishes: Wish[] = [
       ...['pass it', 'fetch it again? fetch?'],
     ],
     isSure(found, clause, chat) {
-      const { what = '', take, offWeb, built, it } = found
-      if (it) return isHere(found, chat)
+      const { what = '', take, offWeb, built, it, publish, unpublish } = found
+      if (it || (!what && (publish ?? unpublish))) return isHere(found, chat)
       if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
       return called(what).length > 0 && (offWeb !== undefined || take === undefined || says(what, 'app'))

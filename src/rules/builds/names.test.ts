@@ -10,6 +10,9 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['待办清单', ['一个待办清单应用'], '待办清单', '待办清单'],
   ['', ['A node.js app that counts words'], 'node.js app', 'node-js-app'],
   ['the quiz', ['A quiz about capitals'], 'quiz', 'quiz'],
+  ['Alarm clock', ['An alarm clock'], 'alarm clock', 'alarm-clock'],
+  ['Minesweeper', ['A minesweeper'], 'minesweeper', 'minesweeper'],
+  ['', ['Une application pour le loyer'], 'application pour le loyer', 'application-pour-le-loyer'],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
   [

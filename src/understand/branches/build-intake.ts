@@ -12,6 +12,7 @@ import {
   type BuildSpec,
   isPurpose,
   ledgerAdd20,
+  saysWhat,
   statedNow,
   supersedePriorBuild20,
   supersedeStalePurposes707,
@@ -48,6 +49,9 @@ export function noteRequirements(asked: Asked): void {
   const { chat, understanding } = asked
   const { revision20 } = wantLedger20(chat)
   asked.describedBefore = revision20
+  if (understanding.intent === 'build_request' && !understanding.requirements.some(({ claim }) => saysWhat(claim))) {
+    understanding.requirements = []
+  }
   const { intent, requirements } = understanding
   if (isAboutFile(asked)) return
   for (const requirement of requirements) {
@@ -142,7 +146,9 @@ export async function proposeBuild(asked: Asked): Promise<Dispatch> {
   const { what_user_wants: want } = understanding
   // A small model may see the order, and not manage to repeat it.
   const requirements =
-    understanding.requirements.length > 0 ? understanding.requirements : [statedNow(chat, 'purpose', asked.text.trim())]
+    understanding.requirements.length > 0 || !saysWhat(asked.text)
+      ? understanding.requirements
+      : [statedNow(chat, 'purpose', asked.text.trim())]
   const { stage, specConfirmed20 } = ensureConversationState20(chat)
   supersedePriorBuild20(chat)
   supersedeStalePurposes707(chat, requirements)

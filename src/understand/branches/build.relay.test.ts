@@ -144,6 +144,14 @@ test('a build is stopped before it has begun, and goes on when somebody says to 
   late.buildStop?.(openChat()!.id)
 })
 
+test('who says only that they want an app is asked once what for', async () => {
+  expect((await say('Build me an app')).content).toContain('What should it do?')
+  expect((await say('Track my plants')).content).toBe('Got it: Track my plants. Shall I build it?')
+  state.currentChatId = null
+  expect((await say('Mach mir eine App')).content).toContain('What should it do?')
+  expect((await say("I don't know")).content).toContain('I would begin with a simple task manager.')
+})
+
 test('a question that may be an order is asked about, and a change of what is only planned belongs to the plan', async () => {
   const wish = { claim_id: 'p', type: 'purpose', claim: 'A recipe box', quote: 'recipe box' }
   reads({ intent: 'question', isEnoughSpec: true, requirements: [wish] })
