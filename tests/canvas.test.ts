@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { savedChat, startWith } from './support/saved-state'
+import { savedChat, savedState, startWith } from './support/saved-state'
 
 const files = {
   'about.html': '<!doctype html><html><body><h1>About</h1><a href="index.html">Back</a></body></html>',
@@ -47,4 +47,12 @@ test('the files of a build are edited beside its chat, and its page is tried the
   await canvas.getByRole('button', { name: 'App', exact: true }).click()
   const heading = shown.getByRole('heading', { name: 'To do' })
   await expect.poll(() => heading.evaluate((element) => getComputedStyle(element).color)).toBe('rgb(9, 9, 9)')
+  // What was entered outlives a change of the page, and the app itself.
+  await shown.getByText('Water the beans').waitFor()
+  await expect.poll(async () => JSON.stringify(await savedState(page))).toContain('pageStore')
+  await page.reload()
+  await page.locator('#promptInput').fill('/canvas')
+  await page.keyboard.press('Enter')
+  await canvas.getByRole('button', { name: 'App', exact: true }).click()
+  await shown.getByText('Water the beans').waitFor()
 })

@@ -6,6 +6,7 @@ import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
 import type { Requirement } from '#memory/ledger'
+import type { Stored } from '#render/frame'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
 import type { JobState } from '#rules/builds/jobs'
 
@@ -345,6 +346,8 @@ interface Delivered {
   /** The documents that were made of their descriptions. */
   compiled116?: CompiledRecord[] | null
   pendingDestination116?: PendingDestination | null
+  /** What its user has entered where the page is tried. No change of the project loses it. */
+  pageStore?: Stored
 }
 
 declare module '#core/records' {

@@ -1,5 +1,6 @@
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
+import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import address from './frame.html?url'
 
@@ -8,7 +9,13 @@ interface FrameOptions {
   otherwise?: () => void
   /** Another page of the same site, to which `linkInFrame` leads. Without it, such links lead nowhere. */
   pageAt?: (name: string) => string
+  /** What the page finds in its store, and who hears of all that it holds from then on. */
+  stored?: Stored
+  keep?: (stored: Stored) => void
 }
+
+/** Names, each with its text. */
+export type Stored = [name: string, text: string][]
 
 /** The frame may load nothing by itself, not even its own address. So it says what it wants, and gets it from here. */
 export const linkInFrame = (name: string): string => `#page=${encodeURIComponent(name)}`
@@ -16,7 +23,7 @@ export const linkInFrame = (name: string): string => `#page=${encodeURIComponent
 interface Shown extends FrameOptions {
   page: string
   isThere: boolean
-  /** What the page before has stored, for the one that follows. */
+  /** What has been stored so far, for the page that follows. */
   kept?: unknown
 }
 
@@ -34,7 +41,7 @@ const patience = 1000
  */
 export function showInFrame(frame: HTMLIFrameElement, page: string, options: FrameOptions = {}): void {
   listen()
-  const shown: Shown = { page, isThere: false, ...options }
+  const shown: Shown = { page, isThere: false, kept: { localStorage: options.stored }, ...options }
   pages.set(frame, shown)
   frame.setAttribute('sandbox', 'allow-scripts allow-forms')
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
@@ -68,9 +75,14 @@ function listen(): void {
     if (!shown) return
     // Where the user can't reach the frame, nobody has pressed a link in it.
     if (wish === 'link') return frame.inert ? undefined : void openLink(address)
+    if (wish === 'kept') {
+      shown.kept = kept
+      shown.keep?.(storedIn(kept))
+      return
+    }
     if (wish === 'page') {
       if (!shown.pageAt) return
-      Object.assign(shown, { page: shown.pageAt(textOf(name)), kept })
+      shown.page = shown.pageAt(textOf(name))
       beginAnew(frame)
       return
     }
@@ -78,6 +90,12 @@ function listen(): void {
     shown.isThere = true
     frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept }, '*')
   })
+}
+
+function storedIn(kept: unknown): Stored {
+  const { localStorage } = recordOf(kept)
+  if (!(localStorage instanceof Map)) return []
+  return Array.from(localStorage, ([name, text]) => [textOf(name), textOf(text)])
 }
 
 /** Without a further step for Back. */

@@ -12,13 +12,14 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
-import { linkInFrame, showInFrame } from '#render/frame'
+import { linkInFrame, type Stored, showInFrame } from '#render/frame'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
@@ -252,11 +253,23 @@ function drawPage(shown: Target, job: BuildJob): void {
   const pageAt = (name: string) => pages[name] ?? html ?? ''
   showInFrame(page, text, {
     pageAt,
+    stored: job.pageStore,
+    keep: (stored) => keepEntered(shown.chatId, stored),
     otherwise() {
       note.hidden = false
       note.textContent = 'The page can’t be shown without a connection.'
     },
   })
+}
+
+/** In characters. */
+const mostStored = 200_000
+
+function keepEntered(chatId: string, stored: Stored): void {
+  const chat = state.chats[chatId]
+  if (!chat?.buildJob || stored.flat().join('').length > mostStored) return
+  chat.buildJob.pageStore = stored
+  save(chat)
 }
 
 /** In here a page reaches nobody, so that it can do no harm. */
