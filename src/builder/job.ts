@@ -15,6 +15,11 @@ export function newJobId20(): string {
   return `j${made}-${Date.now().toString(36)}`
 }
 
+/** It had passed its checks, and only the user doesn't know yet. */
+export function isUntold({ status, completionPosted, ready75 }: BuildJob): boolean {
+  return status === 'done' && !completionPosted && ready75?.pass === true
+}
+
 /** A run is to follow, also when the page is reloaded before it begins. */
 export function letBegin(job: BuildJob): void {
   setJobStatus20(job, 'idle')

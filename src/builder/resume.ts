@@ -2,7 +2,7 @@ import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { postBuildCompletion } from '#builder/delivery/finish'
-import { setJobStatus20 } from '#builder/job'
+import { isUntold, setJobStatus20 } from '#builder/job'
 import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
@@ -23,17 +23,13 @@ export async function resumeBuilds(): Promise<void> {
   void drainBuildQueue144()
 }
 
-/** It had passed its checks, and only the user doesn't know yet. */
-const isUntold = ({ buildJob: job }: Chat) =>
-  job?.status === 'done' && !job.completionPosted && job.ready75?.pass === true
-
 async function tell({ id }: Chat): Promise<void> {
   // Another window may be about to say it.
   const release = await takeBuild(id)
   if (!release) return
   try {
     const chat = await wholeChat(id)
-    if (chat && isUntold(chat)) await postBuildCompletion(chat, chat.buildJob!)
+    if (chat?.buildJob && isUntold(chat.buildJob)) await postBuildCompletion(chat, chat.buildJob)
   } finally {
     release()
   }
@@ -42,7 +38,7 @@ async function tell({ id }: Chat): Promise<void> {
 const isCutOff = (chat: Chat) => !isBuilding(chat) && isAtWork(chat)
 
 async function resumeOne(chat: Chat): Promise<void> {
-  if (isUntold(chat)) void guard('Telling of a finished build', () => tell(chat), undefined)
+  if (chat.buildJob && isUntold(chat.buildJob)) void guard('Telling of a finished build', () => tell(chat), undefined)
   if (!isCutOff(chat) || (await isBuiltElsewhere(chat, resumeBuilds))) return
   // The other window may have finished it meanwhile.
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return

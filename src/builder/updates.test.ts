@@ -89,6 +89,16 @@ test('each change is handed over, and taken back in the same way, one after anot
   expect(said().at(-1)).toMatch(/^There is nothing left to undo/)
 })
 
+test('a change waits until another window has handed over the one before', async () => {
+  Object.assign(job, { ready75: { pass: true, at: 1 }, completionPosted: false })
+  const changed = update('make the title in app.js blue')
+  await new Promise((later) => setTimeout(later, 150))
+  expect(job.iterateRequest).toBeUndefined()
+  job.completionPosted = true
+  expect(await changed).toBe(true)
+  await done()
+})
+
 test('“undo” after a stopped update drops that one alone, and nothing is left to go on with', async () => {
   const before = { 'index.html': page, 'app.js': script }
   const undo20 = { kind: 'job' as const, files: { 'app.js': 'older' } }

@@ -5,7 +5,7 @@ import { transitionConversationState20 } from '#builder/conversation'
 import { completionChain31 } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { letBegin } from '#builder/job'
+import { isUntold, letBegin } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { BuildSpec } from '#builder/requirements'
@@ -93,10 +93,11 @@ function takeUpdate(chat: Chat, request: string): Requirement[] {
   return pending?.text && pending.text.trim() === request.trim() ? [...pending.requirements] : []
 }
 
+/** Another window that has the build hands it over before this one changes it, or only one of both would be told of. */
 async function hasEnded(chat: Chat, job: BuildJob): Promise<boolean> {
   const until = Date.now() + waitMs
   await completionChain31.get(chat.id)
-  while ((isBuilding(chat) || isInFlightJobStatus1(job.status)) && Date.now() < until) {
+  while ((isBuilding(chat) || isInFlightJobStatus1(job.status) || isUntold(job)) && Date.now() < until) {
     await new Promise((wake) => setTimeout(wake, 100))
   }
   return !isBuilding(chat) && !isInFlightJobStatus1(job.status)
