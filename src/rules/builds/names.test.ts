@@ -7,6 +7,12 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['Trinkgeldrechner', ['Eine App', 'Die das Trinkgeld ausrechnet'], 'Trinkgeldrechner', 'trinkgeldrechner'],
   ['Hauptstadt-Quiz', ['Ein Quiz über Hauptstädte'], 'Hauptstadt-Quiz', 'hauptstadt-quiz'],
   ['Bäckerei-Website', ['Eine Website für meine Bäckerei'], 'Bäckerei-Website', 'bäckerei-website'],
+  [
+    '',
+    ['Une petite appli pour ma liste de courses'],
+    'petite appli pour ma liste de courses',
+    'petite-appli-pour-ma-liste-de-courses',
+  ],
   ['待办清单', ['一个待办清单应用'], '待办清单', '待办清单'],
   ['', ['A node.js app that counts words'], 'node.js app', 'node-js-app'],
   ['the quiz', ['A quiz about capitals'], 'quiz', 'quiz'],

@@ -1,10 +1,10 @@
 import { oneLine } from '#rules/text'
 
 const longestName = 40
-const mostWords = 6
+const mostWords = 8
 
 const articles =
-  /^(?:(?:an?|the|my|our|eine?n?|die|der|das|den|meine?n?|unsere?n?|una?|mi|mis|nuestr[oa]|une?|mon|ma|mes|notre|il|la|le|uma?|meu|minha)\s+|un'|l'|一个|一個|个|個)/i
+  /^(?:(?:an?|the|my|our|eine?n?|die|der|das|den|meine?n?|unsere?n?|una?|mi|mis|nuestr[oa]|une?|mon|ma|mes|notre|il|la|le|uma?|meu|minha)\s+|(?:un|l)['’]|一个|一個|个|個)/i
 /** From there on it is told what the thing does, and no longer what it is. */
 const goesOn =
   /[,;:!?()–—，。、：]|\.(?!\w)|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
