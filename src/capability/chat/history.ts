@@ -34,7 +34,7 @@ const manageRecentlyDeletedChatsR9: Operation = async (given, adapters) => {
   }
   const isFinal = action === 'delete-permanently'
   if ((action === 'delete' || isFinal) && !chatId) return refuse('invalid-action', 'Choose a chat first.')
-  if (['restore', 'undo', 'delete-permanently'].includes(action) && !input.userGesture) {
+  if (['restore', 'undo', 'delete-permanently'].includes(action) && !byUser(null, input)) {
     return refuse('approval-required', 'A direct user action is required.')
   }
   if (isFinal && !hasReceipt(input.confirmationReceipt)) {
