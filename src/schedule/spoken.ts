@@ -59,7 +59,8 @@ async function retry(job: SpeechRetry): Promise<void> {
   retryFinish117(job.id)
   const what = job.kind === 'podcast' ? 'The episode is ready.' : `“${cut(job.text, 120)}”`
   const chat: Chat | null = (await wholeChat(job.chatId)) ?? openChat()
-  if (chat) await postAssistant20(chat, `${retryOutcomeLine117(job, isDone)}${isDone ? ` ${what}` : ''}`)
+  const heard = isDone && job.episodeId ? { episode117: job.episodeId } : {}
+  if (chat) await postAssistant20(chat, `${retryOutcomeLine117(job, isDone)}${isDone ? ` ${what}` : ''}`, heard)
 }
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {

@@ -27,7 +27,7 @@ import {
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import { reachOf } from '#turn/reach'
-import { reminded } from '#wishes/blocks'
+import { reminded, untilOrder } from '#wishes/blocks'
 import { said } from '#wishes/said'
 
 /** How often a model may call tools for one message, and how many each time. */
@@ -74,7 +74,7 @@ export function wordsOf({ text }: Reply): string {
 export function painterFor({ generation }: AnsweringTurn): (text: string) => void {
   const paint = streamPainter(generation)
   return (text) => {
-    const shown = untilCall(text)
+    const shown = untilOrder(untilCall(text))
     if (shown) paint(shown)
   }
 }

@@ -61,6 +61,14 @@ const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 
 /** Some models leave out the fences. */
 const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')
 
+const firstOrder = new RegExp(`\`\`\`(?:${names}|more)[ \\t]*(?:\\n|$)`)
+
+/** What can be shown of a reply while it is written: an order is for the app, and what comes of it may take minutes. */
+export function untilOrder(text: string): string {
+  const at = text.search(firstOrder)
+  return at < 0 ? text : text.slice(0, at).trimEnd()
+}
+
 /** Also one that a tool takes. */
 export function holdsOrder(reply: string): boolean {
   return ordersIn(reply).orders.length > 0 || wishes.some(({ name }) => reply.includes(`\`\`\`${name}\n`))

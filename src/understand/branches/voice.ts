@@ -17,7 +17,9 @@ import {
   podcastCreateSeriesArgs117,
   podcastListText117,
   podcastSelected117,
+  repeatsTopic,
   scriptFromTalk,
+  seriesFor,
 } from '#voice/podcast/write'
 import { readAloud } from '#voice/read-aloud/engine'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
@@ -71,6 +73,8 @@ async function makeEpisode({ chat, text, generation }: Asked, wish: PodcastWish)
   if (!wish.script && !hasTalk) {
     return say(chat, 'Tell me what the episode should be about, and what it should say.')
   }
+  const repeats = repeatsTopic(topic, seriesFor(series))
+  if (repeats) return say(chat, repeats.error)
   if (!wish.script && state.currentChatId === chat.id) setFeedLive83('Writing the episode…')
   const written = wish.script ? { title: '', script: wish.script } : await scriptFromTalk(chat, text, stop)
   if (stop.aborted) return { handled: true }

@@ -84,10 +84,10 @@ const isBusy = () => ['listening', 'transcribing', 'thinking', 'speaking'].inclu
 export async function startListening43(isHeld: boolean = false): Promise<void> {
   if (!isActive() || isBusy() || call.episodePlaying117) return
   if (!call.micOn43) return setState43('connected', 'Connected')
-  if (!(await openMicStream43())) {
-    if (!isActive()) return
-    setState43('connected', micFailText72())
-  } else if (!isActive() || isBusy() || (isHeld && !floor.isPressed)) return
+  const stream = await openMicStream43()
+  if (!isActive() || isBusy()) return
+  if (!stream) setState43('connected', micFailText72())
+  else if (isHeld && !floor.isPressed) return
   else if (canHear()) listen({ isHeld })
   else setState43('connected', lineFor('groq-no-key'))
 }

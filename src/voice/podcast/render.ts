@@ -75,8 +75,9 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
           chatId,
         })
       }
+      const goesOn = isRetry || session.isTemporary ? '' : ' It will retry on its own.'
       return bad(
-        `The episode render stopped at chunk ${place + 1} of ${chunks.length} — the voice service did not answer, or the chunk did not come back sounding right.`,
+        `The episode render stopped at chunk ${place + 1} of ${chunks.length} — the voice service did not answer, or the chunk did not come back sounding right.${goesOn}`,
       )
     }
     clips.push(spoken.clip)

@@ -51,6 +51,19 @@ export interface EpisodeWish {
   voice?: string | undefined
 }
 
+/** The one of that title, or else the one that is shown. */
+export function seriesFor(title: string = ''): PodcastSeries | null {
+  const named = title.trim().toLowerCase()
+  const isNamed = (one: PodcastSeries) => one.title.trim().toLowerCase() === named
+  return (named && state.podcastCatalog117.series.find(isNamed)) || podcastSelected117()
+}
+
+/** To be asked before a model writes on it for a minute. */
+export function repeatsTopic(topic: string, series: PodcastSeries | null): Failed | null {
+  const past = topic ? topicsCheck117(series, topic).tooCloseTo : null
+  return past && bad(`That topic is too close to “${past.topic}” — pick a fresher angle.`)
+}
+
 export function podcastCreateEpisodeArgs117(
   wish: EpisodeWish,
 ): { ok: true; episode: Episode; series: PodcastSeries } | Failed {
@@ -59,15 +72,13 @@ export function podcastCreateEpisodeArgs117(
     string,
     string,
   ]
-  const named = wish.seriesTitle?.trim().toLowerCase()
-  const isNamed = (one: PodcastSeries) => one.title.trim().toLowerCase() === named
-  const series = (named && state.podcastCatalog117.series.find(isNamed)) || podcastSelected117()
+  const series = seriesFor(wish.seriesTitle)
   if (!series) return bad('Make a series first.')
   const host = wish.voice || 'vexo'
   const allowed = hostVoiceAllowed117(host)
   if (!allowed.ok) return allowed
-  const past = topic ? topicsCheck117(series, topic).tooCloseTo : null
-  if (past) return bad(`That topic is too close to “${past.topic}” — pick a fresher angle.`)
+  const repeats = repeatsTopic(topic, series)
+  if (repeats) return repeats
   const check = checkScript117(script)
   if (!check.ok) return check
   const episode = episodeCreate117(series, title, script)
