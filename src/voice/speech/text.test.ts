@@ -16,9 +16,10 @@ test.each([
     'twenty hundred, twenty oh five, two thousand one hundred, nine hundred ninety-nine, one thousand nine hundred ninety-nine',
   ],
   ['007 and 00, version 1.2.3', 'seven and 00, version 1.2.3'],
-  ['3:30pm', 'three:30pm'],
+  ['3:30pm', '3:30pm'],
   ["COVID-19, the '90s, 3rd, -5", "COVID-19, the '90s, 3rd, -5"],
-  ['Dr. Lee vs. Mr. Ng, e.g. on Main St.', 'Doctor Lee versus Mister Ng, for example on Main Saint'],
+  ['Dr. Lee vs. Mr. Ng, e.g. on Main St.', 'Doctor Lee versus Mister Ng, for example on Main St.'],
+  ['No. See No. 5 on St. John Rd for 20 ms.', 'No. See number five on Saint John Rd for twenty ms.'],
   ['## Title\n> **Bold** and _it_ in `my_var_name` [1] (Sources: x, y)', 'Title Bold and it in my_var_name'],
   ['See [the map](https://a.example/x).\n\n---\n\n| a | b |', 'See the map. a b'],
   [

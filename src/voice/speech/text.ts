@@ -67,7 +67,7 @@ const figures: readonly [pattern: string, say: (found: string) => string | null]
   [`${start}\\d{1,2}:\\d\\d${end}`, voiceTimeToken117],
   [`\\$(?:${grouped}|\\d+)(?:\\.\\d+)?`, (found) => withUnit(found.slice(1).replace(/\..*/, ''), 'dollars')],
   [`${start}${grouped}(?:\\.\\d+)?${end}`, (found) => (found.includes('.') ? decimal(found) : whole(found))],
-  [`${start}\\d+(?:\\.\\d+){2,}${end}`, () => null],
+  [`${start}\\d+(?:(?:\\.\\d+){2,}|(?::\\d+)+)`, () => null],
   [`${start}\\d+\\.\\d+${end}`, decimal],
   [`(?<![\\w'-])\\d+%`, (found) => withUnit(found.slice(0, -1), 'percent')],
   [`(?<![\\w'-])\\d+(?![\\w'-])`, (found) => voiceYearToken117(found) ?? whole(found)],
@@ -107,6 +107,19 @@ const abbreviation = new RegExp(
     .join('|')})`,
   'gi',
 )
+/** "No." is an answer, and "20 ms." no lady: these are short for something only with what belongs to them behind. */
+const name = /^\s\p{Lu}/u
+const behind: Readonly<Record<string, RegExp>> = {
+  ...{ 'no.': /^\s?\d/, 'dr.': name, 'mr.': name, 'mrs.': name, 'ms.': name, 'st.': name },
+}
+
+function spellOut(text: string): string {
+  return text.replace(abbreviation, (found: string, at: number) => {
+    const written = found.toLowerCase()
+    const next = at + found.length
+    return (behind[written]?.test(text.slice(next, next + 2)) ?? true) ? ABBREV117[written]! : found
+  })
+}
 
 /** Where code is left out, in the languages that answers of ours are written in. */
 const pointers: Readonly<Record<string, string>> = {
@@ -145,7 +158,6 @@ export function prepareSpokenText117(text: unknown, language?: string): string {
   const pointer = ` ${pointers[spokenIn] ?? ''} `
   const withPointers = before + rest.map((part, place) => (place % 2 === 0 ? pointer : part)).join('')
   const bare = marks.reduce((line, [mark, kept]) => line.replace(mark, kept), withPointers)
-  const said =
-    spokenIn === 'en' ? voiceFigures(bare).replace(abbreviation, (found) => ABBREV117[found.toLowerCase()]!) : bare
+  const said = spokenIn === 'en' ? voiceFigures(spellOut(bare)) : bare
   return said.replace(/[ \n\t\r]+/g, ' ').trim()
 }
