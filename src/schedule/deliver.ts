@@ -15,7 +15,7 @@ import { markReceipt } from '#rules/time/schedule-commit'
 import { pendingAckAdd20 } from '#schedule/acks'
 import { schedulerBgNote74 } from '#schedule/background-note'
 import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/client'
-import { type Firing, messageIdOf, note, noteRun } from '#schedule/firing'
+import { type Firing, isNewsElsewhere, messageIdOf, note, noteRun, sayReminder } from '#schedule/firing'
 import { type Delivery, postDelivery149 } from '#schedule/format'
 import { gates } from '#schedule/gates'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
@@ -85,6 +85,7 @@ const lateMs = 10 * 60_000
 
 async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
+  const wasSaid = !isNewsElsewhere(firing)
   const isLate = Date.now() - firing.firedAt > lateMs
   const due = isLate ? ` (due ${momentOf(firing.firedAt)})` : ''
   const body = `⏰ Reminder: ${text}${due}${await noteOf(firing)}`
@@ -92,12 +93,7 @@ async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)
   decide(firing, 'requested')
-  const speaks = firing.entry?.extra?.speak === true
-  void guard(
-    'Reading a reminder aloud',
-    async () => late.speakDeliveryText117?.(`Reminder: ${text}`, { speak: speaks }),
-    null,
-  )
+  if (!wasSaid) sayReminder({ ...firing, text })
   return true
 }
 

@@ -1,4 +1,6 @@
 import { deviceList } from '#core/device-list'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import { shape } from '#core/readers'
 import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
@@ -90,11 +92,22 @@ export function isTold(firing: Firing, chat: Chat): boolean {
 }
 
 /** True the first time for each firing and reason: it's looked at once a minute. */
-export function isNews(firing: Firing, reason: string): boolean {
+function isNews(firing: Firing, reason: string): boolean {
   const held20 = `${firing.firedAt} ${reason}`
   if (seenOf(firing).held20 === held20) return false
   note(firing, { held20 })
   return true
+}
+
+const elsewhere = 'another chat'
+
+/** True the first time that a firing is due while its own chat isn't open. */
+export const isNewsElsewhere = (firing: Firing): boolean => isNews(firing, elsewhere)
+
+/** Aloud where the user wants that, and when it is due: who hears it may be in any chat, or in a call. */
+export function sayReminder({ text, entry }: Firing): void {
+  const speak = entry?.extra?.speak === true
+  void guard('Reading a reminder aloud', async () => late.speakDeliveryText117?.(`Reminder: ${text}`, { speak }), null)
 }
 
 /** A line in the history of the task. */

@@ -46,13 +46,16 @@ test('what is due is told once, and goes on to its next time', async () => {
   expect([said(), runs()]).toEqual([['⏰ Reminder: Tea'], ['delivered: Tea']])
 })
 
-test('what belongs to another chat waits there, with one notice', async () => {
+test('what belongs to another chat waits there, with one notice, and is said aloud when it is due', async () => {
+  const speak = vi.fn(async () => ({ ok: false as const }))
+  late.speakDeliveryText117 = speak
   await due({ chatId: other!.id })
+  expect(speak.mock.calls).toEqual([['Reminder: Tea', { speak: false }]])
   expect([said(), said(other), other!.hasNew76]).toEqual([[], [], true])
   expect(document.querySelectorAll('#notify20 > *')).toHaveLength(1)
   state.currentChatId = other!.id
   await schedulerLocalDue20(other!)
-  expect(said(other)).toEqual(['⏰ Reminder: Tea'])
+  expect([said(other), speak.mock.calls.length]).toEqual([['⏰ Reminder: Tea'], 1])
 })
 
 test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([

@@ -10,7 +10,7 @@ import type { DeliveryReason } from '#rules/records/life-records'
 import { cut, safely, shorten } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
 import { claimFiring, noticeFiring } from '#schedule/client'
-import { type Firing, isNews, isTold, noteRun } from '#schedule/firing'
+import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
@@ -46,7 +46,8 @@ export const gates: readonly Gate[] = [
       const other = state.chats[firing.chatId]
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
-      if (isNews(firing, 'another chat')) {
+      if (isNewsElsewhere(firing)) {
+        if (!['task', 'watch', 'podcast117'].includes(firing.kind)) sayReminder(firing)
         notify20('action', `⏰ ${shorten(firing.text, 60) || 'A reminder'} — it waits in “${chatTitle102(other)}”.`)
         if (firing.isRelayThere) void noticeFiring(firing.id, firing.firedAt)
       }

@@ -173,12 +173,13 @@ function tryNext(reading: Reading, failure: SpeechFailure): void {
 
 function fail({ why, detail }: SpeechFailure, chunk?: Chunk): void {
   ttsStop20()
+  const silent = 'Read aloud did not start — the voice engine did not respond. Try again.'
   const sentences: Readonly<Record<SpeechFailure['why'], string>> = {
     missing: 'Speech synthesis is unavailable in this browser/WebView.',
-    'no-clip': 'Read aloud did not start — the voice engine did not respond. Try again.',
-    silent: 'Read aloud did not start — the voice engine did not respond. Try again.',
+    'no-clip': silent,
+    silent,
     refused: `Could not start speech: ${detail}`,
-    failed: `Speech failed: ${detail || 'unknown'}. Check Android TTS settings.`,
+    failed: ttsBridge20() ? `Speech failed: ${detail || 'unknown'}. Check Android TTS settings.` : silent,
   }
   const isStrange = chunk && !languageSupported105(chunk.language)
   notify20('fail', isStrange ? 'That message is in a language the voice cannot speak yet.' : sentences[why])
