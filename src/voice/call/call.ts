@@ -30,6 +30,10 @@ import { openPlayer } from '#voice/speech/speak'
 let clock: ReturnType<typeof setInterval> | undefined
 let awake: WakeLockSentinel | null = null
 
+/** One mouth and one pair of ears: a call that begins in another tab pauses the one here. */
+const others = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('vexora-call')
+others?.addEventListener('message', pauseCall43)
+
 /** Opens a call. It is there also without a microphone: then one types. False when it was ended before it began. */
 export async function openCall43(): Promise<boolean> {
   if (isLive43()) return true
@@ -47,6 +51,7 @@ export async function openCall43(): Promise<boolean> {
     heard: '',
   })
   setState43('connecting', 'Connecting…')
+  others?.postMessage('begins')
   trustRecognition()
   microphone.hears = hear
   microphone.lost = () => {
@@ -119,6 +124,7 @@ export function pauseCall43(): void {
 
 export function resumeCall43(): void {
   if (call.state43 !== 'paused') return
+  others?.postMessage('goes on')
   wakeSound()
   takeUp()
   sendHeld()

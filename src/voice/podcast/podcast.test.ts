@@ -122,6 +122,8 @@ test.each([
   ['calm and soothing but powerful', 'carina'],
   ['a voice', undefined],
   ['deep voice', undefined],
+  ['eine ruhige, tiefe Stimme', 'carina'],
+  ['una voz alegre', 'eve'],
 ])('who sounds %s is %s', (text, id) => {
   expect(matchVoiceByDescription117(text, VOICE_LIBRARY76)?.id).toBe(id)
 })
