@@ -80,6 +80,15 @@ test('a follow-up has its first word within two seconds, however long the talk',
   expect(await exchange(model, 'Where?')).toBeGreaterThan(5)
 })
 
+test('a small question behind the talk gets more time than others would have for it', async () => {
+  says('A', 'Why is the sky blue?')
+  const { models, secondsToFirstWord } = slowModel()
+  await exchange({ models, secondsToFirstWord }, 'Why is the sky blue?')
+  models.relay = () => new Promise((answer) => setTimeout(() => answer({ text: '[]' }), 50))
+  const stop = new AbortController().signal
+  expect(await askAfterTalk(state.chats.A!, 'Suggest three.', 'JSON only.', 10, stop, models)).toBe('[]')
+})
+
 test('a provider, which bills what it reads, gets no whole talk for a small question', async () => {
   says('A', 'Why is the sky blue?')
   const { models } = slowModel()

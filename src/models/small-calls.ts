@@ -146,7 +146,7 @@ export function remembersTalk(chat: Chat): boolean {
 /**
  * A small question about what was just said. A model on the user's own machine keeps in mind what it has read last. So
  * there the question goes behind the talk: alone it would push that out, and the next message would have to wait until
- * all of it has been read anew.
+ * all of it has been read anew. It gets the time that it needs: whoever asks in quiet is cut short by the next turn.
  */
 export async function askAfterTalk(
   chat: Chat | null,
@@ -161,7 +161,9 @@ export async function askAfterTalk(
   const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
   const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
   try {
-    return await askWithin(timeoutMs, stop, (own) => services.relay({ payload }, talk.options, own))
+    return await askWithin(PATIENCE.page.answer, stop, (own) =>
+      services.relay({ payload, onText() {} }, talk.options, own),
+    )
   } catch (error) {
     auxLastError79 = reasonOf(error)
     return ''

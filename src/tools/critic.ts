@@ -38,7 +38,10 @@ export async function critiqueDraft(
 ): Promise<Verdict | null> {
   if (chat && remembersTalk(chat)) {
     const about = 'You are the Critic on a research team. Compare the report above against the numbered SOURCES above.'
-    return readVerdict(await askAfterTalk(chat, `${about} ${flags} ${form}`, system, atHomeMs, signal))
+    const within = deadline(atHomeMs, signal)
+    const said = await askAfterTalk(chat, `${about} ${flags} ${form}`, system, attemptMs, within.signal)
+    within.met()
+    return readVerdict(said)
   }
   const prompt = [
     `You are the Critic on a research team. Compare the DRAFT below against the numbered SOURCES it was written from. ${flags} ${form}`,
