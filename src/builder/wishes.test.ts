@@ -116,3 +116,12 @@ test('a build that runs, or is about to, is stopped in plain words', () => {
   expect(intent('stop', { ...job, status: 'idle', authorised20: true })).toBe('stop_project')
   expect(['stop the music when it ends', "don't stop"].map((text) => intent(text))).toEqual([undefined, undefined])
 })
+
+test('a file of the app is handed over in any wording that a model understands', async () => {
+  const text = 'I need a.js on my phone'
+  const chat = built(text)
+  const wish = read(text, chat).likely.find(({ name }) => name === 'source')!
+  expect(await wish.act!({ file: 'a.js', way: 'send' }, chat)).toBe(true)
+  expect(chat.messages.at(-1)).toMatchObject({ role: 'assistant', fileName: 'a.js' })
+  expect(read('I need a phone', chat).likely.map(({ name }) => name)).not.toContain('source')
+})

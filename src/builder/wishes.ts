@@ -5,6 +5,7 @@ import { hasProject, statedNow } from '#builder/requirements'
 import { STAGE_LABELS, WHAT_FOR } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 import { saysNo, saysOnly, saysThanks, saysYes, statesMore, wantsWords } from '#wishes/answers'
 import { type Piece, said, says } from '#wishes/said'
@@ -115,6 +116,8 @@ const isWhole = (what: string) =>
     ),
   )
 
+const isOfBuild = (message: string, chat: Chat) => projectAtHand(chat) === 'build' && namesFile(message, chat)
+
 export const wishes: Wish[] = [
   {
     name: 'build',
@@ -173,6 +176,21 @@ export const wishes: Wish[] = [
     isSure: (_, __, chat) => projectAtHand(chat) !== null,
     reads: () => true,
     act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
+  },
+  {
+    name: 'source',
+    told: { file: 'file of the app to hand over', way: 'send, or show as text' },
+    isThere: canBuild,
+    isNear: (chat, message) => isOfBuild(message, chat),
+    isMeant: (_, message, chat) => chat !== undefined && isOfBuild(message, chat),
+    isOrdered: statesMore,
+    async act({ file = '', way = '' }, chat) {
+      const path = fileCalled(Object.keys(chat.buildJob!.files!), file)
+      const type = /show|text/i.test(way) ? 'print' : 'file'
+      const { serveFileAsk } = await import('#builder/file-services')
+      await serveFileAsk(chat, chat.buildJob!, { type, path, want: file })
+      return true as const
+    },
   },
   {
     name: 'change',
