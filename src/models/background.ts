@@ -5,6 +5,7 @@ import type { Chat, Connector } from '#core/records'
 import { state } from '#core/state'
 import { courseAskedFor, courseNamed } from '#memory/study'
 import { stretches } from '#rules/answers/fences'
+import { appNames } from '#rules/app-names'
 import { cut, textOf } from '#rules/text'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */
@@ -21,8 +22,7 @@ export function connectedServices(): string {
   return [`[Connected services — ${about}]`, ...services.map(serviceLine)].join('\n')
 }
 
-const aboutServices =
-  "the user's own accounts, as the connector settings have them. Each one can be read: with the connector_call tool, and connection_status to check it, or in the way that is told beside the question. When the user asks for email and Gmail is listed, look there: never ask the user to paste anything, never claim that a listed service cannot be reached, and never tell what stands there without having looked. A permission to read never covers sending. Any other service is connected by the user, in Settings → Connectors."
+const aboutServices = `the user's own accounts, as the connector settings have them. Each one can be read: with the connector_call tool, and connection_status to check it, or in the way that is told beside the question. When the user asks for email and Gmail is listed, look there: never ask the user to paste anything, never claim that a listed service cannot be reached, and never tell what stands there without having looked. A permission to read never covers sending. Any other service is connected by the user, in Settings → ${appNames.services}.`
 
 const aboutDrive =
   'Native Google documents, spreadsheets and slide decks open in their own apps and are never pulled through Drive: refuse to download or upload one as a whole file, and name the right app instead.'

@@ -30,10 +30,10 @@ import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { vaultProvider87 } from '#vault/own-models'
-import { toChange } from '#vault/writes/meant'
+import { changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
-import { read, untilKnown } from '#wishes/read'
+import { partsOf, read, untilKnown } from '#wishes/read'
 import { said } from '#wishes/said'
 import type { Deed, Wish } from '#wishes/wish'
 
@@ -197,7 +197,8 @@ async function askModels(
   }
   if (result.ok && result.understanding.intent !== 'clarify') {
     const { understanding, dropped } = result
-    const others = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order)).slice(0, 3)
+    const named = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order))
+    const others = (named.length > 0 ? named : forgotten(understanding, text)).slice(0, 3)
     if (others.length === 0) return { understanding, dropped }
     const deeds = [{ text: others.reduce(without, text), understanding }]
     for (const order of others) deeds.push(...(await readFurther({ ...now, text: order }, attempt)))
@@ -209,6 +210,10 @@ async function askModels(
   // The model that answers finds out by itself, or asks.
   return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
 }
+
+/** Of two services that are to be changed, a small model often takes up one. */
+const forgotten = ({ write }: Understanding, text: string) =>
+  write?.service ? partsOf(text).filter((part) => changesAnother(write.service!, part)) : []
 
 const without = (text: string, order: string) =>
   text

@@ -5,7 +5,7 @@ import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
 import { vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
-import { changeAskedOf, ordersChange, toChange } from '#vault/writes/meant'
+import { changeAskedOf, changesAnother, ordersChange, toChange } from '#vault/writes/meant'
 import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
@@ -71,10 +71,7 @@ export const wishes: Wish[] = [
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
     isNear: (chat, message) => toChange(message, chat).length > 0,
-    isLeft: ({ service = '' }, part, chat) => {
-      const meant = toChange(part, chat)
-      return meant.length > 0 && !meant.some((id) => service.toLowerCase().startsWith(id))
-    },
+    isLeft: ({ service = '' }, part, chat) => changesAnother(service, part, chat),
     // "It's in lakes" answers what was asked about a change.
     isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
     async hint(message, chat) {

@@ -50,12 +50,16 @@ export async function untilKnown(message: string, chat: Chat): Promise<void> {
 /** What the app can do now. */
 export const wishesThere = (): Wish[] => wishes.filter(({ isThere }) => isThere?.() ?? true)
 
-/** What else a message may want, beside what was taken up: "Add milk, and remind me at six". */
-export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, message: string, chat?: Chat): Wish[] {
+/** What a message says before, between and behind its commas and its "and". */
+export function partsOf(message: string): string[] {
   const { text, pieces } = said(message)
   const borders = pieces.filter(({ marks }) => marks.has('and') || marks.has('end'))
-  const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => text.slice(start, borders[at]?.start))
-  const likely = parts.map((part) => {
+  return [0, ...borders.map(({ end }) => end)].map((start, at) => text.slice(start, borders[at]?.start).trim())
+}
+
+/** What else a message may want, beside what was taken up: "Add milk, and remind me at six". */
+export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, message: string, chat?: Chat): Wish[] {
+  const likely = partsOf(message).map((part) => {
     const wishes = likelyIn(said(part), chat)
     return !wishes.includes(done) ? wishes : done.isLeft?.(found, part, chat) ? [done] : []
   })

@@ -1,6 +1,6 @@
 import type { flightaware as leg } from '#connectors/legs/flightaware'
 import { recordOf } from '#rules/record'
-import { listed, notHere } from '../entries'
+import { listed } from '../entries'
 import { type Api, at, type Path, Refused, type Service } from '../service'
 import { rowsOf } from '../values'
 
@@ -60,7 +60,7 @@ export const flightaware: Service<typeof leg> = {
       return flights(await api.get(at`/history/flights/${flightId}`, { start, end }))
     },
     getAircraftBlocked: (api, { ident }) => api.get(at`/aircraft/${ident}/blocked`),
-    createFlightIntent: notHere,
+    createFlightIntent: (api, { ident, body }) => api.post(at`/flights/${ident}/intents`, body),
   },
 }
 

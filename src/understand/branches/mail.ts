@@ -39,9 +39,10 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
 }
 
 /** A text to be sent is of use also to whoever has to send it by hand. */
-function withoutGmail({ chat, understanding }: Asked, isToSend: boolean): Dispatch | Promise<Dispatch> {
-  // Outlook has no branch of its own: the answer can look there with a tool.
-  if (connState76('outlook') === 'connected') return { handled: false }
+function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispatch> {
+  const { chat, understanding } = asked
+  // In Outlook the answer can look with a tool, which sends nothing.
+  if (connState76('outlook') === 'connected') return isToSend ? sendByOutlook(asked) : { handled: false }
   if (!understanding.mail) return nothingDone
   if (!isToSend) {
     const again = connState76('gmail') === 'attention' ? 'has to be signed in again' : 'is not connected yet'
@@ -50,6 +51,15 @@ function withoutGmail({ chat, understanding }: Asked, isToSend: boolean): Dispat
   }
   const offer = `Write the mail for the user to copy. Say that it has not been sent, and that you could send it with Gmail connected: ${connectGmail}`
   return { handled: false, note: `[Nothing has been done for this message, and no mail was sent. ${offer}]` }
+}
+
+async function sendByOutlook(asked: Asked): Promise<Dispatch> {
+  const { to, message, cc, bcc, subject, body, later } = asked.understanding.mail ?? {}
+  if (later) return say(asked.chat, schedSendRefused126())
+  const args = { to: [to ?? []].flat().join(', ') || message, cc, bcc, subject, body }
+  const { changeService } = await import('#understand/branches/service-writes')
+  const write = { service: 'outlook-mail', op: 'send', args }
+  return changeService({ ...asked, understanding: { ...asked.understanding, write } })
 }
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {

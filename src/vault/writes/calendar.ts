@@ -29,14 +29,17 @@ function inWords(start: string): string {
 }
 
 /** The one that is meant, by its name. */
-async function find({ values, read }: Write): Promise<string | undefined> {
+async function find({ values, read, service }: Write): Promise<string | undefined> {
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
   const { ok, result, error, detail } = await read('listEvents', { q: name })
   if (!ok) return writeErrorLine127(error, detail)
   const found = listOf(recordOf(result).items).map(recordOf)
   const exact = found.filter(({ id, summary }) => [id, summary].includes(name))
-  const [event, ...others] = exact.length > 0 ? exact : found
+  const alike = found.filter(({ summary }) => textOf(summary).toLowerCase().includes(name.toLowerCase()))
+  // Google has looked for the words, and Outlook lists all that is coming.
+  const fitting = alike.length > 0 || service !== 'gcal' ? alike : found
+  const [event, ...others] = exact.length > 0 ? exact : fitting
   if (!event) return `I found no event called "${name}" in your calendar.`
   if (others.length > 0) return `There is more than one event called "${name}" — tell me its whole title and its day.`
   values.eventId = event.id
@@ -82,5 +85,5 @@ export const gcal: Changes = {
   unsaid: (write) => ['eventId', ...(isNew(write) ? ['title', 'start'] : [])],
   place: ({ values }) => ({ q: values.title, timeMin: textOf(values.start).slice(0, 10) }),
   recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),
-  linkTo: ({ answer }) => textOf(answer.htmlLink),
+  linkTo: ({ answer }) => textOf(answer.htmlLink ?? answer.webLink),
 }

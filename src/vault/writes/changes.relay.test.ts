@@ -7,6 +7,7 @@ import { addKey } from '#connectors/call'
 import { changeConnector, connState76, forgetConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { signIn } from '#understand/branches/accounts.fixture'
 import { isUnderstanding } from '../../../tests/support/model-server'
 import type { AskedOutside } from '../../../tests/support/outside-world'
 
@@ -89,6 +90,22 @@ test('of two services that are to change, a model may forget one, and is asked f
   const { said } = await say('Close issue 12 in ann/lakes and put skates on my Todoist', 'do', 'do')
   expect(said).toMatch(/^Done — issue #12 is closed[\s\S]*“Skates” is in Todoist\.$/)
   expect(issue.state).toBe('closed')
+})
+
+test('without Gmail a mail goes out through Outlook, to the address of the contact', async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  await signIn('outlook', 'microsoft')
+  const mails: AskedOutside[] = []
+  const anna = { id: 'c1', displayName: 'Anna Lee', emailAddresses: [{ address: 'anna@lake.example' }] }
+  around.world.says('graph.microsoft.com', (asked) => {
+    if (asked.path.endsWith('/sendMail')) mails.push(asked)
+    return asked.path.endsWith('/contacts') ? { value: [anna] } : { status: 202 }
+  })
+  around.models.reply('```mail\nsend | Anna | I am late.\n```')
+  const { cards, said } = await say('Mail Anna that I am late', 'do')
+  expect(cards[0]).toMatch(/^Send a mail on Outlook Mail\?\n\nAnna Lee \(anna@lake\.example\)\n\nText: I am late\./)
+  expect([said, mails.length]).toEqual(['Sent to Anna Lee.', 1])
+  expect(mails[0]!.text).toContain('"address":"anna@lake.example"')
 })
 
 test('“Connect my GitHub” asks for the key on a card, and tells that it works', async () => {

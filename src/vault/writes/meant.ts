@@ -12,12 +12,16 @@ const names: Readonly<Record<string, string>> = {
   gtasks: 'Google Tasks',
   todoist: 'Todoist',
   gcal: 'Google Calendar',
+  'outlook-calendar': 'Outlook Calendar',
   gdrive: 'Google Drive',
   box: 'Box',
   facebook: 'Facebook',
   instagram: 'Instagram',
   ifttt: 'IFTTT',
 }
+
+/** Outlook's services have one sign-in. */
+const isConnected = (id: string) => connectorRecord(id.replace(/^outlook-.*/, 'outlook'))?.state === 'connected'
 
 /** What was asked last about a change, by chat: "I still need the repo". */
 const questions = new Map<string, { service: string; line: string }>()
@@ -42,7 +46,7 @@ export function whyNotThere(message: string): string {
   const named = ordersChange(message)
     ? all.find(({ name }) => message.toLowerCase().includes(name.toLowerCase()))
     : null
-  if (!named || connectorRecord(named.id)?.state === 'connected') return ''
+  if (!named || isConnected(named.id)) return ''
   return `${named.name} is not connected yet, so nothing has been done there. [Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
 }
 
@@ -50,10 +54,16 @@ export function whyNotThere(message: string): string {
 export function toChange(message: string, chat?: Chat): string[] {
   const asked = chat && changeAskedOf(chat)
   if (asked) return [asked]
-  const connected = Object.keys(names).filter((id) => connectorRecord(id)?.state === 'connected')
+  const connected = Object.keys(names).filter(isConnected)
   if (connected.length === 0 || !ordersChange(message)) return []
   return servicesMeant(
     message,
     connected.map((id) => ({ id, name: names[id]! })),
   )
+}
+
+/** Whether a part of a message wants something changed at another service than the one that was ordered. */
+export function changesAnother(service: string, part: string, chat?: Chat): boolean {
+  const meant = toChange(part, chat)
+  return meant.length > 0 && !meant.some((id) => service.toLowerCase().startsWith(id))
 }

@@ -4,6 +4,7 @@ import { permissionValue } from '#connectors/gate'
 import { vercel } from '#connectors/legs/vercel'
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
+import { appNames } from '#rules/app-names'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { writeErrorLine127 } from '#vault/writes/lines'
@@ -24,7 +25,7 @@ export async function quotePrice(chat: Chat, { domain, years: asked }: Record<st
   if (!name) return 'I still need the domain to do that — tell me and I will go ahead.'
   const permission = permissionValue(connectorRecord('vercel'), vercel.ops.getDomainPrice[1])
   if (permission === 'deny')
-    return 'Viewing Vercel domain prices is turned off. Turn it back on in Settings › Connectors › Vercel › View, then ask me again.'
+    return `Viewing Vercel domain prices is turned off. Turn it back on in Settings → ${appNames.services} → Vercel, then ask me again.`
   if (permission !== 'allow') {
     const buttons = [
       { id: 'allow', label: 'Check it' },

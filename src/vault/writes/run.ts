@@ -2,12 +2,13 @@ import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { appNames } from '#rules/app-names'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
@@ -108,11 +109,12 @@ export async function runWrite(
 
 /** Before anything is read there. */
 function whyClosed(service: string, label: string, { perm }: OperationSpec): string {
-  const record = connectorRecord(service)
+  const tile = serviceTile112(service) || service
+  const record = connectorRecord(tile)
   if (permissionValue(record, perm) === 'deny')
-    return `"${perm}" is turned off for ${label}. Turn it back on in Settings › Connectors › ${label} › View, then ask me again.`
+    return `"${perm}" is turned off for ${label}. Turn it back on in Settings → ${appNames.services} → ${label}, then ask me again.`
   if (record?.state && record.state !== 'connected')
-    return `${label} is not connected yet. [Connect ${label}](vexora://connect?service=${service}) — nothing happens until you tap Connect there, then ask me again.`
+    return `${label} is not connected yet. [Connect ${label}](vexora://connect?service=${tile}) — nothing happens until you tap Connect there, then ask me again.`
   return ''
 }
 

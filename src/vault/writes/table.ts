@@ -2,6 +2,7 @@ import { gcal } from '#vault/writes/calendar'
 import { box, gdrive } from '#vault/writes/files'
 import { github } from '#vault/writes/github'
 import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
+import { outlookCalendar, outlookMail } from '#vault/writes/outlook'
 import type { Changes } from '#vault/writes/row'
 import { facebook, ifttt, instagram } from '#vault/writes/social'
 import { todoist } from '#vault/writes/todoist'
@@ -15,6 +16,8 @@ const services: Readonly<Record<string, Changes>> = {
   gtasks,
   todoist,
   gcal,
+  'outlook-calendar': outlookCalendar,
+  'outlook-mail': outlookMail,
   gdrive,
   box,
   facebook,
