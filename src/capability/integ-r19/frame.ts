@@ -190,9 +190,13 @@ export async function notReady(input: unknown, operation: string, adapters: unkn
     const connection = await verify({ ...session, credentialRemainsInWorker: true })
     if (recordOf(connection).ok !== true) return missing('The Worker did not verify this account connection.')
     const known = await resolve({ operation, apiVersion: session.apiVersion })
-    return recordOf(known).ok === true
-      ? null
-      : missing('The generated operation table has not confirmed this operation.')
+    if (recordOf(known).ok !== true) {
+      return missing('The generated operation table has not confirmed this operation.')
+    }
+    // What the operation really does counts, not what it is asked as.
+    const method = text(recordOf(recordOf(known).data).method || 'GET', 12).toUpperCase()
+    const isRead = method === 'GET' || method === 'HEAD'
+    return isRead || isConfirmed(input) ? null : unconfirmed('Confirm before sending this change.')
   } catch {
     return missing('The Worker connection or generated operation table could not be checked.')
   }

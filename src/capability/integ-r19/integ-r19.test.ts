@@ -143,6 +143,9 @@ test('a list is walked page by page, so far and no further', async () => {
   expect(await walk({ maxPages: 3, autoPage: true })).toEqual(['page-limit-reached', '012', false, '3'])
   expect(await walk({ maxPages: 9, autoPage: true, cursor: '3' })).toEqual(['page-loaded', '34', true, null])
   expect(calls).toHaveLength(3 * 6)
+  const changing = { ...adapters, resolveGeneratedMetaOperation: () => ({ ok: true, data: { method: 'DELETE' } }) }
+  const list = { apiSession, operation: 'ads.delete' }
+  expect((await IntegCoreR19.paginateMetaCursorR19(list, changing)).status).toBe('approval-required')
 })
 
 test.each([

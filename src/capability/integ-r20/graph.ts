@@ -198,7 +198,8 @@ export const getMetaInsightsWithActionBreakdownsR20: Operation = async (given, a
   const asked = { service: 'meta_ads', operation: 'ads.insights.account' }
   const { apiVersion } = session
   const known = await call(adapters, 'resolveGeneratedMetaOperation', { ...asked, apiVersion })
-  if (!known.ok) return known
+  const refusal = known.ok ? objection(asked.service, methodOf(known.data), input) : known
+  if (refusal) return refusal
   const preset = text(input.datePreset, 80)
   return call(adapters, 'callMetaInsights', {
     ...asked,
