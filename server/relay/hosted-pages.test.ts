@@ -84,10 +84,11 @@ test('nobody changes the page of somebody else, but a paired device does', async
   const { ask } = localApp()
   const [phone, laptop] = ['phone', 'laptop'].map((name) => ({ ...deviceHeaders(name), 'X-Vexora-User-Key': 'k' }))
   const { id } = await (await ask(base, { body: page, headers: phone })).json()
-  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(404)
+  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(403)
   expect((await ask(`${base}/${id}`, { method: 'PUT', body: page, headers: ann })).status).toBe(404)
   expect((await ask(`${base}/${id}`, { method: 'DELETE' })).status).toBe(401)
   expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: laptop })).status).toBe(200)
+  expect((await ask(`${base}/${id}`, { method: 'DELETE', headers: ann })).status).toBe(404)
 })
 
 test('one device can fill its own room alone', async () => {

@@ -118,9 +118,13 @@ export const pageHosting: Capability = (relay, ground) => {
     return pages.rename(askerOf(context), idOf(context), name) ? context.json({ ok: true }) : context.json(gone, 404)
   })
 
-  relay.delete('/api/hosted-builds/:id', (context) =>
-    pages.remove(askerOf(context), idOf(context)) ? context.json({ ok: true }) : context.json(gone, 404),
-  )
+  relay.delete('/api/hosted-builds/:id', (context) => {
+    if (pages.remove(askerOf(context), idOf(context))) return context.json({ ok: true })
+    // To be told that it is gone, while everybody can still open it, would be a lie.
+    return pages.get(idOf(context), '') === null
+      ? context.json(gone, 404)
+      : context.json({ ok: false, error: 'of_another_device' }, 403)
+  })
 }
 
 function readPage(body: unknown): HostedPage {

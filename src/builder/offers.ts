@@ -60,7 +60,7 @@ const builder = {
   cardSetOpen20: (chat: Chat, isOpen: boolean) => card?.cardSetOpen20(chat, isOpen),
   foldBuildLog: () => card?.foldBuildLog() ?? false,
   ...onFirstCall(() => import('#builder/activity'), 'buildRefresh'),
-  ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion', 'deliverBuild'),
+  ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion', 'deliverBuild', 'fillShelf'),
   ...onFirstCall(() => import('#builder/delivery/zip'), ...(['buildZipBlobDurable20', 'zipFailLine75'] as const)),
   /**
    * What a message offers as the next stage; null when the build has moved on. A row is painted at once, so it has no

@@ -1,7 +1,7 @@
 import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
-import { postBuildCompletion } from '#builder/delivery/finish'
+import { fillShelf, postBuildCompletion } from '#builder/delivery/finish'
 import { isUntold, setJobStatus20 } from '#builder/job'
 import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
@@ -21,6 +21,7 @@ export async function resumeBuilds(): Promise<void> {
   // What was taken up again is not told of.
   void guard('Telling of agents that broke off', checkSurvivingSubagentJobs132, null)
   void drainBuildQueue144()
+  guard('Listing builds', fillShelf, undefined)
 }
 
 async function tell({ id }: Chat): Promise<void> {

@@ -1,5 +1,6 @@
 import { noteTakenPlans } from '#core/backup'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
 import { hasMorePlans, isPlans, takePlans } from '#core/plans-copy'
@@ -102,6 +103,7 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     restoreFacts(envelope)
   }
   if (!isNew) return true
+  void guard('Listing builds', async () => late.fillShelf?.(), undefined)
   const isSaved = await stored()
   // Those of a paired device are its own.
   if (isSaved && !isPaired150()) noteTakenPlans(Object.keys(offered).filter(isPlans))

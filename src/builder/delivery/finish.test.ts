@@ -1,8 +1,9 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { postBuildCompletion } from '#builder/delivery/finish'
+import { fillShelf, postBuildCompletion } from '#builder/delivery/finish'
 import { buildZipBlob, buildZipBlobDurable20, downloadBuildArtifact164, zipFailLine75 } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { deleteBuild } from '#builder/shelf'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -51,6 +52,18 @@ test('a finished build is handed over once, with its archive, and stands on the 
   expect(last().details?.text).toContain('open **index.html**')
   expect(job).toMatchObject({ completionPosted: true, undo20: { files: { 'app.js': null } } })
   expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
+})
+
+test('where only the chats have come, their builds stand on the shelf again, but none that was deleted', async () => {
+  await postBuildCompletion(chat, job)
+  const shelf = structuredClone(state.jobShelf20)
+  state.jobShelf20 = []
+  fillShelf()
+  fillShelf()
+  expect(state.jobShelf20).toEqual([{ ...shelf[0], at: job.finishedAt }])
+  await deleteBuild(job.jobId20!)
+  fillShelf()
+  expect(state.jobShelf20).toEqual([])
 })
 
 test('of a temporary chat nothing stays, here or online', async () => {

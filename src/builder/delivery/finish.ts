@@ -160,10 +160,26 @@ function post(chat: Chat, job: BuildJob, message: Message): void {
 const firstLine = ({ content }: Message) => content.split('\n', 1)[0]!
 
 /** Of a temporary chat nothing is left, here or online. */
-function putOnShelf(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string): void {
+function putOnShelf(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string, at = Date.now()): void {
   if (chat.ephemeral) return
-  shelfPush(state.jobShelf20, shelfRecord(chat, job, hosted, zipName), Date.now())
+  shelfPush(state.jobShelf20, shelfRecord(chat, job, hosted, zipName), at)
 }
+
+/** Chats come from other devices and from the server, and the shelf doesn't: there their builds stand on it again. */
+export function fillShelf(): void {
+  const known = new Set(state.jobShelf20.map(({ id }) => id))
+  const missing = Object.values(state.chats).filter(({ buildJob: job }) => {
+    const isDelivered = job?.status === 'done' && job.completionPosted && !job.hiddenFromChat20
+    return isDelivered && job.jobId20 && !known.has(job.jobId20) && hasFiles(job)
+  })
+  for (const chat of missing.sort((one, other) => one.updated - other.updated)) {
+    const job = chat.buildJob!
+    putOnShelf(chat, job, job.hosted75 ?? null, buildZipName(chat, job), job.finishedAt || chat.updated)
+  }
+  if (missing.length > 0) save()
+}
+
+const hasFiles = ({ files = {} }: BuildJob) => Object.keys(files).length > 0
 
 const mostOnShelf = 65_536
 
