@@ -91,10 +91,12 @@ test.each([
   expect([one?.wish.name, one && wayOf(one.found)]).toEqual(['library', way])
 })
 
-test('a model may name an app in another language than the user, but not to delete it', () => {
-  const isTaken = (order: string) =>
-    isProven(ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!, 'Das Haushaltsbuch, weg damit', '', chat)
+test('a model may name an app in another language than the user, but not to delete it', async () => {
+  const orderOf = (order: string) => ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!
+  const isTaken = (order: string) => isProven(orderOf(order), 'Das Haushaltsbuch, weg damit', '', chat)
   expect([isTaken('Capital quiz | publish |'), isTaken('Capital quiz | delete |')]).toEqual([true, false])
+  const { wish, found } = orderOf('weather station | put online |')
+  expect(await wish.act!(found, chat)).toContain('No app here is called "weather station"')
 })
 
 test('a deleted build is gone from the list', async () => {

@@ -22,7 +22,10 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
     const names = found.map((one) => literal(one.name)).join(', ')
     return `More than one build matches "${literal(what)}": ${names} — which one did you mean?`
   }
-  if (!record) return ids.length > 0 ? notFinished(ids[0]!) : search(what)
+  if (!record && ids.length > 0) return notFinished(ids[0]!)
+  if (!record && way.endsWith('line'))
+    return `No app here is called "${literal(what)}". Say "show my apps" to see them.`
+  if (!record) return search(what)
   return does(way, record, name, chat)
 }
 
