@@ -79,6 +79,7 @@ test.each([
   ['on 2026-12-24 at 1234567', ['phone 2026-12-24']],
   ['12345678@b.example https://a', ['email 12345678@b.example']],
   ['a@b, @c.example', []],
+  ['www.anna@b.example 12345678@5', ['email www.anna@b.example', 'phone 12345678']],
 ])('%s holds %j', (text, expected) => {
   const found = entitiesIn(text)
   expect(found.map(({ type, value }) => `${type} ${value}`)).toEqual(expected)

@@ -46,6 +46,11 @@ const matchAt = (pattern: RegExp, text: string, place: number): string => {
   return pattern.exec(text)?.[0] ?? ''
 }
 
+function startsAddress(text: string, place: number): boolean {
+  const [name] = /^[\w.%+-]+(?=@)/.exec(text.slice(place, place + 256)) ?? []
+  return name !== undefined && matchAt(domain, text, place + name.length) !== ''
+}
+
 /** Addresses, links and numbers in the order of the text; none lies in another. */
 export function entitiesIn(text: string, most = 100): Entity[] {
   const found: Entity[] = []
@@ -56,7 +61,8 @@ export function entitiesIn(text: string, most = 100): Entity[] {
   }
   for (const { 0: sign, index } of text.matchAll(signs)) {
     if (found.length >= most) break
-    if (index < from) continue
+    // An address is found at its "@".
+    if (index < from || (sign !== '@' && startsAddress(text, index))) continue
     if (sign === '@') {
       // Read outwards, and no further than to what was found before.
       const [name = ''] = local.exec(text.slice(Math.max(from, index - 256), index)) ?? []
@@ -68,8 +74,7 @@ export function entitiesIn(text: string, most = 100): Entity[] {
       if (value) add('url', index, value)
     } else {
       const value = matchAt(phone, text, index).replace(/\D+$/, '')
-      const isAddress = /^[\w.%+-]*@/.test(text.slice(index, index + 256))
-      if (value.replace(/^\+/, '').length >= 8 && !isAddress) add('phone', index, value)
+      if (value.replace(/^\+/, '').length >= 8) add('phone', index, value)
     }
   }
   return found
