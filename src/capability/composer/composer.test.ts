@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { ComposerCoreR10 } from '#capability/composer/library'
 import { entitiesIn } from '#capability/composer/parsers'
 import { scripted } from '#capability/kit/double'
+import { processorTime } from '../../../tests/support/pace'
 
 test.each([
   [undefined, { status: 'ready', data: null }],
@@ -87,9 +88,10 @@ test.each([
 })
 
 test.each(['a@', '1 (', '@a.', 'www.', '+1', 'a.'])('24,000 characters of "%s" are read at once', (piece) => {
-  const started = performance.now()
-  entitiesIn(piece.repeat(24_000 / piece.length))
-  expect(performance.now() - started).toBeLessThan(300)
+  const time = processorTime(() => {
+    entitiesIn(piece.repeat(24_000 / piece.length))
+  })
+  expect(time).toBeLessThan(300)
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { FilesCoreR15 } from '#capability/files/library'
 import type { Adapters } from '#capability/kit/adapters'
 import { scripted } from '#capability/kit/double'
+import { processorTime } from '../../../tests/support/pace'
 
 const bearer = 'Bearer abcd1234efgh5678'
 
@@ -228,9 +229,10 @@ test('two million characters are ranked within a second, whatever they are', () 
     'هذه جملة عن الشاي. ',
   ]) {
     const documents = Array(500).fill({ text: line.repeat(4000 / line.length) })
-    const begun = performance.now()
-    FilesCoreR15.fuseBm25EntityMemorySearchR15({ query: line, documents })
-    expect(performance.now() - begun).toBeLessThan(1000)
+    const time = processorTime(() => {
+      FilesCoreR15.fuseBm25EntityMemorySearchR15({ query: line, documents })
+    })
+    expect(time).toBeLessThan(1000)
   }
 })
 

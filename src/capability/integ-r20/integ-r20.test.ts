@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { IntegCoreR20 } from '#capability/integ-r20/library'
 import { scripted } from '#capability/kit/double'
+import { processorTime } from '../../../tests/support/pace'
 
 const yes = { confirmed: true, userGesture: true }
 const apiSession = { connectionRef: 'r', apiVersion: 'v20.0' }
@@ -27,11 +28,12 @@ test.each([
 })
 
 test('a long text without an end is read once', () => {
-  const started = performance.now()
-  IntegCoreR20.toTypedAsyncTaskResultR20({
-    value: [`${'a'.repeat(19_000)}@`, `${'a.'.repeat(9000)}@x`, '@'.repeat(19_000)],
+  const time = processorTime(() => {
+    IntegCoreR20.toTypedAsyncTaskResultR20({
+      value: [`${'a'.repeat(19_000)}@`, `${'a.'.repeat(9000)}@x`, '@'.repeat(19_000)],
+    })
   })
-  expect(performance.now() - started).toBeLessThan(500)
+  expect(time).toBeLessThan(500)
 })
 
 const reading = { operation: 'a', path: '/me' }

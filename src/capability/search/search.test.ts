@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { scripted } from '#capability/kit/double'
 import { SearchCoreR13 } from '#capability/search/library'
 import { sentencesOf } from '#capability/search/sentences'
+import { processorTime } from '../../../tests/support/pace'
 
 const long = 'x'.repeat(25_000)
 
@@ -105,10 +106,11 @@ test.each([
   ['Arabic', 'هذه جملة قصيرة. '.repeat(60_000)],
   ['Russian', 'Это предложение. \n\n'.repeat(50_000)],
 ])('a million characters are cut within a second: %s', (_, text) => {
-  const begun = performance.now()
-  SearchCoreR13.chunkDocumentByHeadingR13({ text: `x${text}x`, maxChars: 400 })
-  sentencesOf(`x${text}x`)
-  expect(performance.now() - begun).toBeLessThan(1000)
+  const time = processorTime(() => {
+    SearchCoreR13.chunkDocumentByHeadingR13({ text: `x${text}x`, maxChars: 400 })
+    sentencesOf(`x${text}x`)
+  })
+  expect(time).toBeLessThan(1000)
 })
 
 test('a deep search plans, searches and writes, and stops where a step fails', async () => {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { scripted } from '#capability/kit/double'
 import { clean, colour, safeId, secureAddress, text } from '#capability/ui-r16/frame'
 import { UiCoreR16 } from '#capability/ui-r16/library'
+import { processorTime } from '../../../tests/support/pace'
 
 const token = 'Bearer abcd1234efgh5678'
 
@@ -82,9 +83,10 @@ test.each([
 test.each(['/*'.repeat(32_000), '"\\'.repeat(32_000), 'url('.repeat(16_000), `url${' '.repeat(60_000)}`])(
   'a theme that is made to take long takes no time: %.8s',
   (css) => {
-    const start = performance.now()
-    UiCoreR16.importCustomThemeR16({}, { theme: { name: 'Long', css } })
-    expect(performance.now() - start).toBeLessThan(1000)
+    const time = processorTime(() => {
+      UiCoreR16.importCustomThemeR16({}, { theme: { name: 'Long', css } })
+    })
+    expect(time).toBeLessThan(1000)
   },
 )
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { scripted } from '#capability/kit/double'
 import { clean, isLocale, plain, publicAddress } from '#capability/ui-r17/frame'
 import { UiCoreR17 } from '#capability/ui-r17/library'
+import { processorTime } from '../../../tests/support/pace'
 
 const tenth = { a: { a: { a: { a: { a: { a: { a: { a: { a: 1 } } } } } } } } }
 
@@ -58,9 +59,10 @@ test.each([
 test.each(['a'.repeat(300_000), 'a:'.repeat(150_000), 'a;'.repeat(150_000), 'var(--vexora-a,'.repeat(20_000)])(
   'long styles are read in no time: %.8s',
   (css) => {
-    const start = performance.now()
-    UiCoreR17.lintStylesAgainstDesignTokensR17(`${css}:1;`)
-    expect(performance.now() - start).toBeLessThan(1000)
+    const time = processorTime(() => {
+      UiCoreR17.lintStylesAgainstDesignTokensR17(`${css}:1;`)
+    })
+    expect(time).toBeLessThan(1000)
   },
 )
 
