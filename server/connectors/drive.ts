@@ -12,7 +12,7 @@ const native: Readonly<Record<string, string>> = {
 }
 const kindPrefix = 'application/vnd.google-apps.'
 
-export const googleKind = (kind: 'document' | 'presentation' | 'folder') => kindPrefix + kind
+export const googleKind = (kind: 'document' | 'presentation' | 'form' | 'folder') => kindPrefix + kind
 export const shownOfFile = 'id,name,mimeType,size,modifiedTime,webViewLink,parents,trashed'
 /** Files that others share with a team lie in drives of their own. */
 export const everywhere = { supportsAllDrives: true }

@@ -49,6 +49,7 @@ export interface Provider {
   who(api: Api): Promise<Identity>
 }
 
+const forms = ['forms.body.readonly', 'forms.responses.readonly', 'drive.metadata.readonly']
 const dropboxReads = ['files.metadata.read', 'files.content.read', 'sharing.read']
 const canvaReads = ['design:meta:read', 'design:content:read', 'folder:read', 'asset:read']
 
@@ -75,6 +76,8 @@ const rows = {
       gsheets: { read: ['spreadsheets.readonly'], write: ['spreadsheets'] },
       gslides: { read: ['presentations.readonly'], write: ['presentations', 'drive.file'] },
       gtasks: { read: ['tasks.readonly'], write: ['tasks'] },
+      // Drive tells which forms there are, and nothing of what files hold.
+      gforms: { read: forms, write: forms },
     },
     api: 'https://openidconnect.googleapis.com',
     async who(api) {

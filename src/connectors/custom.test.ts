@@ -10,7 +10,7 @@ const stream = { ...json, type: 'text/Event-Stream; charset=utf-8' }
 
 test.each([
   [{ ok: false, isLate: true }, 'none', 'The server did not answer within 10 seconds.'],
-  [{ ok: false, isLate: false }, 'none', 'Could not reach it from this browser'],
+  [{ ok: false, isLate: false }, 'none', 'Could not reach it —'],
   [{ ...json, status: 401, text: '' }, 'oauth-2.1', 'The server asked for an OAuth sign-in — the test stops here.'],
   [{ ...json, status: 403, text: '' }, 'none', 'The server refused the request (HTTP 403) — check the key'],
   [{ ...json, status: 500, text: '' }, 'none', 'The server answered HTTP 500 — it did not answer like an MCP'],

@@ -102,7 +102,7 @@ export function outcome(answer: OwnServerAnswer, mode: SignInMode): string {
   if (!answer.ok) {
     return answer.isLate
       ? 'The server did not answer within 10 seconds.'
-      : 'Could not reach it from this browser — the server may block browser requests or be down.'
+      : 'Could not reach it — the server may be down, or stand somewhere else.'
   }
   const { status, type, text } = answer
   if (status === 401 || status === 403) {

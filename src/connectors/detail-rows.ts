@@ -47,7 +47,7 @@ export function connDetailDanger64(id: string, isCustom: boolean): Markup {
     return html`<div class="setting-buttons"><button type="button" class="button danger" data-press="askToEnd" data-id="${id}">${label}</button></div>`
   }
   const question = isCustom
-    ? 'Delete this custom connector?'
+    ? 'Delete this service of your own?'
     : `Disconnect ${connFind76(id)?.name ?? id}? This signs it out of Vexora.`
   return html`<div class="setting-form" role="group" aria-label="${question}">
     <p>${question}</p>

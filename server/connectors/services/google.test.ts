@@ -348,3 +348,33 @@ test.each([
 ])('%s never says that nothing was done once there is something', async (name, params, answers) => {
   await expect(tried(name, params, answers)).rejects.toMatchObject({ code: 'no_answer' })
 })
+
+test('answers to a form are counted where many are alike, and quoted where they are not', async () => {
+  const question = (title: string, questionId: string, options?: string[]) => ({
+    title,
+    questionItem: {
+      question: { questionId, ...(options && { choiceQuestion: { options: options.map((value) => ({ value })) } }) },
+    },
+  })
+  const given = (coming: string, wish: string) => ({
+    lastSubmittedTime: '2026-06-10T09:12:00Z',
+    answers: Object.fromEntries(
+      Object.entries({ q1: coming, q2: wish }).map(([id, value]) => [id, { textAnswers: { answers: [{ value }] } }]),
+    ),
+  })
+  const id = '1FAIpQLSd_a_form_of_this_length'
+  const { result, asked } = await tried(
+    'gforms.listResponses',
+    { id: 'summer party' },
+    {
+      'GET /drive/v3/files': { files: [{ id, name: 'Summer party' }] },
+      [`GET /v1/forms/${id}`]: {
+        info: { title: 'Summer party' },
+        items: [question('Are you coming?', 'q1', ['Yes', 'No']), question('Any wishes?', 'q2')],
+      },
+      [`GET /v1/forms/${id}/responses`]: { responses: [given('Yes', 'Cake'), given('Yes', 'A band'), given('No', '')] },
+    },
+  )
+  expect(result).toBe('Summer party: 3 answers\n\nAre you coming?\n2 × Yes\n1 × No\n\nAny wishes?\n- Cake\n- A band')
+  expect(asked[0]!.query.q).toContain("mimeType = 'application/vnd.google-apps.form'")
+})

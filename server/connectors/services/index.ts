@@ -14,6 +14,7 @@ import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
 import { gdocs } from './gdocs'
 import { gdrive } from './gdrive'
+import { gforms } from './gforms'
 import { ghl } from './ghl'
 import { github } from './github'
 import { gmail } from './gmail'
@@ -57,6 +58,7 @@ export const services: Readonly<Record<string, Service>> = {
   gsheets,
   gslides,
   gtasks,
+  gforms,
   'outlook-calendar': outlookCalendar,
   'outlook-mail': outlookMail,
   'outlook-contacts': outlookContacts,

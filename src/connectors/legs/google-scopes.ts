@@ -48,6 +48,11 @@ export const googleScopes: Readonly<Record<string, Readonly<Record<string, Scope
     deleteTask: tasks.write,
     clearCompleted: tasks.write,
   },
+  gforms: {
+    listForms: ['drive.metadata.readonly', 'drive.readonly', 'drive'],
+    getForm: ['forms.body.readonly', 'forms.body'],
+    listResponses: ['forms.responses.readonly'],
+  },
   gdocs: {
     getDoc: documents.read,
     createDoc: documents.write,

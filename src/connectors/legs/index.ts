@@ -13,6 +13,7 @@ import { gcal } from './gcal'
 import { gcontacts } from './gcontacts'
 import { gdocs } from './gdocs'
 import { gdrive } from './gdrive'
+import { gforms } from './gforms'
 import { ghl } from './ghl'
 import { github, githubReads } from './github'
 import { gmail } from './gmail'
@@ -57,6 +58,7 @@ export const LEGS112 = {
   gsheets,
   gslides,
   gtasks,
+  gforms,
   'outlook-calendar': outlookCalendar,
   'outlook-mail': outlookMail,
   'outlook-contacts': outlookContacts,

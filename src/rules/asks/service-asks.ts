@@ -2,7 +2,7 @@ import { anyOf, escapePattern, listed } from '#rules/phrases'
 
 /** Lists, tasks and notes that lie there are none of the app's own. */
 const outside = anyOf(
-  'google tasks, google keep, google calendar, google docs, google sheets, google drive, todoist, asana, notion, airtable, trello, evernote, onenote, outlook, github, dropbox',
+  'google tasks, google keep, google calendar, google docs, google sheets, google forms, google drive, todoist, asana, notion, airtable, trello, evernote, onenote, outlook, github, dropbox',
   'i',
 )
 
@@ -50,6 +50,14 @@ const topics: readonly (readonly [services: readonly string[], words: Pick<RegEx
       ),
       // "Budgettabelle"
       /(?<!\p{L})\p{Lu}\p{L}{2,}(?:tabelle|dokument)(?!\p{L})/u,
+    ),
+  ],
+  [
+    listed('gforms'),
+    anyOf(
+      `form, forms, survey, surveys, questionnaire, poll, formular, umfrage, umfragen, fragebogen, formulario, encuesta, formulaire, sondage, questionnaire, modulo, sondaggio,
+      问卷, 表单, アンケート`,
+      'i',
     ),
   ],
   [
