@@ -39,6 +39,18 @@ test('one library hands on a whole answer as data, the other only its data', asy
   expect((await BuildCoreR8.steerActiveBuildMidRunR8({}, adapters)).data).toBeNull()
 })
 
+test('a scan looks at all that was found, and says all of it', async () => {
+  const findings = Array.from({ length: 300 }, (_, line) => ({ line, password: 'k' }))
+  const seen = findings.map(({ line }) => ({ line, password: '[redacted]' }))
+  const { adapters, calls } = scripted({
+    loadVerifiedR7GateFindingsR8: { ok: true, verified: true, source: 'R7', findings },
+    runBuildSecurityScanBeforePublishR8: { ok: true, data: seen },
+  })
+  const answer = await BuildCoreR8.runBuildSecurityScanBeforePublishR8({ jobId: 'j' }, adapters)
+  expect(answer).toMatchObject({ ok: true, data: seen })
+  expect(calls[1]![1]).toMatchObject({ jobId: 'j', r7Findings: seen, r7EvidenceVerified: true, beforePublish: true })
+})
+
 test.each([
   [{ ok: true, approved: 'yes' }, { ok: true }, 'approval-required', 1],
   [new Error('x'), { ok: true }, 'approval-unavailable', 1],

@@ -1,8 +1,9 @@
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
-import { copier, Refused } from '#capability/kit/copy'
+import { type Copy, type CopyRules, copier, Refused } from '#capability/kit/copy'
 import { withoutFiles, withWholeFiles } from '#capability/kit/files'
 import { textFrom } from '#capability/kit/read'
-import { isPlainRecord, isRecord } from '#rules/record'
+import { eachOf } from '#capability/kit/row'
+import { isPlainRecord, isRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hidden, hideSecrets } from '#tools/guard/secrets'
 
@@ -25,7 +26,7 @@ export const missing = (what: string, reason = `${what} is not available.`) => a
 export const invalid = (reason: string) => answer(false, 'invalid-input', null, cut(reason, 240))
 
 /** Texts are whole: a patch or a plan without its end would be kept as if it were all. */
-const copy = copier({
+const rules: CopyRules = {
   levels: 24,
   items: 200,
   fields: 200,
@@ -39,16 +40,16 @@ const copy = copier({
     tooManyFields: 'Input object has too many fields.',
     unsafeName: 'Unsafe object key.',
   },
-})
+}
+const asked = copier(rules)
+/** A project has as many findings as it has. */
+const found = copier({ ...rules, items: Number.POSITIVE_INFINITY, fields: Number.POSITIVE_INFINITY })
 
-/** Throws `Refused` with the reason when a value can't come along. */
-export const clone = (value: unknown): unknown => copy(value).value
-
-/** The same for a request that speaks of files, which go whole. */
-export function cloneWithFiles(value: unknown): unknown {
-  const copy = clone(isPlainRecord(value) ? withoutFiles(value) : value)
-  if (!isRecord(copy)) return copy
-  const whole = withWholeFiles(copy, value)
+/** Files go whole. Throws `Refused` with the reason when a value can't come along. */
+function clone(value: unknown, copy: (value: unknown) => Copy): unknown {
+  const { value: cleaned } = copy(isPlainRecord(value) ? withoutFiles(value) : value)
+  if (!isRecord(cleaned)) return cleaned
+  const whole = withWholeFiles(cleaned, value)
   if (!whole) throw new Refused('These files are too large.')
   return whole
 }
@@ -57,21 +58,22 @@ export function cloneWithFiles(value: unknown): unknown {
 type Rest = (answer: Record<string, unknown>) => unknown
 
 /**
- * A take stands for one thing that the builder can do: the adapter of that name gets the cleaned input, and what is
- * known about the take.
+ * A take stands for one thing that the builder can do: the adapter of that name gets the cleaned input with what others
+ * have found for it, and what is known about the take.
  */
 export function takesOf(dataOf: Rest) {
-  return async (name: string, input: unknown, adapters: unknown, about: object = {}): Promise<Answer> => {
+  return async (name: string, input: unknown, adapters: unknown, about = {}, findings = {}): Promise<Answer> => {
     const adapter = adapterOf(adapters, name)
     if (!adapter) return missing(`The adapter ${name}`)
-    const request = cloned(input ?? {})
-    if (request instanceof Refused) return invalid(request.message || 'Input rejected.')
+    const [request, known] = [cloned(input ?? {}), clonedFindings(findings)]
+    const refusal = [request, known].find((given) => given instanceof Refused)
+    if (refusal) return invalid(refusal.message || 'Input rejected.')
     const failed = answer(false, 'adapter-failed', null, 'The operation failed and was not treated as complete.')
     // Nothing is begun before the caller has its promise.
     await null
     return ask(
       adapter,
-      [request, { ...about }],
+      [isRecord(request) ? { ...request, ...recordOf(known) } : request, { ...about }],
       (given) => readAnswer(given, dataOf),
       () => failed,
     )
@@ -79,20 +81,22 @@ export function takesOf(dataOf: Rest) {
 }
 
 /** A refusal is handed back, for those who have their own words for it. */
-export function cloned(value: unknown): unknown {
+export function cloned(value: unknown, copy = asked): unknown {
   try {
-    return cloneWithFiles(value)
+    return clone(value, copy)
   } catch (error) {
     return error instanceof Refused ? error : new Refused('')
   }
 }
+
+export const clonedFindings = (value: unknown): unknown => cloned(value, found)
 
 function readAnswer(given: unknown, dataOf: Rest): Answer {
   if (!isRecord(given) || typeof given.ok !== 'boolean') {
     return answer(false, 'invalid-adapter-result', null, 'The adapter did not return an explicit ok result.')
   }
   const { ok } = given
-  const data = cloned(ok ? dataOf(given) : given.data)
+  const data = clonedFindings(ok ? dataOf(given) : given.data)
   if (data instanceof Refused) {
     return answer(false, 'invalid-adapter-result', null, 'The adapter result could not be safely normalised.')
   }
@@ -100,7 +104,11 @@ function readAnswer(given: unknown, dataOf: Rest): Answer {
   return answer(ok, status, data, hideSecrets(textFrom(given.reason)) || (ok ? '' : 'The operation was denied.'))
 }
 
-export type Take = ReturnType<typeof takesOf>
+/** Operations of which nothing is known but their names: what they do is wholly their adapter's affair. */
+export const plainOf =
+  (take: ReturnType<typeof takesOf>) =>
+  <Name extends string>(section: string, names: readonly Name[]): Record<Name, Operation> =>
+    eachOf(names, (name) => (input, adapters) => take(name, input, adapters, { section, take: name, label: name }))
 
 /** Gives each member the whole type of an operation, also where it needs no adapters. */
 export const operations = <Name extends string>(all: Record<Name, Operation>): Record<Name, Operation> => all

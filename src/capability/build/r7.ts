@@ -1,5 +1,15 @@
 import { invokeBuilderToolR2 } from '#capability/agent-r2/run-limits'
-import { answer, cloned, invalid, missing, type Operation, operations, takesOf } from '#capability/build/frame'
+import {
+  answer,
+  cloned,
+  clonedFindings,
+  invalid,
+  missing,
+  type Operation,
+  operations,
+  plainOf,
+  takesOf,
+} from '#capability/build/frame'
 import { adapterOf, ask } from '#capability/kit/adapters'
 import { Refused } from '#capability/kit/copy'
 import { textFrom } from '#capability/kit/read'
@@ -19,7 +29,6 @@ const catalogue = {
   buildApkTaintFindingTraceOutputR7: ['8', 'Trace output for findings'],
 } as const
 
-/** What these do is wholly their adapter's affair. */
 const sections = {
   orchestration: [
     'pollAndDispatchDiziravoIssuesR7',
@@ -87,8 +96,7 @@ const sections = {
   ],
 } as const
 
-const plain = <Name extends string>(section: string, names: readonly Name[]): Record<Name, Operation> =>
-  eachOf(names, (name) => (input, adapters) => take(name, input, adapters, { section, take: name, label: name }))
+const plain = plainOf(take)
 
 const catalogued = eachOf(
   Object.keys(catalogue) as (keyof typeof catalogue)[],
@@ -134,7 +142,7 @@ const createBuilderAgentFilesystemApiR7: Operation = async (given, adapters) => 
   if (!done.ok) {
     return answer(false, 'denied', null, 'The approved builder wrapper did not confirm the filesystem operation.')
   }
-  const result = cloned(done.result)
+  const result = clonedFindings(done.result)
   return result instanceof Refused
     ? answer(false, 'builder-failed', null, 'The filesystem operation failed and was not treated as complete.')
     : answer(true, 'completed', result)
@@ -162,8 +170,8 @@ const review =
           const reason = 'The R8 evidence adapter did not return verified OM39 evidence.'
           return missing('verified OM39 security-scan evidence', reason)
         }
-        const input = { ...recordOf(request), om39Evidence: data, om39EvidenceVerified: true }
-        return take(name, input, adapters, { requires: 'verified-OM39-evidence' })
+        const findings = { om39Evidence: data, om39EvidenceVerified: true }
+        return take(name, request, adapters, { requires: 'verified-OM39-evidence' }, findings)
       },
       () => {
         const reason = 'The required OM39 evidence could not be loaded; review was not run.'

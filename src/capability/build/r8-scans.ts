@@ -1,18 +1,16 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { answer, cloned, invalid, missing, type Operation, operations, takesOf } from '#capability/build/frame'
+import { answer, cloned, invalid, missing, type Operation, operations, plainOf, takesOf } from '#capability/build/frame'
 import { buildR7 } from '#capability/build/r7'
 import { adapterOf, ask } from '#capability/kit/adapters'
 import { Refused } from '#capability/kit/copy'
 import { textFrom } from '#capability/kit/read'
-import { eachOf } from '#capability/kit/row'
 import { isPlainRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 
 export const take = takesOf(({ data }) => data)
 
-export const plain = <Name extends string>(section: string, names: readonly Name[]): Record<Name, Operation> =>
-  eachOf(names, (name) => (input, adapters) => take(name, input, adapters, { section, take: name, label: name }))
+export const plain = plainOf(take)
 
 const isYes = (given: unknown, ...fields: string[]): boolean =>
   ['ok', ...fields].every((field) => recordOf(given)[field] === true)
@@ -28,7 +26,7 @@ const buildFindingTraceViewR8: Operation = async (given, adapters) => {
   const traced = await trace(input, recordOf(recordOf(adapters).r7Adapters))
   if (!traced.ok) return traced
   const about = { requires: 'R7-trace-builder', viewOnly: true }
-  return take('buildFindingTraceViewR8', { finding: traced.data, lane }, adapters, about)
+  return take('buildFindingTraceViewR8', { lane }, adapters, about, { finding: traced.data })
 }
 
 /** Only a scan of complete findings that somebody vouches for can pass; all else keeps the build from going online. */
@@ -46,9 +44,10 @@ const runBuildSecurityScanBeforePublishR8: Operation = async (given, adapters) =
         const reason = 'The R7 findings were not returned as a complete, verified R7 result.'
         return missing('verified R7 lane findings', reason)
       }
-      const scan = { files, changedFiles, r7Findings: findings, r7EvidenceVerified: true, beforePublish: true }
+      const scan = { jobId: asked.jobId, files, changedFiles, beforePublish: true }
       const about = { requires: 'verified-R7-findings', publishBlockedUntilPass: true }
-      return take('runBuildSecurityScanBeforePublishR8', { jobId: asked.jobId, ...scan }, adapters, about)
+      const known = { r7Findings: findings, r7EvidenceVerified: true }
+      return take('runBuildSecurityScanBeforePublishR8', scan, adapters, about, known)
     },
     () => {
       const reason = 'The pre-publish security scan did not complete; publishing remains blocked.'
