@@ -66,6 +66,9 @@ export function safeId(value: unknown, what: string): string {
 /** Of code, it is refused instead of cut: half a program is another one. */
 export const longestText = 12_000
 
+/** For what is kept or done. */
+export const tooLong = 'This text is too long.'
+
 export function clean(value: unknown, most: number = longestText): string {
   return cut(textFrom(value).trim(), most)
 }

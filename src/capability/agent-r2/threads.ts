@@ -13,9 +13,11 @@ import {
   recordFrom,
   redact,
   refuse,
+  tooLong,
   wholeNumber,
 } from '#capability/agent-r2/frame'
 import { ask } from '#capability/kit/adapters'
+import { Refused } from '#capability/kit/copy'
 import { type Given, numberFrom, textFrom } from '#capability/kit/read'
 import { newId } from '#core/ids'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -24,7 +26,8 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 
 /** Sets the goal on the caller's thread; an empty one takes it away. */
 export function setThreadGoalR2(thread: unknown, goal: unknown): string | null {
-  const agentGoalR2 = clean(goal, 2000) || null
+  const agentGoalR2 = textFrom(goal).trim() || null
+  if (agentGoalR2 && agentGoalR2.length > 2000) throw new Refused(tooLong)
   const agentGoalUpdatedAtR2 = agentGoalR2 && Date.now()
   Object.assign(recordFrom(thread, 'A thread record'), { agentGoalR2, agentGoalUpdatedAtR2 })
   return agentGoalR2
@@ -206,7 +209,8 @@ export function grantStickyApprovalR2(grants: unknown, scope: Scope, granted: un
 /** A lasting yes holds for one tool and one target in one thread, to the letter. */
 export function approvalScopeMatchesR2(grant: unknown, request: unknown): boolean {
   if (!isRecord(grant) || !isRecord(request)) return false
-  return scopeNames.every((name) => textFrom(grant[name]) === textFrom(request[name]))
+  // A grant without a target would fit every request without one.
+  return scopeNames.every((name) => textFrom(grant[name]) !== '' && textFrom(grant[name]) === textFrom(request[name]))
 }
 
 export type ApprovalDecision =

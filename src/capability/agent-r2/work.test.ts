@@ -125,6 +125,7 @@ test('anything short of yes is no', async () => {
   expect(requireFailClosedApprovalR2({ ...scope, targetId: 'b' }, grants, 'yes')).toEqual(denied)
   expect(requireFailClosedApprovalR2({ ...scope, threadId: 'T1' }, grants, 1)).toEqual(denied)
   expect(requireFailClosedApprovalR2(scope, grants, 'yes')).toEqual({ approved: true, source: 'sticky' })
+  expect(requireFailClosedApprovalR2({ toolName: 'send' }, [{ toolName: 'send' }], null)).toEqual(denied)
   expect(requireFailClosedApprovalR2(scope, [], true)).toEqual({ approved: true, source: 'explicit' })
   expect(grantStickyApprovalR2(grants, scope, true)).toHaveLength(1)
   expect(grantStickyApprovalR2(grants, scope, 'true')).toEqual([])
