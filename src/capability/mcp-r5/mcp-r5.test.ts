@@ -148,7 +148,9 @@ test('only tools are shown that may do what they declare', async () => {
     tools: [{ name: 'read', capabilities: ['file.read'] }],
     deniedToolNames: [...denied, 'odd', 'other'],
   })
-  expect((await filterMcpToolsR5('s', [...tools, {}], policyFile, adapters)).status).toBe('invalid-tool-list')
+  for (const odd of [{}, tool(' rm')]) {
+    expect((await filterMcpToolsR5('s', [...tools, odd], policyFile, adapters)).status).toBe('invalid-tool-list')
+  }
 })
 
 test.each([
@@ -167,6 +169,13 @@ test.each([
   if (hasRun) expect(run![1]).toMatchObject({ arguments: { path: '/w/b.txt' }, policyId: 's:read', policyVersion: '3' })
   const receipt = calls.find(([name]) => name === 'verifyMcpApprovalReceipt')?.[1]
   if (hasRun) expect(receipt).toMatchObject({ argumentsCanonical: '{"path":"/w/b.txt"}', oneUse: true })
+})
+
+test('each path among the arguments stays within its folder', async () => {
+  const { adapters, calls } = scripted(checks({}))
+  await prepareMcpToolCallR5({ ...request, arguments: { path: 'a', file_path: '../b' } }, adapters)
+  const run = calls.find(([name]) => name === 'executeMcpTool')
+  expect(run![1]).toMatchObject({ arguments: { path: '/w/b.txt', file_path: '/w/b.txt' } })
 })
 
 test('what a server sends is checked before anybody reads it', async () => {

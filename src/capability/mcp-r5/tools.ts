@@ -34,7 +34,9 @@ export interface McpTool {
 function areTools(tools: unknown): tools is McpTool[] {
   const isTool = (tool: unknown) =>
     isPlainRecord(tool) &&
-    idOf(tool.name) !== '' &&
+    // To the letter: a policy that forbids "rm" doesn't know " rm".
+    tool.name !== '' &&
+    idOf(tool.name) === tool.name &&
     isPlainRecord(tool.inputSchema) &&
     tool.inputSchema.type === 'object'
   return Array.isArray(tools) && tools.length <= mostItems && tools.every(isTool)
@@ -228,14 +230,12 @@ export function prepareMcpToolCallR5(request: unknown, adapters?: Adapters): Pro
     const validator = { r1ValidateSchema: schemaCheckOf(adapters) }
     await must(guard.validateToolArgumentsR4(taken, used.inputSchema, validator))
     await must(guard.detectToolArgumentInjectionR4(taken, adapters))
-    const path = Object.entries(taken).find(
-      ([name, value]) => /^(?:path|filepath|file_path)$/i.test(name) && typeof value === 'string',
-    )
-    if (path) {
-      const resolved = recordOf(await must(guard.canonicaliseSandboxPathR4(path[1], asked.allowedRoots, adapters)))
+    for (const [name, value] of Object.entries(taken)) {
+      if (!/^(?:path|filepath|file_path)$/i.test(name) || typeof value !== 'string') continue
+      const resolved = recordOf(await must(guard.canonicaliseSandboxPathR4(value, asked.allowedRoots, adapters)))
       const real = [resolved.canonicalPath, resolved.realPath, resolved.path].find((one) => typeof one === 'string')
       if (!real) return missing('canonical path returned by the verified resolver')
-      taken[path[0]] = real
+      taken[name] = real
     }
 
     const { approvalReceipt } = asked
