@@ -6,6 +6,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
 import { claimsDeed, claimsLook, notDone, notLooked } from '#rules/answers/deed-claims'
+import { namesOutside } from '#rules/asks/service-asks'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
@@ -18,7 +19,7 @@ import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
 import { vaultRefusalFix176 } from '#vault/offer'
-import { toChange, whyNotThere } from '#vault/writes/meant'
+import { ordersChange, toChange, whyNotThere } from '#vault/writes/meant'
 
 interface Check {
   name: string
@@ -137,7 +138,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const { dispatch, toolContext, answer, text } = turn
   // A table that was asked for may stand in the answer itself.
   const isAway = whyNotThere(text)
-  const isChange = reply.length < shortClaim && (isAway !== '' || toChange(text).length > 0)
+  const isElsewhere = isAway !== '' || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
+  const isChange = reply.length < shortClaim && isElsewhere
   if (!claimsDeed(text, reply, isChange) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null

@@ -92,6 +92,24 @@ test('of two services that are to change, a model may forget one, and is asked f
   expect(issue.state).toBe('closed')
 })
 
+test('a thing is called by its name, and which of two is meant is asked before anything is shown', async () => {
+  await addKey('asana', 'the-key')
+  changeConnector('asana', { state: 'connected' })
+  const tasks = ['Paint the boat', 'Sell the boat'].map((name, at) => ({ gid: `120${at}`, name }))
+  const done: string[] = []
+  around.world.says('app.asana.com', ({ method, path }) => {
+    if (method === 'PUT') done.push(path)
+    return { data: path.endsWith('/workspaces') ? [{ gid: '9' }] : method === 'PUT' ? tasks[0]! : tasks }
+  })
+  const order = (task: string) => `\`\`\`service\nasana | completeTask | {"task": "${task}"}\n\`\`\``
+  around.models.reply(order('the boat'), order('paint the boat'))
+  expect((await say('Tick off the boat in Asana')).said).toBe(
+    'Which task do you mean: “Paint the boat” or “Sell the boat”?',
+  )
+  expect((await say('Painting it', 'do')).said).toMatch(/^Done — “Paint the boat” is completed\./)
+  expect(done).toEqual(['/api/1.0/tasks/1200'])
+})
+
 test('without Gmail a mail goes out through Outlook, to the address of the contact', async () => {
   await around.connect({ TEST_SIGN_IN: 'on' })
   await signIn('outlook', 'microsoft')

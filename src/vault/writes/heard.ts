@@ -44,6 +44,9 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   state: ['status'],
   start: ['time', 'when', 'date', 'begin'],
   eventId: ['event', 'id'],
+  id: ['page', 'meeting', 'document', 'file'],
+  issueId: ['issue', 'title', 'name', 'id'],
+  startTime: ['start', 'time', 'when', 'date'],
   taskId: ['task', 'title', 'name', 'id'],
   values: ['rows', 'row', 'cells', 'data'],
 }

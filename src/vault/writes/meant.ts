@@ -1,6 +1,6 @@
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { servicesMeant, writesThere } from '#rules/asks/service-asks'
+import { namesOutside, servicesMeant, writesThere } from '#rules/asks/service-asks'
 import { mayOrder } from '#wishes/answers'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
@@ -11,6 +11,10 @@ const names: Readonly<Record<string, string>> = {
   gslides: 'Google Slides',
   gtasks: 'Google Tasks',
   todoist: 'Todoist',
+  asana: 'Asana',
+  linear: 'Linear',
+  notion: 'Notion',
+  zoom: 'Zoom',
   gcal: 'Google Calendar',
   'outlook-calendar': 'Outlook Calendar',
   gdrive: 'Google Drive',
@@ -43,23 +47,22 @@ export const ordersChange = (message: string): boolean => mayOrder(message) || w
 /** What is said of an order for a service that isn't connected, where nothing can have been done. */
 export function whyNotThere(message: string): string {
   const all = Object.entries(names).map(([id, name]) => ({ id, name }))
-  const named = ordersChange(message)
-    ? all.find(({ name }) => message.toLowerCase().includes(name.toLowerCase()))
-    : null
+  // A box is also a thing.
+  const isMeant = ({ name }: { name: string }) =>
+    message.includes(name) || (namesOutside(message) && message.toLowerCase().includes(name.toLowerCase()))
+  const named = ordersChange(message) ? all.find(isMeant) : null
   if (!named || isConnected(named.id)) return ''
   return `${named.name} is not connected yet, so nothing has been done there. [Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
 }
 
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {
-  const asked = chat && changeAskedOf(chat)
-  if (asked) return [asked]
+  const asked = (chat && changeAskedOf(chat)) ?? []
   const connected = Object.keys(names).filter(isConnected)
-  if (connected.length === 0 || !ordersChange(message)) return []
-  return servicesMeant(
-    message,
-    connected.map((id) => ({ id, name: names[id]! })),
-  )
+  const named = connected.map((id) => ({ id, name: names[id]! }))
+  const meant = named.length > 0 && ordersChange(message) ? servicesMeant(message, named) : []
+  // Whoever was asked something may go on to something else.
+  return [...new Set(meant.concat(asked))]
 }
 
 /** Whether a part of a message wants something changed at another service than the one that was ordered. */

@@ -1,3 +1,4 @@
+import { asana, linear, notion, todoist, zoom } from '#vault/writes/by-name'
 import { gcal } from '#vault/writes/calendar'
 import { box, gdrive } from '#vault/writes/files'
 import { github } from '#vault/writes/github'
@@ -5,7 +6,6 @@ import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
 import { outlookCalendar, outlookMail } from '#vault/writes/outlook'
 import type { Changes } from '#vault/writes/row'
 import { facebook, ifttt, instagram } from '#vault/writes/social'
-import { todoist } from '#vault/writes/todoist'
 
 /** The services where something can be changed by talking. */
 const services: Readonly<Record<string, Changes>> = {
@@ -15,6 +15,10 @@ const services: Readonly<Record<string, Changes>> = {
   gslides,
   gtasks,
   todoist,
+  asana,
+  linear,
+  notion,
+  zoom,
   gcal,
   'outlook-calendar': outlookCalendar,
   'outlook-mail': outlookMail,

@@ -18,6 +18,8 @@ const said = [
   'message',
   'caption',
   'start',
+  'startTime',
+  'duration',
   'end',
   'location',
 ]

@@ -1,0 +1,147 @@
+import type { Parameters } from '#connectors/call'
+import { moduleWith } from '#connectors/modules'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { asCalendarsTake } from '#vault/writes/calendar'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import type { Changes, Write, WriteRow } from '#vault/writes/row'
+
+/** Services whose lists tell the name and the id of each thing, so that people can call it by its name. */
+interface Table {
+  /** By operation: what it does, what then holds of the thing, and "ends" for what can't be got back. */
+  rows: Readonly<Record<string, readonly [name: string, then: string, kind?: 'ends']>>
+  /** By input: where a name is looked up, and what the thing is called. */
+  named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters }>>
+  /** Inputs that are times, by how much of one they take. */
+  times?: Readonly<Record<string, 'day' | 'moment'>>
+  also?: Changes['also']
+}
+
+function changes({ rows, named, times = {}, also }: Table): Changes {
+  return {
+    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row)])),
+    ...(also && { also }),
+    async prepare(write) {
+      const { values } = write
+      for (const [input, much] of Object.entries(times)) {
+        if (!values[input]) continue
+        const time = asCalendarsTake(values[input])
+        if (!time) return `When is “${textOf(values[input])}”? Tell me its date, and I will go ahead.`
+        if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
+        values[input] = much === 'day' ? time.slice(0, 10) : time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
+      }
+      for (const [input, lookUp] of Object.entries(named)) {
+        const trouble = await find(write, input, lookUp)
+        if (trouble) return trouble
+      }
+      return undefined
+    },
+    target: ({ values }) => [values.called, values.title].map(textOf).filter(Boolean).join(' · '),
+    unsaid: () => ['title', ...Object.keys(named)],
+    place: () => ({}),
+    linkTo: ({ answer }) => textOf(answer.url),
+  }
+}
+
+function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow {
+  const isNew = op.startsWith('create')
+  return {
+    name,
+    proof: { kind: 'said' },
+    ...(kind && { warning: 'This cannot be undone.' }),
+    done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
+  }
+}
+
+async function find(write: Write, input: string, { what, op, by }: Table['named'][string]) {
+  const { values, read, service, op: change } = write
+  const name = textOf(values[input]).trim()
+  const { params = [] } = moduleWith(service, change)?.opSpec(service, change) ?? {}
+  const isNeeded = params.some((one) => one.name === input && one.required)
+  if (!isNeeded) return undefined
+  // Of the only team there is nobody speaks.
+  if (!name && by) return `Which ${what} do you mean?`
+  const { ok, result, error, detail } = await read(op, by?.(name))
+  if (!ok) return writeErrorLine127(error, detail)
+  const { records, data } = recordOf(result)
+  const all = listOf(records ?? data).map((one) => {
+    const { Title, Name, ID } = recordOf(recordOf(one).fields ?? { Title: recordOf(one).title, ID: recordOf(one).id })
+    return { called: textOf(Title ?? Name), id: textOf(ID) }
+  })
+  const wanted = name.toLowerCase()
+  const exact = all.filter(({ called, id }) => [called, id].some((text) => text.toLowerCase() === wanted))
+  const found = exact.length > 0 ? exact : all.filter(({ called }) => called.toLowerCase().includes(wanted))
+  const [one, ...others] = found
+  // A model may know it by its id.
+  if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
+  if (!one) return `I found no ${what} called “${name}”.`
+  if (others.length > 0) {
+    const names = found.slice(0, 5).map(({ called }) => `“${called}”`)
+    return `Which ${what} do you mean: ${names.join(' or ')}?`
+  }
+  values[input] = one.id
+  if (by) values.called = one.called
+  return undefined
+}
+
+const byQuery = (name: string) => ({ query: name })
+
+export const todoist: Changes = changes({
+  rows: {
+    createTask: ['Add a task', 'is in Todoist'],
+    completeTask: ['Complete a task', 'is completed'],
+    deleteTask: ['Delete a task', 'is deleted', 'ends'],
+  },
+  named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }) } },
+  also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
+})
+
+export const asana: Changes = changes({
+  rows: {
+    createTask: ['Add a task', 'is in Asana'],
+    updateTask: ['Change a task', 'is changed'],
+    completeTask: ['Complete a task', 'is completed'],
+    addComment: ['Comment on a task', 'has your comment'],
+    deleteTask: ['Delete a task', 'is deleted', 'ends'],
+  },
+  named: { taskId: { what: 'task', op: 'searchTasks', by: byQuery } },
+  times: { due: 'day' },
+  also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
+})
+
+export const linear: Changes = changes({
+  rows: {
+    createIssue: ['Create an issue', 'is in Linear'],
+    updateIssue: ['Change an issue', 'is changed'],
+    addComment: ['Comment on an issue', 'has your comment'],
+  },
+  named: {
+    team: { what: 'team', op: 'listTeams' },
+    issueId: { what: 'issue', op: 'searchIssues', by: byQuery },
+  },
+  times: { due: 'day' },
+  also: { closeissue: { op: 'updateIssue', values: { state: 'Done' } } },
+})
+
+export const notion: Changes = changes({
+  rows: {
+    createPage: ['Create a page', 'is in Notion'],
+    appendText: ['Add text to a page', 'has your text'],
+    addComment: ['Comment on a page', 'has your comment'],
+  },
+  named: {
+    parent: { what: 'page', op: 'search', by: byQuery },
+    id: { what: 'page', op: 'search', by: byQuery },
+  },
+})
+
+export const zoom: Changes = changes({
+  rows: {
+    createMeeting: ['Plan a meeting', 'is planned'],
+    updateMeeting: ['Change a meeting', 'is changed'],
+    deleteMeeting: ['Delete a meeting', 'is deleted', 'ends'],
+  },
+  named: { id: { what: 'meeting', op: 'listMeetings', by: () => ({}) } },
+  times: { startTime: 'moment' },
+  also: { cancelmeeting: { op: 'deleteMeeting' }, schedulemeeting: { op: 'createMeeting' } },
+})
