@@ -162,7 +162,7 @@ export async function askAfterTalk(
   const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
   try {
     return await askWithin(PATIENCE.page.answer, stop, (own) =>
-      services.relay({ payload, onText() {} }, talk.options, own),
+      services.relay({ payload, signal: own.genSignal?.() }, talk.options, own),
     )
   } catch (error) {
     auxLastError79 = reasonOf(error)
