@@ -1,6 +1,7 @@
 import { textFrom, wordFrom } from '#capability/kit/read'
 import {
   type Adapters,
+  type Checked,
   call,
   clone,
   idOf,
@@ -32,7 +33,7 @@ export interface McpProfile {
 }
 
 /** Whether a server may be connected at this address at all. What its name leads to, the server looks up again. */
-export async function safeRemoteUrlR5(address: unknown): Promise<Result> {
+export async function safeRemoteUrlR5(address: unknown): Promise<Checked> {
   const url = textFrom(address).length > 2048 ? null : safely(() => new URL(text(address, 2048)), null)
   if (!url) return refuse('invalid-url', 'The server address is not a valid URL.')
   if (url.protocol !== 'https:' || url.username || url.password) {
@@ -57,7 +58,7 @@ export async function safeRemoteUrlR5(address: unknown): Promise<Result> {
 const invalidProfile = (reason: string) => refuse('invalid-profile', reason)
 const invalidMode = (reason: string) => refuse('invalid-auth-mode', reason)
 
-export async function validateMcpClientProfileR5(profile: unknown, _adapters?: Adapters): Promise<Result<McpProfile>> {
+export async function validateMcpClientProfileR5(profile: unknown, _adapters?: Adapters): Promise<Checked<McpProfile>> {
   if (!isPlainRecord(profile)) return invalidProfile('An MCP client profile is required.')
   const serverId = idOf(profile.serverId)
   const transport = wordFrom(profile.transport, transports)
@@ -77,9 +78,7 @@ export async function validateMcpClientProfileR5(profile: unknown, _adapters?: A
   }
   const checked = await safeRemoteUrlR5(profile.url)
   const url = text(profile.url, 2048)
-  return checked.ok
-    ? pass('valid-profile', { serverId, transport, url, authMode, authRef })
-    : (checked as Result<never>)
+  return checked.ok ? pass('valid-profile', { serverId, transport, url, authMode, authRef }) : checked
 }
 
 const bound = { requireOriginAndSessionBinding: true }
@@ -96,7 +95,7 @@ const connect =
   (transport: keyof typeof remote) =>
   async (profile: unknown, adapters?: Adapters): Promise<Result> => {
     const valid = await validateMcpClientProfileR5(profile)
-    if (!valid.ok || !valid.data) return valid
+    if (!valid.ok) return valid
     const [adapter, name, more] = remote[transport]
     const { serverId, url, authRef } = valid.data
     if (valid.data.transport !== transport) return wrongTransport(name)
@@ -116,7 +115,7 @@ export async function prepareMcpStdioTransportR5(
   adapters?: Adapters,
 ): Promise<Result> {
   const valid = await validateMcpClientProfileR5(profile)
-  if (!valid.ok || !valid.data) return valid
+  if (!valid.ok) return valid
   if (valid.data.transport !== 'stdio') return wrongTransport('stdio')
   const inherited = AgentCoreR4.inheritChildProcessPolicyR4(parentPolicy, childRequest)
   if (!inherited.ok) return inherited

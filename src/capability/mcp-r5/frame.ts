@@ -19,18 +19,32 @@ export const text = (value: unknown, most = 500): string => cleanText(value, mos
 /** Of a server, a session, a tool, a prompt, a receipt or a reference. */
 export const idOf = (value: unknown): string => idFrom(value, 128)
 
-export function result<Data>(ok: boolean, status: string, data?: Data | null, reason: unknown = ''): Result<Data> {
-  return { ok, status: text(status, 64), data: data ?? null, reason: text(hideSecrets(textFrom(reason)), 500) }
+const sentence = (reason: unknown): string => text(hideSecrets(textFrom(reason)), 500)
+
+export interface Refusal extends Result {
+  ok: false
 }
 
-export const pass = <Data>(status: string, data?: Data): Result<Data> => result(true, status, data)
-export const refuse = (status: string, reason: string, data?: unknown): Result<never> =>
-  result(false, status, data as never, reason)
+/** A refusal may have data too, so only `ok` tells whether they are what was asked for. */
+export type Checked<Data = unknown> = (Result & { ok: true; data: Data }) | Refusal
+
+export const pass = <Data>(status: string, data: Data, reason: unknown = '') => ({
+  ok: true as const,
+  status: text(status, 64),
+  data,
+  reason: sentence(reason),
+})
+export const refuse = (status: string, reason: unknown, data?: unknown): Refusal => ({
+  ok: false,
+  status: text(status, 64),
+  data: data ?? null,
+  reason: sentence(reason),
+})
 
 /** What isn't there denies. */
-export function missing(name: string, reason?: string): Result<never> {
-  const sentence = 'is not available. The operation is denied until its verified adapter or store is supplied.'
-  return refuse('MISSING', reason ?? `${text(name, 120)} ${sentence}`)
+export function missing(name: string, reason?: string): Refusal {
+  const absent = 'is not available. The operation is denied until its verified adapter or store is supplied.'
+  return refuse('MISSING', reason ?? `${text(name, 120)} ${absent}`)
 }
 
 const copy = copier({
@@ -70,7 +84,7 @@ export async function call(
   name: string,
   payload: unknown,
   { fixed, onServer, rules }: Options = {},
-): Promise<Result> {
+): Promise<Checked> {
   const adapter = adapterOf(adapters, name)
   if (!adapter) {
     const reason =
@@ -89,18 +103,18 @@ export async function call(
   return ask(adapter, [given], (answer) => readAnswer(answer, rules ? (data) => data : clone), failed)
 }
 
-function readAnswer(answer: unknown, copy: (data: unknown) => unknown): Result {
+function readAnswer(answer: unknown, copy: (data: unknown) => unknown): Checked {
   const told = recordOf(answer)
   if (told.ok === false) {
     const reason = textFrom(told.reason) || textFrom(told.error) || 'The operation did not pass.'
-    return result(false, textFrom(told.status) || 'blocked', told.data, reason)
+    return refuse(textFrom(told.status) || 'blocked', reason, told.data)
   }
   if (told.ok !== true) {
     return refuse('invalid-adapter-result', 'The adapter returned no explicit passing decision.')
   }
   try {
     const data = copy('data' in told ? told.data : told)
-    return result(true, textFrom(told.status) || 'checked', data, told.reason)
+    return pass(textFrom(told.status) || 'checked', data ?? null, told.reason)
   } catch {
     return refuse('invalid-adapter-result', 'The adapter returned data that could not be safely copied.')
   }

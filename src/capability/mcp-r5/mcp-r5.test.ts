@@ -11,7 +11,11 @@ import {
 import { canonical } from '#capability/mcp-r5/frame'
 import { McpCoreR5 } from '#capability/mcp-r5/library'
 import { readMcpResourceR5, receiveMcpNotificationR5 } from '#capability/mcp-r5/prompts'
-import { buildSkillAuthoringTemplateR5, lintSkillSourceR5 } from '#capability/mcp-r5/skill-commands'
+import {
+  buildSkillAuthoringTemplateR5,
+  lintSkillSourceR5,
+  parseSkillCommandDocumentR5,
+} from '#capability/mcp-r5/skill-commands'
 import {
   buildSkillPackManifestR5,
   resolveSkillDependenciesR5,
@@ -232,6 +236,17 @@ test('skills come after those that they need', () => {
   expect(order(skill('c', 'b'), skill('b', 'a'), skill('a'))).toEqual({ order: ['a', 'b', 'c'] })
   expect(order(skill('a', 'b'), skill('b', 'a'))).toEqual({ missing: [], cycles: ['a'] })
   expect(order(skill('a', 'x', '?'))).toEqual({ missing: ['x', '?'], cycles: [] })
+})
+
+test('what is wrong with one skill is said, and where', () => {
+  expect(buildSkillPackManifestR5('pack', [skill('a'), {}])).toMatchObject({
+    status: 'invalid-skill',
+    data: { index: 1 },
+  })
+  expect(resolveSkillDependenciesR5([{}])).toMatchObject({ status: 'invalid-skill', data: { index: 0 } })
+  const odd = { status: 'invalid-front-matter', data: { line: 3 } }
+  expect(parseSkillCommandDocumentR5(head('description: d', 'no field'))).toMatchObject(odd)
+  expect(lintSkillSourceR5(head('description: d', 'no field'))).toMatchObject(odd)
 })
 
 test('a pack that was built is valid, and one that was changed is looked at again', () => {

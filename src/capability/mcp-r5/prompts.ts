@@ -33,7 +33,7 @@ function listFrom(
   session: unknown,
   adapters: unknown,
   kind: 'prompts' | 'resources',
-  refusal: Result<never>,
+  refusal: Result,
   read: (entry: Record<string, unknown>) => object | null,
 ): Promise<Result> {
   return chain(async (must) => {

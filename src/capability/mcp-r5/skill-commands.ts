@@ -18,7 +18,7 @@ import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
 export function parseSkillCommandDocumentR5(source: unknown): Result {
   const parsed = parseSkillFrontMatterR5(source)
-  if (!parsed.data) return parsed
+  if (!parsed.ok) return parsed
   const { metadata, body } = parsed.data
   const description = text(String(metadata.description ?? ''), 1000)
   if (!description || !body) {
@@ -97,10 +97,10 @@ export function lintSkillSourceR5(given: unknown, manifest?: unknown): Result {
     return refuse('invalid-source', 'The skill source is empty or too large.')
   }
   const parsed = parseSkillFrontMatterR5(source)
-  if (!parsed.data) return parsed
+  if (!parsed.ok) return parsed
   const { metadata, body } = parsed.data
   const valid = validateSkillManifestR5({ ...metadata, ...recordOf(manifest) })
-  if (!valid.data) return valid
+  if (!valid.ok) return valid
   const issues = faults.filter(([, holds]) => holds.test(body)).map(([kind, , message]) => ({ kind, message }))
   if (issues.length > 0) {
     const reason = 'The skill source needs changes before it can be reviewed for installation.'

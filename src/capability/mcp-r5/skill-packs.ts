@@ -24,7 +24,7 @@ export function buildSkillPackManifestR5(packName: unknown, manifests: unknown):
     return refuse('invalid-pack', 'A pack name and a bounded non-empty skill list are required.')
   }
   const valid = validManifests(listOf(manifests), 'invalid-skill')
-  if (!valid.data) return valid
+  if (!valid.ok) return valid
   const skills = valid.data.map(({ name, version, entry, files }) => ({ name, version, entry, files }))
   if (new Set(skills.map(({ name }) => name)).size < skills.length) {
     return refuse('duplicate-skill', 'A pack cannot contain the same skill more than once.')
@@ -61,7 +61,7 @@ export function resolveSkillDependenciesR5(skills: unknown): Result {
     return refuse('invalid-dependencies', 'A bounded list of skill manifests is required.')
   }
   const valid = validManifests(skills, 'invalid-skill')
-  if (!valid.data) return valid
+  if (!valid.ok) return valid
   const known = new Map<string, unknown[]>()
   const names: string[] = []
   for (const [index, { name }] of valid.data.entries()) {
@@ -159,13 +159,13 @@ export async function prepareSkillUpdateR5(
   const name = skillName(skill)
   const record = recordOf(installed)
   const currentDigest = text(record.digest, 160)
-  const { data: nextManifest } = validateSkillManifestR5(next)
-  if (!name || record.name !== name || !currentDigest || nextManifest?.name !== name) {
+  const valid = validateSkillManifestR5(next)
+  if (!name || record.name !== name || !currentDigest || !valid.ok || valid.data.name !== name) {
     const reason = 'The current record and next manifest must identify the same verified skill.'
     return refuse('invalid-update', reason)
   }
   const currentVersion = text(record.version, 40)
-  const request = { name, currentVersion, currentDigest, nextManifest, execute: false }
+  const request = { name, currentVersion, currentDigest, nextManifest: valid.data, execute: false }
   return call(adapters, 'inspectSkillUpdate', request)
 }
 

@@ -2,6 +2,7 @@ import { relativePath } from '#capability/kit/files'
 import { textFrom } from '#capability/kit/read'
 import {
   type Adapters,
+  type Checked,
   call,
   idOf,
   longestText,
@@ -14,7 +15,7 @@ import {
 } from '#capability/mcp-r5/frame'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
-export function normaliseSkillNameR5(given: unknown): Result<{ name: string }> {
+export function normaliseSkillNameR5(given: unknown): Checked<{ name: string }> {
   const name = text(given, 160)
     .toLowerCase()
     .replace(/[^a-z\d]+/g, '-')
@@ -34,7 +35,7 @@ const mostFieldLines = 79
 const unquoted = (value: string): string => value.replace(/^['"]/, '').replace(/['"]$/, '')
 
 /** Fields and plain lists only; whatever else the block could say isn't read but refused. */
-export function parseSkillFrontMatterR5(source: unknown): Result<SkillDocument> {
+export function parseSkillFrontMatterR5(source: unknown): Checked<SkillDocument> {
   const document = textFrom(source)
   if (document.length > longestText) return refuse('too-large', 'The skill document is too large.')
   const lines = document.split(/\r\n?|\n/)
@@ -82,7 +83,7 @@ export interface SkillManifest {
   requiresApproval: boolean
 }
 
-export function validateSkillManifestR5(manifest: unknown): Result<SkillManifest> {
+export function validateSkillManifestR5(manifest: unknown): Checked<SkillManifest> {
   if (!isPlainRecord(manifest)) return refuse('invalid-manifest', 'A skill manifest object is required.')
   const name = skillName(manifest.name)
   const description = text(manifest.description, 1000)
@@ -118,13 +119,13 @@ export function validateSkillManifestR5(manifest: unknown): Result<SkillManifest
 }
 
 /** The first that is wrong refuses them all, and says where it stands. */
-export function validManifests(manifests: readonly unknown[], status: string): Result<SkillManifest[]> {
+export function validManifests(manifests: readonly unknown[], status: string): Checked<SkillManifest[]> {
   const checked = manifests.map(validateSkillManifestR5)
   const index = checked.findIndex(({ ok }) => !ok)
   return index < 0
     ? pass(
         'valid',
-        checked.flatMap(({ data }) => data ?? []),
+        checked.flatMap((one) => (one.ok ? one.data : [])),
       )
     : refuse(status, checked[index]!.reason, { index })
 }

@@ -2,6 +2,7 @@ import { adapterOf } from '#capability/kit/adapters'
 import { holdsLongText } from '#capability/kit/copy'
 import {
   type Adapters,
+  type Checked,
   call,
   canonical,
   chain,
@@ -76,7 +77,7 @@ export async function loadVerifiedMcpPolicyR5(
   server: unknown,
   policyFile: unknown,
   adapters?: Adapters,
-): Promise<Result<VerifiedPolicy>> {
+): Promise<Checked<VerifiedPolicy>> {
   const serverId = idOf(server)
   if (!serverId || !isPlainRecord(policyFile)) {
     return refuse('invalid-policy-input', 'A server-scoped policy document is required.')
@@ -90,7 +91,7 @@ export async function loadVerifiedMcpPolicyR5(
   }
   const options = { ...onServer, fixed: { policyFile }, rules: true }
   const answer = await call(adapters, 'verifyMcpPolicyFile', { serverId, ...demands }, options)
-  if (!answer.ok) return answer as Result<never>
+  if (!answer.ok) return answer
   const verified = recordOf(answer.data)
   const version = text(verified.version, 80)
   const isSound =
