@@ -28,10 +28,6 @@ test('with a small model too, any wording has something done in the page that is
     '```step\nask for the opening hours\n```',
   )
   await around.say(text, chatId)
-  console.log(
-    JSON.stringify(around.models.asked.map(({ messages }) => String(messages.at(-1)?.content).slice(-300))),
-    JSON.stringify(state.chats[chatId]!.messages.map(({ content }) => content)),
-  )
   expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
   endSession('s1')
 })

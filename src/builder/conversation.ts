@@ -1,7 +1,11 @@
 import { lvTaskWorking33 } from '#browser/task/latest'
+import type { Authorization } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
+import type { BuildSpec } from '#builder/requirements'
+import type { StagedPlan } from '#builder/staged'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
+import type { Understanding } from '#wishes/intents'
 
 export const BUILD_HOLD = "Holding — nothing builds in this chat until you say 'start building'."
 
@@ -25,6 +29,20 @@ export interface Conversation extends HoldState {
   planApproved20: boolean
   pendingTerminal20: PendingCommand | null
   revision20: number
+  /** What is to be built, as it was shown to the user last. */
+  stagedSpec20?: BuildSpec | null
+  /** The plan that was shown last; the stage tells whether it waits for a yes. */
+  stagedPlan20?: StagedPlan | null
+  /** What was found in the browser for the next build. The user says what it is for. */
+  seedSpec20?: BuildSpec | null
+  /** Of the chat's current build. */
+  lastAuthorization20?: Authorization | null
+  /** The description has moved while a plan waits for its yes. */
+  pendingReconciliation35?: { at: number; revision20: number } | null
+  /** The one question about an empty description has been asked. */
+  clarificationAsked114?: true
+  /** What the message of this turn wants changed of the finished build. It is taken up once. */
+  pendingUpdate20?: { text: string; requirements: Understanding['requirements'] } | null
 }
 
 /** A command that was shown, and runs only after the user's yes. */

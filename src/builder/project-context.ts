@@ -1,6 +1,5 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { safely } from '#rules/text'
 
 const longestNotes = 4000
@@ -14,7 +13,7 @@ export function workspaceContext20(chat: Chat | null): string {
     const project = Object.hasOwn(state.projects, key) ? state.projects[key] : undefined
     if (!chat || !project) return ''
     const notes = project.projectNotes40?.trim().slice(0, longestNotes)
-    const builds = (state.jobShelf20 as unknown as ShelfRecord[])
+    const builds = state.jobShelf20
       .filter(({ chatId }) => chatId && chatId !== chat.id && state.chats[chatId]?.projectId === key)
       .slice(0, mostBuilds)
       .map(({ name, files }) => `${name} (${files.slice(0, mostFiles).join(', ')})`)

@@ -1,6 +1,3 @@
-import type { Authorization } from '#builder/job-record'
-import type { BuildSpec } from '#builder/requirements'
-
 /** A file that a plan names, with the requirements that it serves. */
 export interface ShownFile {
   path: string
@@ -31,21 +28,4 @@ export interface Settled {
   handled: boolean
   /** The build waits for another one. */
   queued?: true
-}
-
-declare module '#builder/conversation' {
-  interface Conversation {
-    /** What is to be built, as it was shown to the user last. */
-    stagedSpec20?: BuildSpec | null
-    /** The plan that was shown last; the stage tells whether it waits for a yes. */
-    stagedPlan20?: StagedPlan | null
-    /** What was found in the browser for the next build. The user says what it is for. */
-    seedSpec20?: BuildSpec | null
-    /** Of the chat's current build. */
-    lastAuthorization20?: Authorization | null
-    /** The description has moved while a plan waits for its yes. */
-    pendingReconciliation35?: { at: number; revision20: number } | null
-    /** The one question about an empty description has been asked. */
-    clarificationAsked114?: true
-  }
 }

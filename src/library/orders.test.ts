@@ -18,7 +18,6 @@ const record = (id: string, name: string, more: Partial<ShelfRecord> = {}): Shel
 })
 
 let chat: Chat
-const shelf = () => state.jobShelf20 as unknown as ShelfRecord[]
 
 beforeEach(() => {
   freshState()
@@ -58,7 +57,7 @@ test('a build whose chat is gone is taken up in this one, whole', async () => {
 })
 
 test('a name is known among words of another language', async () => {
-  state.jobShelf20.push(record('tip', 'tip calculator') as never, record('weather', 'Weather') as never)
+  state.jobShelf20.push(record('tip', 'tip calculator'), record('weather', 'Weather'))
   expect(await say('öffne den tip calculator')).toContain('Brought back "tip calculator"')
   expect(await say('download my weather app again')).toContain('Here is "Weather" again')
   expect(await say('benenne den tip calculator in Trinkgeldrechner um')).toContain('to "Trinkgeldrechner"')
@@ -101,7 +100,7 @@ test('a model may name an app in another language than the user, but not to dele
 
 test('a deleted build is gone from the list', async () => {
   expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
-  expect(shelf().map(({ id }) => id)).toEqual(['quiz'])
+  expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz'])
 })
 
 test('taking it offline is no change to the app, which is still meant behind that', async () => {

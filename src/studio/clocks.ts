@@ -9,8 +9,8 @@ export function genElapsed136(start: number): string {
 let ticker: ReturnType<typeof setInterval> | undefined
 
 /**
- * What is being made is followed wherever it is shown: the tab that has ordered it may be closed by now. Each `<span class="gen-run-clock136" data-gen-started="…">` on the page shows how long that is ago, for as long as
- * there are any. A tick changes nothing but their texts.
+ * Each `<span class="gen-run-clock136" data-gen-started="…">` on the page shows how long that is ago, for as long as there
+ * are any. What is being made is followed wherever it is shown: the tab that has ordered it may be closed by now.
  */
 export function genStartClock136(): void {
   void late.resumeOrders?.()

@@ -63,7 +63,10 @@ export function genPromptSet139(surface: unknown, text: unknown): string {
   return draft
 }
 
-/** All settings of a model as they hold now; none where the catalogue has no such model. It brings as many results as the last press, unless somebody has chosen. */
+/**
+ * All settings of a model as they hold now; none where the catalogue has no such model. It brings as many results as the
+ * last press, unless somebody has chosen.
+ */
 export function genSettingsFor134(id: string): SettingValues {
   const model = findModel(id)
   const key = countKeyOf(model)

@@ -6,7 +6,6 @@ import { type BuildJob, emptyJob } from '#builder/job-record'
 import { deleteBuild } from '#builder/shelf'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 import { savedChat } from '../../../tests/support/saved-state'
@@ -158,7 +157,7 @@ test('when the job is gone, the shelf still has the files of the newest build', 
     { ...record, fileBodies: { a: '0' } },
   ] as never
   expect(await unpacked((await buildZipBlobDurable20('c')).blob)).toEqual({ a: '1' })
-  ;(state.jobShelf20 as unknown as ShelfRecord[])[0]!.fileBodies = null
+  state.jobShelf20[0]!.fileBodies = null
   expect(await buildZipBlobDurable20('c')).toEqual({ blob: null, reason: 'no-files' })
 })
 

@@ -9,7 +9,6 @@ import { idsBehind } from '#core/device-store'
 import { state } from '#core/state'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { freshState } from '../../../tests/support/fresh-state'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
@@ -142,7 +141,7 @@ test('a build that was taken offline stays so when it changes, until it is put o
   Object.assign(chat, { buildJob: job })
   state.chats[chat.id] = chat
   await deliverBuild(chat, job, { said: 'Done.' })
-  const record = () => state.jobShelf20[0] as unknown as ShelfRecord
+  const record = () => state.jobShelf20[0]!
   expect(await shown(record().workerUrl)).toContain('Beans')
   await unpublish(record())
   job.files = { 'index.html': '<h1>Peas</h1>' }

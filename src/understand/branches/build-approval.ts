@@ -9,13 +9,6 @@ import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 
-declare module '#builder/conversation' {
-  interface Conversation {
-    /** What the message of this turn wants changed of the finished build. It is taken up once. */
-    pendingUpdate20?: { text: string; requirements: Asked['understanding']['requirements'] } | null
-  }
-}
-
 export function showPlan(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => showPlan32(asked.chat, asked.understanding, stop))
 }
