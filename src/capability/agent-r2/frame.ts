@@ -1,5 +1,5 @@
 import type { Adapter } from '#capability/kit/adapters'
-import { type CopyRules, copier, hasFields, Refused } from '#capability/kit/copy'
+import { type CopyRules, copier, endless, hasFields, Refused } from '#capability/kit/copy'
 import { idFrom, numberFrom, textFrom } from '#capability/kit/read'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf } from '#rules/text'
@@ -105,9 +105,7 @@ export const newest = <Entry>(entries: readonly Entry[], most: number = mostEntr
 
 /** Everything is taken in whole. Functions, dates and files go on as they are. */
 export const wholeCopy: CopyRules = {
-  levels: 500,
-  items: Number.POSITIVE_INFINITY,
-  fields: Number.POSITIVE_INFINITY,
+  ...endless,
   text: (text) => text,
   secret: hidden,
   isData: hasFields,

@@ -26,7 +26,7 @@ test('what is kept, judged or run is whole, but for its secrets', async () => {
 })
 
 test.each([
-  ['a sum', AgentCoreR3.solveCalculationByCodeR3('1+'.repeat(250) + '11')],
+  ['a sum', AgentCoreR3.solveCalculationByCodeR3(`${'1+'.repeat(250)}11`)],
   ['a command', AgentCoreR3.prepareShellDryRunR3(`ls ${'a'.repeat(2000)}; rm -r b`)],
 ])('%s without its end would be another one', (_, answer) => {
   expect(answer).toMatchObject({ ok: false, reason: 'This text is too long.' })

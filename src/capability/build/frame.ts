@@ -1,5 +1,5 @@
 import { type Adapters, adapterOf, ask } from '#capability/kit/adapters'
-import { type Copy, type CopyRules, copier, Refused } from '#capability/kit/copy'
+import { type Copy, type CopyRules, copier, endless, Refused } from '#capability/kit/copy'
 import { withoutFiles, withWholeFiles } from '#capability/kit/files'
 import { textFrom } from '#capability/kit/read'
 import { eachOf } from '#capability/kit/row'
@@ -43,7 +43,7 @@ const rules: CopyRules = {
 }
 const asked = copier(rules)
 /** A project has as many findings as it has. */
-const found = copier({ ...rules, items: Number.POSITIVE_INFINITY, fields: Number.POSITIVE_INFINITY })
+const found = copier({ ...rules, ...endless })
 
 /** Files go whole. Throws `Refused` with the reason when a value can't come along. */
 function clone(value: unknown, copy: (value: unknown) => Copy): unknown {

@@ -1,5 +1,5 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
-import { copier, leftOut } from '#capability/kit/copy'
+import { copier, hasFields, leftOut } from '#capability/kit/copy'
 import { numberFrom, textFrom } from '#capability/kit/read'
 import type { Operation as Asks } from '#capability/kit/row'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -43,6 +43,7 @@ const copy = copier({
   text: (value) => text(value, 12_000),
   isSecret: isSecretName,
   below: '[depth limit]',
+  isData: hasFields,
   other: (value) => (typeof value === 'function' ? leftOut : textFrom(value)),
   unsafe: ['__proto__'],
 })
