@@ -96,12 +96,12 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
 
     async call(order, signal = new AbortController().signal) {
       const answer = await answerTo(order, signal)
-      const { install, service, op, params } = order
+      const { install, service, op, params, isTemporary } = order
       const outcome = answer.ok ? 'ok' : answer.error
       // Nothing has left for what isn't known or connected here.
       const note = () => journal.note(install, { service, op, outcome }, params)
       // A full disk makes nothing undone.
-      if (!unasked.includes(outcome)) safely(note, undefined)
+      if (!isTemporary && !unasked.includes(outcome)) safely(note, undefined)
       return answer
     },
 

@@ -9,13 +9,14 @@ import { repairLink } from './proofs'
 /** Mail as the chats use it, with any of the accounts that are signed in. */
 export const gmailRoutes: Capability = (relay, { connectors }) => {
   relay.post('/api/gmail/search', async (context) => {
-    const { q, max, includeDrafts, account } = recordOf(await readJson(context))
+    const { q, max, includeDrafts, account, isTemporary } = recordOf(await readJson(context))
     const { install } = askerOf(context)
     const answer = await connectors.call(
       {
         ...{ install, service: 'gmail', op: 'searchMessages', params: { q, per_page: max } },
         more: { includeDrafts: includeDrafts === true || connectors.drafts.of(install) === 'allow' },
         ...named(account),
+        isTemporary: isTemporary === true,
       },
       context.req.raw.signal,
     )
@@ -23,11 +24,12 @@ export const gmailRoutes: Capability = (relay, { connectors }) => {
   })
 
   relay.post('/api/gmail/send', async (context) => {
-    const { account, threadId, inReplyTo, references, ...params } = recordOf(await readJson(context))
+    const { account, threadId, inReplyTo, references, isTemporary, ...params } = recordOf(await readJson(context))
     const { install } = askerOf(context)
     // As they stand in the mail that is answered, these keep the answer in its thread.
     const more = { threadId, inReplyTo, references }
-    const answer = await connectors.call({ install, service: 'gmail', op: 'send', params, more, ...named(account) })
+    const order = { install, service: 'gmail', op: 'send', params, more, isTemporary: isTemporary === true }
+    const answer = await connectors.call({ ...order, ...named(account) })
     if (!answer.ok) return context.json(answer, answer.error === 'scope_missing' ? 403 : 200)
     const sent = recordOf(answer.result)
     return context.json({ ok: true, id: sent.id, threadId: sent.threadId })

@@ -10,6 +10,7 @@ export interface Journal {
   note(install: string, done: Pick<JournalEntry, 'service' | 'op' | 'outcome'>, params: Parameters): void
   /** The newest first. */
   of(install: string): JournalEntry[]
+  clear(install: string): void
 }
 
 const rememberedMs = 30 * DAY_MS
@@ -35,17 +36,20 @@ export function openJournal(store: Store): Journal {
      on conflict do update set outcome = @outcome, at = @at, times = times + 1`,
   )
   const forget = store.prepare<[number]>('delete from journal where at < ?')
+  const clear = store.prepare<[string]>('delete from journal where install = ?')
   const all = store.prepare<[string], JournalEntry>(
     'select service, op, target, outcome, at, times from journal where install = ? order by at desc limit 200',
   )
   return {
     note(install, done, params) {
+      forget.run(Date.now() - rememberedMs)
       if (install) keep.run({ ...done, install, target: targetOf(params), at: Date.now() })
     },
     of(install) {
       forget.run(Date.now() - rememberedMs)
       return all.all(install)
     },
+    clear: (install) => void clear.run(install),
   }
 }
 

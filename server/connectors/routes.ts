@@ -24,13 +24,13 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
   })
 
   relay.post('/api/connectors/upload', async (context) => {
-    const { service, op, params, file } = await context.req.parseBody()
+    const { service, op, params, isTemporary, file } = await context.req.parseBody()
     const sent = safely(() => JSON.parse(String(params ?? '{}')) as unknown, null)
     if (!(file instanceof File) || !isRecord(sent)) {
       return context.json({ ok: false, error: 'invalid_request', missing: isRecord(sent) ? 'file' : 'params' })
     }
     const { name, type } = file
-    const order = orderOf(context, { service, op, params: sent })
+    const order = orderOf(context, { service, op, params: sent, isTemporary: Boolean(isTemporary) })
     const whole = { ...order, file: { name, type, bytes: Buffer.from(await file.arrayBuffer()) } }
     return context.json(await connectors.call(whole, context.req.raw.signal))
   })
@@ -68,6 +68,11 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
     context.json({ ok: true, entries: connectors.journal.of(askerOf(context).install) } satisfies ServiceJournal),
   )
 
+  relay.delete('/api/connectors/journal', (context) => {
+    connectors.journal.clear(askerOf(context).install)
+    return context.json({ ok: true })
+  })
+
   relay.post('/api/auth/service-signout', async (context) => {
     const { service, email } = recordOf(await readJson(context))
     const account = typeof email === 'string' && email ? email : undefined
@@ -76,8 +81,14 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
   })
 }
 
-function orderOf(context: Context, { service, op, params, account }: Record<string, unknown>): Order {
-  const asked = { service: String(service), op: String(op), params: recordOf(params) }
+function orderOf(context: Context, order: Record<string, unknown>): Order {
+  const { service, op, params, account, isTemporary } = order
+  const asked = {
+    service: String(service),
+    op: String(op),
+    params: recordOf(params),
+    isTemporary: isTemporary === true,
+  }
   return { install: askerOf(context).install, ...asked, ...(typeof account === 'string' && account && { account }) }
 }
 

@@ -1,3 +1,4 @@
+import { session } from '#core/state'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
@@ -5,6 +6,7 @@ import { connInstallHeaders64 } from '#relay/install'
 import { type SignInOptions, type Started, VexoraAuth } from '#relay/sign-in'
 import { isRecord } from '#rules/record'
 import { PATIENCE } from '#rules/wire/patience'
+import type { ServiceOrder } from '#rules/wire/relay-routes'
 
 /** What the server says about a service, as it has come. A failure has a code, which `errLine…` turns into words. */
 export interface ConnectorAnswer {
@@ -48,7 +50,7 @@ export function connectorCall(
   params: Parameters = {},
   { signal, account }: CallOptions = {},
 ): Promise<ConnectorAnswer> {
-  return post('/api/connectors/call', { service, op, params, ...(account && { account }) }, signal)
+  return post('/api/connectors/call', { service, op, params, ...(account && { account }), ...ofChat() }, signal)
 }
 
 export function connectorUpload(
@@ -60,9 +62,13 @@ export function connectorUpload(
 ): Promise<ConnectorAnswer> {
   const body = new FormData()
   for (const [name, value] of Object.entries({ service, op, params: JSON.stringify(params) })) body.append(name, value)
+  if (session.isTemporary) body.append('isTemporary', 'true')
   body.append('file', file)
   return ask('/api/connectors/upload', { method: 'POST', body }, PATIENCE.page.connectorUpload, signal)
 }
+
+/** The server notes nothing of a temporary chat. */
+export const ofChat = (): Pick<ServiceOrder, 'isTemporary'> => (session.isTemporary ? { isTemporary: true } : {})
 
 /** The key goes to the server, which keeps it; only its end comes back. */
 export function addKey(service: string, key: string, extras?: Extras): Promise<ConnectorAnswer> {

@@ -5,6 +5,7 @@ import { permissionValue } from '#connectors/gate'
 import { connectorView, connFind76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
+import { late } from '#core/late'
 import { text } from '#core/readers'
 import { repaint } from '#core/shows'
 
@@ -61,7 +62,10 @@ export async function connSignout64(id: string, email?: string): Promise<SignedO
   )
   if (status === 0) return { ok: false, error: 'network' }
   if (!isGood || body?.ok !== true) return { ok: false, error: text(body?.error) || 'signout_failed' }
-  if (email) return { ok: true }
+  if (email) {
+    late.forgetReads?.(id)
+    return { ok: true }
+  }
   changeConnector(id, { revocationPending: true })
   const { valid } = await connStatus74(id)
   if (valid === false) forgetConnector(id)

@@ -52,6 +52,7 @@ test('a reset takes all that tells of the user, here and elsewhere, and leaves t
   expect(names()).toEqual(expect.arrayContaining(['vexora_pull76', 'vexora_theme', 'vexora_vault_id_v1']))
   expect(names().filter((name) => /v6|draft|sync76|reminder/.test(name))).toEqual([])
   expect(asked.filter((path) => path.includes('/history/'))).toHaveLength(2)
+  expect(asked).toEqual(expect.arrayContaining([expect.stringMatching(/connectors.journal/)]))
   expect(page.reload).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)

@@ -1,3 +1,4 @@
+import { askServer } from '#connectors/call'
 import { signOutOfServices } from '#connectors/grants'
 import { syncState76 } from '#core/backup'
 import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
@@ -19,6 +20,8 @@ import { dropFiles } from '#studio/made-files'
 
 /** A page that is still there then has not been loaded anew, and saves again. */
 const untilLoaded = 3000
+/** As long as the record of what was read may hold up the rest, where its server is silent. */
+const longestMs = 8000
 
 export async function askToReset(): Promise<void> {
   const detail =
@@ -45,7 +48,10 @@ export async function resetVexora76(): Promise<void> {
   guard('Showing the usual look', () => applyTheme76('system'), undefined)
   closeSettings76()
   repaint()
-  await deleteCopies(Object.keys(pushed), key)
+  await Promise.all([
+    deleteCopies(Object.keys(pushed), key),
+    askServer('/api/connectors/journal', { method: 'DELETE' }, longestMs),
+  ])
   await deleteDropped()
   page.reload()
   setTimeout(() => {

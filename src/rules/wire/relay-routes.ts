@@ -517,6 +517,8 @@ export interface ServiceOrder {
   params: Readonly<Record<string, unknown>>
   /** An address. The default account, unless another is named. */
   account?: string
+  /** It comes from a temporary chat, of which nothing is noted. */
+  isTemporary?: boolean
 }
 export type ServiceAnswer = { ok: true; result: unknown } | ServiceRefused
 export interface ServiceRefused {

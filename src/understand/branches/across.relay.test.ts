@@ -4,7 +4,7 @@ import '#schedule/offers'
 import '#vault/offers'
 import { resolveAsk74 } from '#chats/ask-once'
 import { changeConnector } from '#connectors/records'
-import { openChat } from '#core/state'
+import { openChat, session } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
 
@@ -119,4 +119,17 @@ test('a service that is away tells what it said before, and how old that is', as
   expect((await around.say('Show my latest mail')).content).toMatch(
     /^Gmail can’t be reached. This is from just now.\n\n\*\*The boat/,
   )
+})
+
+test('of what was read for a temporary chat nothing stays, here or on the server', async () => {
+  accounts.mails.push({ id: '9', from: 'Eve <eve@lake.example>', subject: 'Secret', text: 'Nobody knows.', at: noon })
+  session.isTemporary = true
+  await around.say('Who wrote to me today?')
+  await around.say('Show my latest mail')
+  session.isTemporary = false
+  const { content } = await around.say('What have you read in my accounts lately?')
+  expect(content).toBe('Nothing has been read from your services yet — the record is empty.')
+  around.world.says('graph.facebook.com', { behaves: 'breaks' })
+  around.world.says('gmail.googleapis.com', { behaves: 'breaks' })
+  expect((await around.say('Who wrote to me today?')).content).not.toContain('Nobody')
 })

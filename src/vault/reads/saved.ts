@@ -1,6 +1,7 @@
 import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { serviceTile112 } from '#connectors/modules'
 import { openBox } from '#core/box'
+import { session } from '#core/state'
 import { isRecord } from '#rules/record'
 
 /** What a service has answered, as it was then. It lies on this device alone. */
@@ -43,9 +44,10 @@ export async function orRecall(
   signal?: AbortSignal | null,
 ): Promise<Reading> {
   const id = JSON.stringify([service, ...question])
+  const { isTemporary } = session
   const answer = await ask()
   // Nobody waits for it.
-  if (answer.ok) void keep({ id, service, result: answer.result, at: Date.now() })
+  if (answer.ok && !isTemporary) void keep({ id, service, result: answer.result, at: Date.now() })
   const before = !answer.ok && isAway(answer) && !signal?.aborted && (await reads.get(id))
   return before ? { ok: true, result: before.result, savedAt: before.at } : answer
 }
