@@ -168,7 +168,7 @@ test('a trace ends once, and its open spans with it', () => {
     { kind: 'tool', childCount: 1 },
     { kind: 'operation', parentId: first.id },
   ])
-  const payload = prepareRedactedExportR2(trace, (value: object) => ({ ...value, prompt: { a: 1 } }))
+  const payload = prepareRedactedExportR2(trace, (value: object) => ({ ...value, prompt: true }))
   const hidden = '[content redacted]'
   expect(payload).toMatchObject({ prompt: hidden, spans: [{ attributes: { message: hidden } }, {}] })
 })

@@ -44,22 +44,25 @@ const mostTodos = 100
 export function manageChatTodoR3(items: unknown, action: unknown, item?: unknown): Result {
   const todos = listOf(items).map(clone)
   const { id, text: given } = recordOf(item)
-  const told = whole(given, 500)
-  if (told === null) return tooLong
-  if (action === 'add' && todos.length >= mostTodos) {
-    return result(false, 'list-full', todos, 'The todo list is full.')
-  }
   const isMeant = (todo: unknown) => recordOf(todo).id === id
-  const changes: Readonly<Record<string, () => unknown[]>> = {
-    list: () => todos,
-    add: () => [...todos, { id: newId('todo'), text: told, done: false }],
-    toggle: () => todos.map((todo) => (isMeant(todo) ? { ...recordOf(todo), done: !recordOf(todo).done } : todo)),
-    remove: () => todos.filter((todo) => todo && !isMeant(todo)),
+  const updated = (list: unknown[]) => result(true, 'updated', list)
+  switch (action) {
+    case 'list':
+      return updated(todos)
+    case 'add': {
+      const told = whole(given, 500)
+      if (told === null) return tooLong
+      return todos.length < mostTodos
+        ? updated([...todos, { id: newId('todo'), text: told, done: false }])
+        : result(false, 'list-full', todos, 'The todo list is full.')
+    }
+    case 'toggle':
+      return updated(todos.map((todo) => (isMeant(todo) ? { ...recordOf(todo), done: !recordOf(todo).done } : todo)))
+    case 'remove':
+      return updated(todos.filter((todo) => todo && !isMeant(todo)))
+    default:
+      return result(false, 'invalid-action', todos, 'Choose add, toggle, remove or list.')
   }
-  const change = Object.hasOwn(changes, textFrom(action)) ? changes[textFrom(action)] : undefined
-  return change
-    ? result(true, 'updated', change())
-    : result(false, 'invalid-action', todos, 'Choose add, toggle, remove or list.')
 }
 
 export async function createVexoraHelpAgentRequestR3(question: unknown, adapters?: Adapters): Promise<Result> {

@@ -18,7 +18,7 @@ export interface CopyRules {
   text: (text: string) => string
   /** Stands in the place of a secret. Without it, the field is left out whole. */
   secret?: string
-  isSecret?: (name: string) => boolean
+  isSecret?: (name: string, value: unknown) => boolean
   /** What is copied field by field. */
   isData?: typeof isPlainRecord
   /** Stands in the place of what is too deep. */
@@ -41,6 +41,9 @@ export interface Copy {
 export class Refused extends Error {}
 
 const unsafeNames = ['__proto__', 'prototype', 'constructor']
+
+/** "hasPassword: false" says that there is none. */
+const isSecretField = (name: string, value: unknown): boolean => isSecretName(name) && typeof value !== 'boolean'
 
 /** A small value whose members are the same list again and again grows into millions. */
 const mostValues = 1_000_000
@@ -68,7 +71,7 @@ export function holdsLongText(value: unknown, most: number): boolean {
 /** How one library takes in what it is given. The value itself is never changed. */
 export function copier(rules: CopyRules): (value: unknown) => Copy {
   const {
-    isSecret = isSecretName,
+    isSecret = isSecretField,
     isData = isPlainRecord,
     unsafe = unsafeNames,
     below = null,
@@ -125,9 +128,7 @@ export function copier(rules: CopyRules): (value: unknown) => Copy {
           refuse('unsafeName')
           return []
         }
-        // "hasPassword: false" says that there is none.
-        const isHidden = isSecret(name) && typeof record[name] !== 'boolean'
-        const member = isHidden ? lose(rules.secret ?? leftOut) : copy(record[name], level + 1)
+        const member = isSecret(name, record[name]) ? lose(rules.secret ?? leftOut) : copy(record[name], level + 1)
         return member === leftOut ? [] : [[name, member]]
       })
       // Made of entries, "__proto__" is a name like any other.
