@@ -31,7 +31,7 @@ async function planned(wanted: BuildSpec, ...files: (string | [path: string, ...
 const bakery = spec('A website for my bakery')
 
 test('a plan holds only what was asked for, under the names that its files know each other by', async () => {
-  const cited = ['index.html', 'main.js', 'styles.css'].map((path): [string, string] => [path, 'c1'])
+  const cited = ['index.html', 'main.js', 'styles.css', 'images/logo.png'].map((path): [string, string] => [path, 'c1'])
   expect(await planned(bakery, ...cited, 'server.py')).toBe(
     'app.js style.css index.html (server.py: no evidence in your request)',
   )

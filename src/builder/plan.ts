@@ -1,4 +1,5 @@
 import { buildCallPlan } from '#builder/calls'
+import { isMedia } from '#builder/delivery/assets'
 import { noEvidence } from '#builder/plan-words'
 import { type BuildSpec, canonicalProjectRequirements20 } from '#builder/requirements'
 import type { DroppedFile, ShownFile, StagedPlan } from '#builder/staged'
@@ -126,6 +127,8 @@ function judged(
   const dropped: DroppedFile[] = []
   for (const entry of entries) {
     const path = isRecord(entry) && typeof entry.path === 'string' ? entry.path.trim() : ''
+    // A model can't write one, and the build would never be finished.
+    if (isMedia(path)) continue
     const req = citedBy(entry)
     if (!path || !isSafePath(path)) {
       dropped.push({ path: isRecord(entry) ? textOf(entry.path) : '', reason: noPath })

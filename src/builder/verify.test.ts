@@ -41,6 +41,16 @@ test('a sound project passes, and its pictures and notes are not counted', async
   expect(calls).not.toHaveBeenCalled()
 })
 
+test('a picture that was sent is put where a page shows it', async () => {
+  const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  const picture = { type: 'image/png', dataUrl: `data:image/png;base64,${dot}` }
+  chat.messages[0]!.files = ['Our bread.png', 'unused.png', 'Our bread.png'].map((name) => ({ name, ...picture }))
+  const { pass } = await verify({ 'index.html': '<!doctype html><html><img src="images/our-bread-2.png"></html>' })
+  expect([pass, Object.keys(job.files!)]).toEqual([true, ['index.html', 'images/our-bread-2.png']])
+  expect([job.files!['images/our-bread-2.png'], job.binaryFiles116]).toEqual([dot, { 'images/our-bread-2.png': true }])
+  expect(calls).not.toHaveBeenCalled()
+})
+
 test('a broken file is mended, and keeps what it held', async () => {
   calls.mockImplementation(callsFor({ files: { 'app.js': 'let a = 1' } }))
   const { pass } = await verify({ 'index.html': page, 'app.js': 'let a = ;' })

@@ -3,6 +3,7 @@ import { checkFile } from '#builder/checks'
 import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
 import { compileDocumentSpecs116 } from '#builder/delivery/documents'
+import { takeGivenPictures } from '#builder/given-pictures'
 import { setJobStatus20 } from '#builder/job'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { mendPackage } from '#builder/package-fixes'
@@ -39,6 +40,7 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
   // What was found of earlier files says nothing of these.
   Object.assign(job, { runtimeChecks20: null, readBack116: null } satisfies BuildJob)
   enter('syntax', Object.keys(job.files ?? {})[0])
+  await takeGivenPictures(chat, job)
   if (!job.zipSeed) mendPackage(job)
   const bad = await checkAll(job, isWanted)
   const slight = looseEnds(job).filter(({ path }) => !bad.some((file) => file.path === path))

@@ -5,6 +5,7 @@ import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { documentForm } from '#builder/document-forms'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
+import { givenPictures } from '#builder/given-pictures'
 import { failRecord20 } from '#builder/job'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { packageJsonContent } from '#builder/package-manifest'
@@ -107,12 +108,13 @@ export async function buildOneFileOnce(
     buildLog(job, '⚠️', `Cannot edit ${path} as text — it is a binary file, so it was left as it was.`)
     return end('partial')
   }
+  const more = givenPictures(chat, path) + moreOf(extra20)
   if (seed !== undefined && seed.length > EDIT_WHOLE_FILE_LIMIT54) {
-    const content = await editLongSeed(job, entry, seed, { ask, isWanted, more: moreOf(extra20) })
+    const content = await editLongSeed(job, entry, seed, { ask, isWanted, more })
     return content ? end('ok', content) : end('partial')
   }
   const prompt = seed === undefined ? freshPrompt(job, entry, spec) : wholeEditPrompt(entry, seed)
-  const reply = await ask(prompt + documentForm(path) + testForm(path) + moreOf(extra20))
+  const reply = await ask(prompt + documentForm(path) + testForm(path) + more)
   if (!isWanted()) return null
   const file = extractBuiltFile(reply, path)
   const patched = file ? null : patchedFile(chat, job, path, reply)

@@ -71,7 +71,7 @@ export async function picturesFor(
 /** Of the conversation, by its number, or made for it. What a model names besides, nobody fetches. */
 async function pictureFor(name: string, said: string, chat: Chat): Promise<ImageEntry | null> {
   const own = /^picture(\d+)$/i.exec(name)?.[1]
-  if (own) return firstShown(name, picturesIn(chat)[Number(own) - 1] ?? [])
+  if (own) return firstShown(name, picturesIn(chat)[Number(own) - 1]?.forms ?? [])
   const isMade =
     made.has(name) || chat.messages.some((one) => (one.fileName || one.pdfName) && one.bareText?.includes(`](${name})`))
   const address = isMade ? name : said && (await late.generateImage?.(said))
@@ -84,7 +84,7 @@ async function pictureFor(name: string, said: string, chat: Chat): Promise<Image
 type Form = () => Blob | null | undefined | Promise<Blob | null | undefined>
 
 /** Not every browser opens what a camera has made: then the copy in the chat serves. */
-async function firstShown(name: string, forms: readonly Form[]): Promise<ImageEntry | null> {
+export async function firstShown(name: string, forms: readonly Form[]): Promise<ImageEntry | null> {
   for (const form of forms) {
     const blob = await form()
     if (!blob) continue
@@ -99,15 +99,22 @@ async function firstShown(name: string, forms: readonly Form[]): Promise<ImageEn
 /** By this page, for a document. */
 const made = new Set<string>()
 
-/** All pictures of a conversation, the oldest first, so that each keeps its number. The best form of each comes first. */
-export function picturesIn({ messages }: Chat): Form[][] {
-  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, localImage40 }): Form[][] => {
-    const sent = files.flatMap(({ dataUrl, type, originalId }): Form[][] =>
+export interface Given {
+  name: string
+  /** The best one comes first. */
+  forms: Form[]
+}
+
+/** All pictures of a conversation, the oldest first, so that each keeps its number. */
+export function picturesIn({ messages }: Chat): Given[] {
+  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, imageName, localImage40 }): Given[] => {
+    const sent = files.flatMap(({ name, dataUrl, type, originalId }): Given[] =>
       role === 'user' && dataUrl && type?.startsWith('image/')
-        ? [[() => originalOf(originalId), () => blobOf(dataUrl)]]
+        ? [{ name, forms: [() => originalOf(originalId), () => blobOf(dataUrl)] }]
         : [],
     )
     const address = localImage40?.blobUrl || imageUrl || imageSourceUrl
-    return role === 'assistant' && address ? [[() => late.getImageBlob76?.(address)]] : sent
+    const name = localImage40?.name || imageName || ''
+    return role === 'assistant' && address ? [{ name, forms: [() => late.getImageBlob76?.(address)] }] : sent
   })
 }

@@ -7,6 +7,7 @@ import { serveBuildDelete99 } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
 import { newChat } from '#chats/new-chat'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -77,6 +78,8 @@ test('“undo” takes back what was changed by hand, and only then the build', 
   await saveCanvas20()
   await undoLastEdit20(chat)
   expect(job.files).toEqual(files())
+  paintNow()
+  expect(editor().value).toBe('one')
   await undoLastEdit20(chat)
   expect(job.files).toEqual({ 'js/app.js': 'zero' })
 })

@@ -11,6 +11,7 @@ import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -45,6 +46,7 @@ interface Target {
 
 let target: Target | null = null
 let shownPage = ''
+let shownFiles: BuildJob['files']
 /** On a phone it covers everything. */
 let lower: (() => void) | undefined
 
@@ -165,6 +167,7 @@ function draw(): void {
   const job = target && jobOf(target)
   if (!target || !job) return
   const { path, isTried } = target
+  shownFiles = job.files
   const pages = hostedEntry75(job)
   const title = isTried ? job.projectName && begunLarge(job.projectName) : path
   byId('canvasTitle20').textContent = title || 'Your app'
@@ -351,6 +354,11 @@ export function backFromCanvas(): boolean {
   } else void leaveCanvas()
   return true
 }
+
+// Also after an undo, and where another window has changed it.
+shows(() => {
+  if (target && jobOf(target)?.files !== shownFiles) refreshCanvas(target.chatId)
+})
 
 /** The build has changed something. What the user is typing stays as it is. */
 export function refreshCanvas(chatId: string): void {

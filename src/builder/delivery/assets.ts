@@ -10,6 +10,7 @@ const kinds: Readonly<Record<string, readonly [type: string, encoding: Encoding]
   jpeg: ['image/jpeg', 'base64'],
   gif: ['image/gif', 'base64'],
   webp: ['image/webp', 'base64'],
+  ico: ['image/x-icon', 'base64'],
   svg: ['image/svg+xml', 'text'],
   mp3: ['audio/mpeg', 'base64'],
   wav: ['audio/wav', 'base64'],
@@ -24,12 +25,17 @@ const kinds: Readonly<Record<string, readonly [type: string, encoding: Encoding]
   css: ['text/css', 'text'],
 }
 
+const kindOf = (path: string) => kinds[/\.([a-z\d]+)$/i.exec(path)?.[1]?.toLowerCase() ?? '']
+
+/** A picture, a sound, a font: nothing that a model could write. */
+export const isMedia = (path: string): boolean => kindOf(path)?.[1] === 'base64'
+
 /** A file of the project as an address that needs no server. Null when there is none, or it has no such form. */
 export function hostedAssetUri83({ files = {}, binaryFiles116 = {} }: BuildJob, path: string): string | null {
   const content = Object.hasOwn(files, path) ? textOf(files[path]) : ''
   if (!content) return null
   if (content.startsWith('data:')) return content
-  const kind = kinds[/\.([a-z\d]+)$/i.exec(path)?.[1]?.toLowerCase() ?? '']
+  const kind = kindOf(path)
   if (!kind) return null
   const [type, encoding] = kind
   const isBase64 = encoding === 'base64' || Object.hasOwn(binaryFiles116, path)
