@@ -1,7 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
-import { type AutoReply, type Heard, wantsAnswer } from '#rules/time/auto-replies'
-import { DAY_MS } from '#rules/time/calendar'
+import { type AutoReply, type Heard, type Inbox, inboxes, wantsAnswer } from '#rules/time/auto-replies'
 import type { Connectors, Order } from '../connectors/connectors'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
@@ -11,7 +10,7 @@ interface Asker {
   /** Of the task. */
   id: string
   install: string
-  service: string
+  service: Inbox
 }
 
 interface Open extends Heard {
@@ -19,9 +18,6 @@ interface Open extends Heard {
   send: Pick<Order, 'op' | 'params' | 'more'>
 }
 
-/** The same words again soon after tell nobody anything. */
-const restMs: Readonly<Record<string, number>> = { gmail: DAY_MS }
-const usualRestMs = 60 * 60_000
 /** The first look comes so long after the order at most. */
 const longestBefore = 15 * 60_000
 
@@ -44,29 +40,12 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
   const begun = store.prepare<[string], number>("select at from answered where task = ? and message = ''").pluck()
   const isKnown = store.prepare<[string, string]>('select 1 from answered where task = ? and message = ?')
 
-  async function read(asker: Asker, reply: AutoReply): Promise<Open[] | null> {
-    const ask = async (op: string, params: Order['params']) => {
-      const { install, service } = asker
+  function read({ install, service }: Asker, reply: AutoReply): Promise<Open[] | null> {
+    const ask: Ask = async (op, params) => {
       const answer = await connectors.call({ install, service, op, params, ...accountOf(reply) })
       return answer.ok ? recordOf(answer.result) : null
     }
-    if (asker.service !== 'gmail') return talked(asker.service, reply, ask)
-    const seconds = Math.floor(reply.since / 1000)
-    const found = await ask('searchMessages', { q: `in:inbox from:(${reply.id}) after:${seconds}`, per_page: 10 })
-    const mails =
-      found &&
-      listOf(found.messages)
-        .map(recordOf)
-        .filter(({ from }) => isFrom(from, reply.id))
-    const [latest] = mails ?? []
-    if (!latest) return mails && []
-    const own = await ask('searchMessages', {
-      q: `in:sent to:(${reply.id}) after:${Math.floor(Number(latest.at) / 1000)}`,
-      per_page: 1,
-    })
-    // The user has answered already.
-    if (!own || listOf(own.messages).length > 0) return own && []
-    return mails!.map((mail) => mailToAnswer(mail, reply))
+    return service === 'gmail' ? mailed(reply, ask) : talked(service, reply, ask)
   }
 
   /** The clock of the device that has made the rule may be a day off, and old messages are nobody's to answer. */
@@ -85,7 +64,7 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
     const open = (found ?? []).filter((one) => wantsAnswer(reply, one) && !isKnown.get(id, one.id))
     const [newest, ...others] = open.sort((one, other) => other.at - one.at)
     if (!newest) return { tells: false }
-    const isResting = Date.now() - (last.get(id) ?? 0) < (restMs[asker.service] ?? usualRestMs)
+    const isResting = Date.now() - (last.get(id) ?? 0) < inboxes[asker.service].restMs
     for (const one of isResting ? open : others) add.run(id, one.id, 'passed', Date.now())
     if (isResting || add.run(id, newest.id, 'sending', Date.now()).changes === 0) return { tells: false }
     const { install, service } = asker
@@ -105,6 +84,24 @@ const tells = ({ who }: AutoReply, line: string, title = `${who} has no answer y
 
 const accountOf = ({ account }: AutoReply) => (account ? { account } : {})
 
+/** Null when the service doesn't answer. */
+type Ask = (op: string, params: Order['params']) => Promise<Record<string, unknown> | null>
+
+async function mailed(reply: AutoReply, ask: Ask): Promise<Open[] | null> {
+  const search = async (place: string, since: number, per_page: number) => {
+    const q = `in:${place}:(${reply.id}) after:${Math.floor(since / 1000)}`
+    const found = await ask(inboxes.gmail.read, { q, per_page })
+    return found && listOf(found.messages).map(recordOf)
+  }
+  const mails = (await search('inbox from', reply.since, 10))?.filter(({ from }) => isFrom(from, reply.id))
+  const [latest] = mails ?? []
+  if (!mails || !latest) return mails ? [] : null
+  const own = await search('sent to', Number(latest.at), 1)
+  // The user may have answered already.
+  if (own?.length === 0) return mails.map((mail) => mailToAnswer(mail, reply))
+  return own && []
+}
+
 /** Of all that a search finds, what is really from that address. */
 const isFrom = (from: unknown, address: string) =>
   (/<([^<>]+)>\s*$/.exec(textOf(from))?.[1] ?? textOf(from)).trim().toLowerCase() === address.toLowerCase()
@@ -115,27 +112,21 @@ function mailToAnswer(mail: Record<string, unknown>, { id: to, text: body }: Aut
   return {
     ...{ id: textOf(id), text: `${about}\n${textOf(mail.body)}`, at: Number(at), isAutomatic: isAutomatic === true },
     send: {
-      op: 'send',
+      op: inboxes.gmail.send,
       params: { to, subject: /^re:/i.test(about) ? about : `Re: ${about}`, body },
       more: { threadId, inReplyTo: messageId, references: `${references} ${messageId}`.trim(), isAutomatic: true },
     },
   }
 }
 
-async function talked(
-  service: string,
-  { id, pageId, text }: AutoReply,
-  ask: (op: string, params: Order['params']) => Promise<Record<string, unknown> | null>,
-): Promise<Open[] | null> {
-  const isPage = service === 'facebook'
-  const found = await ask(isPage ? 'listMessages' : 'listConversations', isPage ? { pageId } : {})
+async function talked(service: Inbox, { id, pageId, text }: AutoReply, ask: Ask): Promise<Open[] | null> {
+  const { read, send: op } = inboxes[service]
+  const found = await ask(read, pageId ? { pageId } : {})
   const talk = listOf(found?.data)
     .map(recordOf)
     .find((one) => one.id === id)
   if (!found || !talk || talk.isAnswered === true) return found && []
-  const send = isPage
-    ? { op: 'sendMessenger', params: { pageId, recipientId: id, text } }
-    : { op: 'sendDm', params: { igUserId: 'me', recipientId: id, text } }
+  const send = { op, params: { ...(pageId ? { pageId } : { igUserId: 'me' }), recipientId: id, text } }
   return listOf(talk.messages).map((one) => {
     const { id, text, at } = recordOf(one)
     return { id: textOf(id), text: textOf(text), at: Date.parse(textOf(at)), send }

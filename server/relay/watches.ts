@@ -1,6 +1,7 @@
 import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import { isInbox } from '#rules/time/auto-replies'
 import { newsIn, type ServiceWatch, type Stand, serviceWatchIn, standOf } from '#rules/time/service-watches'
 import {
   lookAgain,
@@ -77,7 +78,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const { id, install, extra, untold } = task
     forget.run(Date.now() - rememberedMs)
     const service = serviceWatchIn(extra.watch)
-    if (service?.reply) {
+    if (service?.reply && isInbox(service.service)) {
       const isOver = service.reply.until !== undefined && Date.now() >= service.reply.until
       if (isOver) schedule.remove(task, id)
       const run = isOver ? { tells: false } : await answerFor({ id, install, service: service.service }, service.reply)

@@ -7,6 +7,7 @@ import { connectionAsk } from '#rules/asks/connection-asks'
 import { countsUnread, isNextMail, mailAsk, mailPlace } from '#rules/asks/mail-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { inboxes } from '#rules/time/auto-replies'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { said, says } from '#wishes/said'
@@ -77,7 +78,7 @@ export const wishes: Wish[] = [
       words: 'what their message has to say, or nothing',
       text: 'the whole answer, as it is to go out',
     },
-    isThere: () => ['gmail', 'facebook', 'instagram'].some((id) => connState76(id) === 'connected'),
+    isThere: () => Object.keys(inboxes).some((id) => connState76(id) === 'connected'),
     signs: ['auto', 'auto write'],
     // "When Ben writes, answer …" begins like a question.
     isOrdered: (message) => !/[?？]\s*$/.test(message),

@@ -1,5 +1,19 @@
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
+
+/** How often the same words tell somebody something. */
+const daily = { often: 'once a day', restMs: DAY_MS } as const
+const hourly = { often: 'once an hour', restMs: 60 * 60_000 } as const
+
+/** Where people write to the user, and by which operations that is read and answered. */
+export const inboxes = {
+  gmail: { name: 'Gmail', read: 'searchMessages', send: 'send', ...daily },
+  facebook: { name: 'Facebook', read: 'listMessages', send: 'sendMessenger', ...hourly },
+  instagram: { name: 'Instagram', read: 'listConversations', send: 'sendDm', ...hourly },
+} as const
+export type Inbox = keyof typeof inboxes
+export const isInbox = (service: string): service is Inbox => Object.hasOwn(inboxes, service)
 
 /** One person whose messages are answered by themselves, in words that the user has seen and agreed to. */
 export interface AutoReply {

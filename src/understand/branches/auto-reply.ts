@@ -6,6 +6,7 @@ import { connFind76 } from '#connectors/lookup'
 import type { MailWish } from '#connectors/mail-wish'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import type { Chat } from '#core/records'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -13,7 +14,7 @@ import { servicesMeant } from '#rules/asks/service-asks'
 import { literal } from '#rules/language/literal'
 import { nameOf } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import type { AutoReply } from '#rules/time/auto-replies'
+import { type AutoReply, type Inbox, inboxes } from '#rules/time/auto-replies'
 import { dayOf, instantIn } from '#rules/time/calendar'
 import type { ServiceWatch } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
@@ -25,14 +26,7 @@ import { addresseeOf } from '#understand/branches/mail-people'
 import { connectGmail, turnedOff } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
 import { correspondents, type Network } from '#vault/writes/talks'
-
-/** Where people write to the user, how that is read, and by what it is answered. */
-const ways = {
-  gmail: { name: 'Gmail', read: 'searchMessages', send: 'send', rest: 'once a day' },
-  facebook: { name: 'Facebook', read: 'listMessages', send: 'sendMessenger', rest: 'once an hour' },
-  instagram: { name: 'Instagram', read: 'listConversations', send: 'sendDm', rest: 'once an hour' },
-} as const
-type Place = keyof typeof ways
+import { saysOnly } from '#wishes/answers'
 
 const everyMinutes = 10
 
@@ -50,7 +44,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const named = [wish.to ?? []].flat().join(', ').trim()
-  if (!named || everybody.test(named))
+  if (!named || saysOnly(named, 'all', 'anyone'))
     return say(chat, 'Whom shall I answer? I do that only for people whom you name, one at a time.', {
       unsent: { mail: { ...wish, to: undefined }, needs: 'address' },
     })
@@ -66,22 +60,40 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   if (!body) return say(chat, `What shall the answer to ${who} say?`, { unsent: { mail: wish, needs: 'body' } })
   const until = endIn(text) ?? endIn(body)
   const words = wish.query?.trim() ?? ''
-  const { name, rest } = ways[place]
+  const agreed = await agreedText(chat, place, { ...person, words, text: body }, until)
+  if (agreed === null) return { handled: true }
+  if (!agreed) return say(chat, `Not set — ${who} gets no answer from me.`)
+  return keep(asked, place, {
+    ...person,
+    // Some services tell whole seconds.
+    ...{ words, text: agreed, since: Math.floor(Date.now() / 1000) * 1000 },
+    ...(wish.account && place === 'gmail' ? { account: wish.account } : {}),
+    ...(until && { until: until.at }),
+  })
+}
+
+/** The answer as the user wants it to go out: empty after a no, and null when nothing was said to it. */
+async function agreedText(
+  chat: Chat,
+  place: Inbox,
+  { who, id, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
+  until: End | undefined,
+): Promise<string | null> {
+  const { name, often } = inboxes[place]
+  const about = [
+    place === 'gmail' && id !== who && `**To:** ${literal(id)}`,
+    words && `**Only when it says:** ${literal(words)}`,
+    `**Ends:** ${until ? (until.isDay ? dayWordsOf : momentOf)(until.at) : 'when you say stop'}`,
+  ]
   const answer = await askOnce74(chat, {
     kind: 'auto-reply',
     outsideText: true,
     text: [
-      `Answer ${who} on ${name} for you from now on?`,
-      [
-        place === 'gmail' && person.id !== person.who && `**To:** ${literal(person.id)}`,
-        words && `**Only when it says:** ${literal(words)}`,
-        `**Ends:** ${until ? (until.isDay ? dayWordsOf : momentOf)(until.at) : 'when you say stop'}`,
-      ]
-        .filter(Boolean)
-        .join('\n'),
-      `When they write, this goes out without another question: at most ${rest}, and not if you have answered yourself. You hear of it each time.`,
+      `Answer ${literal(who)} on ${name} for you from now on?`,
+      about.filter(Boolean).join('\n'),
+      `When they write, this goes out without another question: at most ${often}, and not if you have answered yourself. You hear of it each time.`,
     ].join('\n\n'),
-    editable: [{ id: 'body', label: 'Text', value: body, multiline: true }],
+    editable: [{ id: 'body', label: 'Text', value: text, multiline: true }],
     buttons: [
       { id: 'answer', label: 'Answer for me' },
       { id: 'cancel', label: 'Don’t' },
@@ -89,22 +101,14 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   })
   const { choice, fields }: Edited =
     typeof answer === 'object' && answer ? answer : { choice: answer ?? '', fields: {} }
-  if (choice !== 'answer')
-    return answer === null ? { handled: true } : say(chat, `Not set — ${who} gets no answer from me.`)
-  const reply: AutoReply = {
-    ...person,
-    // Some services tell whole seconds.
-    ...{ words, text: fields.body?.trim() || body, since: Math.floor(Date.now() / 1000) * 1000 },
-    ...(wish.account && place === 'gmail' ? { account: wish.account } : {}),
-    ...(until && { until: until.at }),
-  }
-  return keep(asked, place, reply)
+  if (choice === 'answer') return fields.body?.trim() || text
+  return answer === null ? null : ''
 }
 
-async function keep({ chat }: Asked, place: Place, reply: AutoReply): Promise<Dispatch> {
+async function keep({ chat }: Asked, place: Inbox, reply: AutoReply): Promise<Dispatch> {
   const title = `Auto-reply to ${reply.who}`
   const watch: ServiceWatch = {
-    ...{ service: place, op: ways[place].read, params: {}, change: 'any', label: title },
+    ...{ service: place, op: inboxes[place].read, params: {}, change: 'any', label: title },
     reply,
   }
   const rule = { kind: 'interval', every_minutes: everyMinutes } as const
@@ -117,11 +121,11 @@ async function keep({ chat }: Asked, place: Place, reply: AutoReply): Promise<Di
 }
 
 /** Those that the words mean, or all where people write to the user. */
-function placesIn(text: string): Place[] {
-  const there = (Object.keys(ways) as Place[]).filter((id) => connState76(id) === 'connected')
+function placesIn(text: string): Inbox[] {
+  const there = (Object.keys(inboxes) as Inbox[]).filter((id) => connState76(id) === 'connected')
   const meant = servicesMeant(
     text,
-    there.map((id) => ({ id, name: ways[id].name })),
+    there.map((id) => ({ id, name: inboxes[id].name })),
   )
   return meant.length > 0 ? there.filter((id) => meant.includes(id)) : there
 }
@@ -129,10 +133,10 @@ function placesIn(text: string): Place[] {
 /** The first of them that knows whoever is named. */
 async function personIn(
   asked: Asked,
-  places: readonly Place[],
+  places: readonly Inbox[],
   wish: MailWish,
   named: string,
-): Promise<(Person & { place: Place }) | Dispatch> {
+): Promise<(Person & { place: Inbox }) | Dispatch> {
   const { chat } = asked
   for (const place of places) {
     const person = place === 'gmail' ? await byMail(asked, wish, named) : await inTalks(asked, place, named)
@@ -142,23 +146,20 @@ async function personIn(
     return say(chat, `I have no address for ${literal(named)} — what is it?`, {
       unsent: { mail: wish, needs: 'address', of: named },
     })
-  const names = places.map((id) => ways[id].name).join(' or ')
+  const names = places.map((id) => inboxes[id].name).join(' or ')
   return say(
     chat,
     `I found no talk with ${literal(named)} on ${names}. I answer only people who have written to you there.`,
   )
 }
 
-function refusalFor(place: Place): string {
-  const { send } = ways[place]
+function refusalFor(place: Inbox): string {
+  const { send } = inboxes[place]
   const { perm } = moduleWith(place, send)!.opSpec(place, send)!
   const name = connFind76(place)?.name ?? place
   if (permissionValue(connectorRecord(place), perm) === 'deny') return turnedOff(perm).replaceAll('Gmail', name)
   return connBgSyncAllowed74(place) ? '' : `I can’t answer by myself: background sync is turned off for ${name}.`
 }
-
-const everybody =
-  /^(?:(?:to )?(?:every(?:body|one)|any(?:body|one)|all|all of them)|alle[nrm]?|jede[nmr]?|todos|todo el mundo|tous|tout le monde|tutti|所有人|大家)$/i
 
 async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
@@ -174,7 +175,8 @@ async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<P
 
 async function inTalks({ chat }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
   const found = await correspondents(place, named, (op) => connectorCall(place, op))
-  if (!found) return say(chat, `${ways[place].name} did not answer just now, so nothing is set. Try again in a moment.`)
+  if (!found)
+    return say(chat, `${inboxes[place].name} did not answer just now, so nothing is set. Try again in a moment.`)
   const [first, ...others] = found
   if (!first) return null
   const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
@@ -185,11 +187,16 @@ async function inTalks({ chat }: Asked, place: Network, named: string): Promise<
   return { who, id, ...(pageId && { pageId }) }
 }
 
+interface End {
+  at: number
+  isDay: boolean
+}
+
 const ends =
   /(?:until|till?|back(?: again)?(?: on| at)?|bis(?: zum| zur)?|(?:zurück|wieder da)(?: am| ab)?|hasta(?: el| la)?|jusqu['’](?:à|au)|fino (?:a|al)|até(?: a| o)?|到)\s*$/i
 
 /** "Until Monday" and "back on Monday" stand in the answer itself, as often as not. */
-function endIn(text: string): { at: number; isDay: boolean } | undefined {
+function endIn(text: string): End | undefined {
   const time = timesIn(text).find(({ start, said }) => ends.test(text.slice(0, start)) && !said.every)
   const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
   const day = at ? dayOf(at.slice(0, 10)) : null

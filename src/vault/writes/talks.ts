@@ -1,6 +1,7 @@
 import type { ConnectorAnswer } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { type Inbox, inboxes } from '#rules/time/auto-replies'
 
 /** Somebody who has written to the user on a social network: nobody else can be written to there. */
 export interface Correspondent {
@@ -11,8 +12,7 @@ export interface Correspondent {
   page?: string
 }
 
-const reads = { facebook: 'listMessages', instagram: 'listConversations' } as const
-export type Network = keyof typeof reads
+export type Network = Exclude<Inbox, 'gmail'>
 
 /** Those whose name holds these words, among the latest. Null when the network doesn't answer. */
 export async function correspondents(
@@ -20,7 +20,7 @@ export async function correspondents(
   named: string,
   read: (op: string) => Promise<ConnectorAnswer>,
 ): Promise<Correspondent[] | null> {
-  const { ok, result } = await read(reads[network])
+  const { ok, result } = await read(inboxes[network].read)
   if (!ok) return null
   const wanted = named.toLowerCase()
   return listOf(recordOf(result).data)
