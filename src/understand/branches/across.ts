@@ -1,6 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
-import { serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -30,7 +29,7 @@ export async function tellAcross({ chat, text, background, generation }: Asked, 
   const all = connectedFor(kind)
   if (all.length === 0) return say(chat, nothingThere[kind])
   const span = spanIn(kind, text)
-  const isHeldBack = ({ service }: Connected) => background && !connBgSyncAllowed74(serviceTile112(service) || service)
+  const isHeldBack = ({ tile }: Connected) => background && !connBgSyncAllowed74(tile)
   const open = all.filter((source) => source.may === 'allow' && !isHeldBack(source))
   const asking = all.filter((source) => source.may === 'ask' && !isHeldBack(source))
   if (asking.length > 0 && !background && (await mayLook(chat, asking))) open.push(...asking)

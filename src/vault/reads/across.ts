@@ -1,7 +1,7 @@
 import { connAccounts74 } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { connFind76 } from '#connectors/lookup'
-import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { moduleWith } from '#connectors/modules'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import type { Across } from '#vault/reads/kinds'
@@ -10,6 +10,8 @@ import { type Entry, type Source, type Span, sources } from '#vault/reads/source
 
 /** A source that the user has connected, and whether it may be asked. */
 export interface Connected extends Source {
+  tile: string
+  service: string
   name: string
   may: 'allow' | 'ask' | 'deny' | 'unknown'
 }
@@ -26,17 +28,17 @@ export interface Told {
   trouble?: string
 }
 
-const tileOf = (service: string) => serviceTile112(service) || service
-
 /** One whose sign-in has ended is named as well: nobody should take its silence for no news. */
 export function connectedFor(kind: Across): Connected[] {
-  const there = sources[kind].filter(({ service }) => ['connected', 'attention'].includes(connState76(tileOf(service))))
-  return there.map((source) => {
-    const { service, op } = source
+  const there = Object.entries<Source>(sources[kind]).filter(([tile]) =>
+    ['connected', 'attention'].includes(connState76(tile)),
+  )
+  return there.map(([tile, source]) => {
+    const { service = tile, op } = source
     const module = moduleWith(service, op)!
-    const name = serviceTile112(service) ? module.serviceLabel(service) : (connFind76(service)?.name ?? service)
-    const may = permissionValue(connectorRecord(tileOf(service)), module.opSpec(service, op)!.perm)
-    return { ...source, name, may }
+    const name = service === tile ? (connFind76(tile)?.name ?? tile) : module.serviceLabel(service)
+    const may = permissionValue(connectorRecord(tile), module.opSpec(service, op)!.perm)
+    return { ...source, tile, service, name, may }
   })
 }
 
@@ -45,7 +47,7 @@ const mostTold = 10
 /** Asks all of them at once. One that fails hides nothing of the others. */
 export async function askAll(asked: readonly Connected[], span: Span, signal: AbortSignal): Promise<Told[]> {
   const answers = asked.map(async (source) => {
-    const accounts = 'provider' in signInOf(tileOf(source.service)) ? await connAccounts74(tileOf(source.service)) : []
+    const accounts = 'provider' in signInOf(source.tile) ? await connAccounts74(source.tile) : []
     const each = accounts.length > 1 ? accounts.map(({ email }) => email) : ['']
     return Promise.all(each.map((account) => askOne(source, span, account, signal)))
   })

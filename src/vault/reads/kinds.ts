@@ -11,10 +11,10 @@ declare module '#core/records' {
 }
 
 /** The tiles that know something of it. How each is asked stands in `sources.ts`, which is loaded once one is. */
-export const knownBy: Readonly<Record<Across, readonly string[]>> = {
+export const knownBy = {
   messages: ['gmail', 'outlook', 'facebook', 'instagram', 'github'],
   plans: ['gcal', 'outlook', 'calendly', 'zoom', 'gtasks', 'todoist', 'asana', 'linear'],
   figures: ['instagram', 'facebook', 'threads'],
-}
+} as const satisfies Record<Across, readonly string[]>
 
 export const isKnown = (kind: Across): boolean => knownBy[kind].some((tile) => connState76(tile) === 'connected')

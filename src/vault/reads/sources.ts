@@ -5,7 +5,7 @@ import { listOf, recordOf } from '#rules/record'
 import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { dayOf, dayText, instantIn, partsIn } from '#rules/time/calendar'
-import type { Across } from '#vault/reads/kinds'
+import type { Across, knownBy } from '#vault/reads/kinds'
 
 /** In milliseconds since 1970, without its end. */
 export interface Span {
@@ -29,7 +29,8 @@ export interface Entry {
 export type Ask = (op: string, params?: Parameters) => Promise<unknown>
 
 export interface Source {
-  service: string
+  /** Where several have one tile. */
+  service?: string
   /** The operation by which the user allows it. */
   op: string
   read(ask: Ask, span: Span): Promise<Entry[]>
@@ -87,11 +88,12 @@ const talks = (result: unknown): Entry[] =>
 const figures = (result: unknown): Entry[] =>
   rowsIn(result, 'data').map(({ title, summary }) => ({ what: textOf(title), more: textOf(summary) }))
 
-/** A new service that has something of the kind is a row here. */
-export const sources: Readonly<Record<Across, readonly Source[]>> = {
-  messages: [
-    {
-      service: 'gmail',
+type Sources = { readonly [Kind in Across]: Readonly<Record<(typeof knownBy)[Kind][number], Source>> }
+
+/** A new service that has something of the kind is a row here, by its tile. */
+export const sources: Sources = {
+  messages: {
+    gmail: {
       op: 'searchMessages',
       async read(ask, { from, to }) {
         // Newsletters and the like are written to nobody.
@@ -100,7 +102,7 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
         return mails.map(mailed)
       },
     },
-    {
+    outlook: {
       service: 'outlook-mail',
       op: 'searchMessages',
       async read(ask) {
@@ -111,10 +113,9 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
         })
       },
     },
-    { service: 'facebook', op: 'listMessages', read: async (ask) => talks(await ask('listMessages')) },
-    { service: 'instagram', op: 'listConversations', read: async (ask) => talks(await ask('listConversations')) },
-    {
-      service: 'github',
+    facebook: { op: 'listMessages', read: async (ask) => talks(await ask('listMessages')) },
+    instagram: { op: 'listConversations', read: async (ask) => talks(await ask('listConversations')) },
+    github: {
       op: 'searchIssues',
       async read(ask, { from, to }) {
         const q = `involves:@me updated:${new Date(from).toISOString()}..${new Date(to).toISOString()}`
@@ -131,24 +132,22 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
         })
       },
     },
-  ],
-  plans: [
-    { service: 'gcal', op: 'listEvents', read: async (ask, span) => meetings(await ask('listEvents', spanned(span))) },
-    {
+  },
+  plans: {
+    gcal: { op: 'listEvents', read: async (ask, span) => meetings(await ask('listEvents', spanned(span))) },
+    outlook: {
       service: 'outlook-calendar',
       op: 'listEvents',
       read: async (ask, span) => meetings(await ask('listEvents', spanned(span))),
     },
-    {
-      service: 'calendly',
+    calendly: {
       op: 'listEvents',
       async read(ask, span) {
         const { timeMin: from, timeMax: to } = spanned(span)
         return meetings(await ask('listEvents', { from, to, limit: mostAsked }))
       },
     },
-    {
-      service: 'zoom',
+    zoom: {
       op: 'listMeetings',
       read: async (ask) =>
         rowsIn(await ask('listMeetings'), 'data').map(({ title, start_time }) => ({
@@ -156,35 +155,32 @@ export const sources: Readonly<Record<Across, readonly Source[]>> = {
           ...timed(start_time),
         })),
     },
-    {
-      service: 'gtasks',
+    gtasks: {
       op: 'listTasks',
       read: async (ask) =>
         rowsIn(await ask('listTasks'), 'items')
           .filter(({ status }) => status !== 'completed')
           .flatMap((task) => due(task.title, task.due)),
     },
-    {
-      service: 'todoist',
+    todoist: {
       op: 'listTasks',
       async read(ask, { from, to }) {
         const filter = `due after: ${dayIn(from - 1)} & due before: ${dayIn(to)}`
         return tasks(await ask('listTasks', { filter, limit: mostAsked }))
       },
     },
-    { service: 'asana', op: 'listTasks', read: async (ask) => tasks(await ask('listTasks', { limit: 100 })) },
-    { service: 'linear', op: 'listMyIssues', read: async (ask) => tasks(await ask('listMyIssues', { limit: 100 })) },
-  ],
-  figures: [
-    { service: 'instagram', op: 'getAccountInsights', read: async (ask) => figures(await ask('getAccountInsights')) },
-    {
-      service: 'facebook',
+    asana: { op: 'listTasks', read: async (ask) => tasks(await ask('listTasks', { limit: 100 })) },
+    linear: { op: 'listMyIssues', read: async (ask) => tasks(await ask('listMyIssues', { limit: 100 })) },
+  },
+  figures: {
+    instagram: { op: 'getAccountInsights', read: async (ask) => figures(await ask('getAccountInsights')) },
+    facebook: {
       op: 'pageBestPosts',
       async read(ask) {
         const [page] = rowsIn(await ask('listPages', { limit: 1 }), 'data')
         return page ? figures(await ask('pageBestPosts', { pageId: page.id })) : []
       },
     },
-    { service: 'threads', op: 'getInsights', read: async (ask) => figures(await ask('getInsights')) },
-  ],
+    threads: { op: 'getInsights', read: async (ask) => figures(await ask('getInsights')) },
+  },
 }
