@@ -82,7 +82,7 @@ export function createCodeInterpreterToolR2(executor: unknown, options?: Given<'
       const program = typeof code === 'string' ? code.trim() : ''
       if (!program) return refuse('invalid_code', 'Code is required.')
       if (program.length > longestText) return refuse('invalid_code', 'The code is too long.')
-      const request = { code: program, language: clean(language, 40) || 'python', files: listOf(files).slice(0, 30) }
+      const request = { code: program, language: clean(language, 40) || 'python', files: listOf(files) }
       return run(request, context ?? {})
     },
   }

@@ -74,6 +74,7 @@ export async function createVexoraHelpAgentRequestR3(question: unknown, adapters
 }
 
 const longestCode = 12_000
+const mostPrograms = 20
 
 /** All run together, and one that fails stops no other. */
 export async function runCodeAgentActionsR3(
@@ -89,19 +90,19 @@ export async function runCodeAgentActionsR3(
     const reason = 'OM11 agent-side sandbox executor is MISSING. This is not the FL-P4 box-side interpreter.'
     return missing('sandboxExecute', reason)
   }
-  const programs = list(actions, 20).map((action) => {
+  const programs = listOf(actions).map((action) => {
     const { code, language, files } = recordOf(action)
-    return { code: textFrom(code).trim(), language: text(language, 20) || 'python', files: list(files, 10) }
+    return { code: textFrom(code).trim(), language: text(language, 20) || 'python', files: listOf(files) }
   })
-  if (programs.length === 0 || programs.some(({ code }) => !code)) {
-    return refuse('invalid-actions', 'Each code action must contain code.')
-  }
-  // A program that was shortened isn't the one that the user has agreed to.
-  if (programs.some(({ code }) => code.length > longestCode)) return refuse('invalid-actions', 'The code is too long.')
-  // Nor is one in which something was masked.
-  if (programs.some(({ code }) => holdsSecret(code))) {
-    return refuse('invalid-actions', 'Code cannot contain secrets.')
-  }
+  // A program that was shortened or masked isn't the one that the user has agreed to.
+  const faults: [isWrong: boolean, reason: string][] = [
+    [programs.length === 0 || programs.some(({ code }) => !code), 'Each code action must contain code.'],
+    [programs.length > mostPrograms, 'At most 20 code actions can run together.'],
+    [programs.some(({ code }) => code.length > longestCode), 'The code is too long.'],
+    [programs.some(({ code }) => holdsSecret(code)), 'Code cannot contain secrets.'],
+  ]
+  const fault = faults.find(([isWrong]) => isWrong)
+  if (fault) return refuse('invalid-actions', fault[1])
   const options = { requiresApproval: true, approval: { confirmedByUser: true } }
   const run = (program: unknown) => execute(redact(program), options)
   const slots = await runAtOnce(programs, programs.length, run, 'Action failed.')
