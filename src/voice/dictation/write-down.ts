@@ -47,10 +47,11 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
   clearTimeout(again)
   for (let [piece] = dictation.waiting; piece; [piece] = dictation.waiting) {
     repaint()
-    const { text, failed, error } = await transcribeRecording(piece.sound)
+    const { text, failed, error, incomplete117: isMissing } = await transcribeRecording(piece.sound)
     // It may have been thrown away meanwhile.
     if (dictation.waiting[0] !== piece) continue
-    if (failed) return putOff(error)
+    // A sound that was cut off at its very beginning can't be read, and must not keep back all others.
+    if (failed && (isMissing || failures < waits.length)) return putOff(error)
     failures = 0
     dictation.trouble = ''
     const last = heard.at(-1)
