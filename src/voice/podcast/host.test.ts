@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { useDeployment } from '#relay/deployment'
 import { wavFile } from '#rules/media/wav'
-import { retryDue117 } from '#schedule/speech-retries'
+import { isRetrying, retryDue117, scheduleRetry117 } from '#schedule/speech-retries'
 import type { Episode } from '#voice/podcast/catalogue'
 import { finishRemovals, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
-import { podcastRenderEpisode117 } from '#voice/podcast/render'
-import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write'
+import { podcastRenderEpisode117, retryOf } from '#voice/podcast/render'
+import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117, removeEpisode } from '#voice/podcast/write'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -87,4 +87,14 @@ test('an episode that nobody could speak is tried again later, by one who counts
     { kind: 'podcast', episodeId: episode.episode_id, attempt: 0 },
   ])
   expect([state.podcastCatalog117.series.length, episode.status]).toEqual([1, 'draft'])
+})
+
+test('a deleted episode is neither spoken later nor in the way of its topic, and comes back whole', () => {
+  const [series] = state.podcastCatalog117.series
+  series!.topics = [{ topic: 'Bread', episode_id: episode.episode_id, at: 1 }]
+  scheduleRetry117({ id: retryOf(episode.episode_id) })
+  const putBack = removeEpisode(episode.episode_id)
+  expect([series!.episodes, series!.topics, isRetrying(retryOf(episode.episode_id))]).toEqual([[], [], false])
+  putBack()
+  expect([series!.episodes, series!.topics]).toMatchObject([[episode], [{ topic: 'Bread' }]])
 })

@@ -26,6 +26,9 @@ export function podcastFindEpisode117(id: string): Found | null {
   return null
 }
 
+/** The job that tries again to speak it. */
+export const retryOf = (id: string): string => `r117-${id}`
+
 /** How far an episode is that is being spoken, by its id: from 0 to 1. */
 export const rendering = new Map<string, number>()
 const underWay = new Map<string, Promise<Done>>()
@@ -62,7 +65,7 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
     const spoken = await speakChunk(chunk, voice, gate.code)
     verified = spoken.verified ?? verified
     if (!spoken.clip) {
-      const retry = `r117-${id}`
+      const retry = retryOf(id)
       if (!isRetry && !session.isTemporary && !isRetrying(retry)) {
         const chatId = state.currentChatId ?? ''
         scheduleRetry117({

@@ -6,6 +6,7 @@ import { copyText } from '#kit/clipboard'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, choiceRow, type Options, settingGroup } from '#kit/setting-rows'
+import { offerUndo } from '#kit/undo'
 import { emptyLine, line, lineForm, recordButton, selectField, takeLine } from '#memory/record-list'
 import { isAble } from '#models/abilities'
 import { RELAY65 } from '#relay/deployment'
@@ -15,12 +16,14 @@ import { type Episode, hasSound, MAX_SCRIPT_CHARS117 } from '#voice/podcast/cata
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
 import { subscriptionCode117 } from '#voice/podcast/publish'
 import { podcastFindEpisode117, podcastRenderEpisode117, rendering } from '#voice/podcast/render'
-import { episodeAddress } from '#voice/podcast/sounds'
+import { episodeAddress, forgetSound, keepSound, soundOf } from '#voice/podcast/sounds'
 import {
   podcastCoverEpisode117,
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
   podcastSelected117,
+  removeEpisode,
+  removeSeries,
   selectSeries,
 } from '#voice/podcast/write'
 
@@ -46,6 +49,7 @@ function drawSeries(series: PodcastSeries): Markup {
   return html`
     <div class="record-part">
       ${settingGroup(title, episodes.map(episodeRow)) ?? emptyLine('No episodes yet — write one below.')}
+      ${episodes.length === 0 && html`<div class="setting-buttons">${recordButton('Delete series', 'deleteSeries', id)}</div>`}
     </div>
     <section class="setting-group" data-key="feed ${id}">
       <h2>Feed</h2>
@@ -94,7 +98,7 @@ function episodeRow(episode: Episode): Markup {
 const speaking = (part: number) => `Speaking… ${Math.round(part * 100)}%`
 
 function drawEpisode(episode: Episode): Markup {
-  const { episode_id: id, script, status, audioUrl, cover } = episode
+  const { episode_id: id, script, status, audioUrl, removal117, cover } = episode
   const isBusy = rendering.has(id)
   return html`<div class="record-detail">
     ${cover && html`<img class="podcast-cover" src="${cover}" alt="Cover" loading="lazy" />`}
@@ -104,6 +108,7 @@ function drawEpisode(episode: Episode): Markup {
       ${!isBusy && recordButton(hasSound(episode) ? 'Render again' : 'Render', 'render', id, hasSound(episode) ? '' : 'primary')}
       ${!isBusy && status !== 'published' && hasSound(episode) && recordButton('Publish', 'publish', id, 'primary')}
       ${audioUrl && recordButton('Unpublish', 'unpublish', id)}
+      ${!isBusy && !audioUrl && !removal117 && recordButton('Delete', 'deleteEpisode', id)}
     </div>
     ${isAble('pictures') && status !== 'published' && lineForm({ submit: 'makeCover', id, label: 'Cover prompt — what should the square cover show?', button: 'Cover', most: 400 })}
   </div>`
@@ -150,6 +155,19 @@ export const presses = {
     tell(await podcastPublishEpisode117(id), 'Published — the episode is live on your feed.'),
   unpublish: async (id: string) =>
     tell(await podcastUnpublishEpisode117(id), 'Unpublished — the episode is back to a draft.'),
+  async deleteEpisode(id: string): Promise<void> {
+    const { episode } = podcastFindEpisode117(id)!
+    const sound = await soundOf(episode)
+    const putBack = removeEpisode(id)
+    offerUndo(`“${episode.title}” deleted`, async () => {
+      if (sound) await keepSound(episode, sound)
+      putBack()
+    })
+    await forgetSound(id)
+  },
+  deleteSeries(id: string): void {
+    offerUndo('Series deleted', removeSeries(id))
+  },
   async makeCover(id: string, form: HTMLElement): Promise<void> {
     const { title = '' } = podcastFindEpisode117(id)?.episode ?? {}
     tell(await podcastCoverEpisode117(id, takeLine(form)), `Cover set for “${title}”.`)

@@ -9,9 +9,14 @@ const box = openBox<{ id: string; sound: Blob }>('vexora-episodes', 'sounds')
 const addresses = new Map<string, string>()
 
 export async function keepSound({ episode_id: id }: Episode, sound: Blob): Promise<void> {
+  await forgetSound(id)
+  await box.put({ id, sound })
+}
+
+export async function forgetSound(id: string): Promise<void> {
   URL.revokeObjectURL(addresses.get(id) ?? '')
   addresses.delete(id)
-  await box.put({ id, sound })
+  await box.remove(id)
 }
 
 export async function soundOf({ episode_id }: Episode): Promise<Blob | null> {

@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { askAboutChat, writeCall } from '#models/small-calls'
 import { cut } from '#rules/text'
+import { retryFinish117 } from '#schedule/speech-retries'
 import {
   bad,
   castRecord117,
@@ -19,7 +20,7 @@ import {
   topicsCheck117,
   updateCover117,
 } from '#voice/podcast/catalogue'
-import { gone, podcastFindEpisode117 } from '#voice/podcast/render'
+import { gone, podcastFindEpisode117, retryOf } from '#voice/podcast/render'
 
 type Failed = { ok: false; error: string }
 
@@ -87,6 +88,34 @@ export function podcastCreateEpisodeArgs117(
   castRecord117(series, host, 'host')
   save()
   return { ok: true, episode, series }
+}
+
+/** Its topic is free again. One that is published has to be taken off first. The answer puts it back. */
+export function removeEpisode(id: string): () => void {
+  const { series, episode } = podcastFindEpisode117(id)!
+  const place = series.episodes.indexOf(episode)
+  const topics = series.topics.filter(({ episode_id }) => episode_id === id)
+  series.episodes.splice(place, 1)
+  series.topics = series.topics.filter((topic) => !topics.includes(topic))
+  retryFinish117(retryOf(id))
+  save()
+  return () => {
+    const now = state.podcastCatalog117.series.find(({ series_id }) => series_id === series.series_id)
+    now?.episodes.splice(place, 0, episode)
+    now?.topics.push(...topics)
+    save()
+  }
+}
+
+export function removeSeries(id: string): () => void {
+  const catalog = state.podcastCatalog117
+  const place = catalog.series.findIndex(({ series_id }) => series_id === id)
+  const removed = catalog.series.splice(place, 1)
+  save()
+  return () => {
+    state.podcastCatalog117.series.splice(place, 0, ...removed)
+    save()
+  }
 }
 
 const states: Readonly<Record<string, string>> = { published: 'published', ready: 'ready to publish' }
