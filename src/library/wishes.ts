@@ -32,12 +32,11 @@ export const wishes: Wish[] = [
       way: 'show, open, share, download, rename, pin, unpin, put online, take offline or delete',
       name: 'new name',
     },
-    names: (found) =>
-      found && wayOf(found) === 'delete'
-        ? []
-        : builds()
-            .flatMap(({ title }) => title || [])
-            .slice(0, mostNamed),
+    names: () =>
+      builds()
+        .flatMap(({ title }) => title || [])
+        .slice(0, mostNamed),
+    isFinal: (found) => wayOf(found) === 'delete',
     isNear: (_, message) => {
       const text = folded(message)
       return builds().some(({ title }) => title.length > 3 && text.includes(folded(title)))

@@ -1,3 +1,4 @@
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { createOptions104 } from '#render/options'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import type { AnsweringTurn, Outcome } from '#talk/context'
@@ -25,10 +26,15 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   if (!answer.content.trim()) return 'next'
   const { orders, rest } = await ordered(turn)
   if (orders.length === 0 && rest) return 'next'
-  const before = chat.messages.slice(-5).flatMap((one) => (one === message ? [] : (one.content ?? '')))
+  const before = chat.messages.slice(-5).filter((one) => one !== message)
+  const heard = before.map(({ content }) => content ?? '').join(' ')
+  // A mail or a page may have named what is to be deleted.
+  const ofUser = before.flatMap((one) => (one.role === 'user' ? withoutPasted(one) : [])).join(' ')
+  const saidBefore = ({ wish, found }: Reply['orders'][number]) =>
+    wish.isFinal?.(found) && holdsOthersWords(chat) ? ofUser : heard
   // After a look-up many a model orders it again.
   const isFree = isOfUser(message ?? {}) && !turn.toolContext && !turn.hasOrdered
-  const proven = isFree ? orders.filter((order) => isProven(order, text, before.join(' '), chat)) : []
+  const proven = isFree ? orders.filter((order) => isProven(order, text, saidBefore(order), chat)) : []
   turn.hasOrdered = true
   answer.content = rest.length >= leastAnswer ? rest : ''
   const isOrdered = ({ isOrdered = mayOrder }: Wish) => isOrdered(text, chat)

@@ -92,7 +92,7 @@ export function ordersIn(reply: string): { orders: Written[]; rest: string } {
 
 /** A model may choose, and make nothing up: what it wants kept or opened stands in what was said, or is there by name. */
 export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
-  const heard = folded([message, before, ...(wish.names?.(found) ?? [])].join(' '))
+  const heard = folded([message, before, ...((!wish.isFinal?.(found) && wish.names?.()) || [])].join(' '))
   // Times and names of lists are put into other words, and so is what is only looked up.
   const checked = wish.reads?.(found) ? ['place', 'site'] : ['what', 'place', 'site']
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))

@@ -23,11 +23,10 @@ export interface Wish {
   isThere?(): boolean
   /** What a model has to know besides, to order it with this message. */
   hint?(message: string, chat?: Chat): string | Promise<string>
-  /**
-   * What is there by name: a model is told, since the user may call it in another language. None for an order that can't
-   * be taken back: there the user has to have said the name.
-   */
-  names?(found?: Found): readonly string[]
+  /** What is there by name: a model is told, since the user may call it in another language. */
+  names?(): readonly string[]
+  /** It can't be taken back, so the user has to have said the name. */
+  isFinal?(found: Found): boolean
   /** Where somebody has to be asked first whether it is there: until then, `isThere` would wrongly say no. */
   untilKnown?(): Promise<unknown>
   /** What the chat holds speaks for it: "And the year before?" goes on from a search. */
