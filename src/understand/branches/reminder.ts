@@ -34,91 +34,99 @@ import { offer, refuseInTemporary } from '#understand/branches/records'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import type { Order } from '#wishes/wish'
 
+type Kind = 'task' | 'commitment' | 'reminder'
+
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { chat, text, understanding } = asked
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  const { kind = 'say', args } = understanding.schedule ?? {}
-  if (recordOf(args).pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
-  const isRoutine = kind === 'task'
-  const isPromise = !isRoutine && commitmentLike20(text)
-  const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
-  const reminder = words || 'something you asked about.'
+  const { kind: how = 'say', args } = understanding.schedule ?? {}
   const given = recordOf(args)
+  if (given.pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
+  const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     return say(chat, 'What shall I remind you of?', { untold: given as RuleArguments })
   }
-  const event = isRoutine ? eventRule(recordOf(args)) : null
-  const isRead = !understanding.timeFromWords && !isForeign(text)
-  const isMore = isRead && saysMoreOfTime(text, reminder)
-  const times = event ? null : timesOf(isRead && !isMore ? text : '', given, reminder)
-  if (!times && !event && isRoutine)
-    return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
-  if (!times && !event && !isPromise && namesSeconds(text))
-    return say(chat, 'I can time whole minutes, and no seconds — how many minutes shall it be?', { untimed: reminder })
-  if (!times && !event && !isPromise)
-    return say(chat, 'I need a time for that reminder — when should I remind you?', { untimed: reminder })
-  const read = event ? [event] : times ? readRules(times) : []
-  if (typeof read === 'string' && !isPromise) return say(chat, read)
-  const rules: StoredRule[] = typeof read === 'string' ? [] : read
-  const isOver = (rule: StoredRule) => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
-  if (!isPromise && rules.some(isOver)) {
-    const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
-    return say(chat, passed, { untimed: reminder })
-  }
-  if (rules.length > 0 && !isPromise && isMore) {
-    const when = whenOf(rules, text)
-    const order: Order = {
-      intent: 'schedule_reminder',
-      schedule: { kind, text: reminder, args: { ...times } },
-      timeFromWords: true,
-    }
-    const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order }
-    return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [
-      yes,
-    ])
-  }
-  const place = placeOf(chat, textOf(recordOf(args).deliverChat).trim())
+  const reminder = words || 'something you asked about.'
+  const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
+  const rules = await rulesFor(asked, kind, reminder)
+  if ('handled' in rules) return rules
+  const place = placeOf(chat, textOf(given.deliverChat).trim())
   if (typeof place === 'string') return say(chat, place)
-  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(recordOf(args)) }
-  const made = { text: reminder, chatId: place.chat.id, extra }
-  const ownKind = isPromise ? 'commitment' : isRoutine ? 'task' : 'reminder'
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
   const saved = await keepReminders(
-    (rules.length > 0 ? rules : [null]).map((rule) => ({ ...made, rule, kind: ownKind })),
-    isPromise ? 'commitment' : kind,
+    (rules.length > 0 ? rules : [null]).map((rule) => ({ text: reminder, chatId: place.chat.id, extra, rule, kind })),
+    kind === 'commitment' ? kind : how,
   )
   const { localId } = saved[0]!
   const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept))
     return say(chat, 'That reminder could not be saved: there is no room left on this device.')
-  const remove = async () => {
-    const task = taskOfCopy(localId)
-    if (task && !(await dropTask(task)))
-      notify20('fail', `The reminder service could not be reached, so “${reminder}” stays.`)
-  }
-  offerUndo(
-    `“${cut(reminder, 60)}” is planned`,
-    remove,
-    undefined,
-    `Taken back — “${reminder}” is not planned any more.`,
-  )
-  const said = {
+  offerToTakeBack(localId, reminder)
+  const isTimed = !rules.some(isEvent)
+  const line = lines[kind]({
     said: text,
     when: whenOf(rules, text),
     text: reminder,
     place: place.name,
     extra,
     isOnServer,
-    isTimed: event === null,
+    isTimed,
     laterHour: rules.length === 1 && rules[0]!.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
-  }
-  const line = isPromise ? promised(said) : isRoutine ? planned(said) : reminded(said)
+  })
   const answer = await say(chat, line, { reminderId: localId })
   if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this device only.')
-  else if (event === null) offerPush()
+  else if (isTimed) offerPush()
   return answer
 }
+
+/** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
+async function rulesFor(
+  { chat, text, understanding: { schedule, timeFromWords } }: Asked,
+  kind: Kind,
+  reminder: string,
+): Promise<StoredRule[] | Dispatch> {
+  const given = recordOf(schedule?.args)
+  const event = kind === 'task' ? eventRule(given) : null
+  if (event) return [event]
+  const isRead = !timeFromWords && !isForeign(text)
+  const isMore = isRead && saysMoreOfTime(text, reminder)
+  const times = timesOf(isRead && !isMore ? text : '', given, reminder)
+  const rules = times ? readRules(times) : []
+  if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
+  if (!times && kind === 'task') return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
+  const untimed = { untimed: reminder }
+  if (!times && namesSeconds(text))
+    return say(chat, 'I can time whole minutes, and no seconds — how many minutes shall it be?', untimed)
+  if (!times) return say(chat, 'I need a time for that reminder — when should I remind you?', untimed)
+  if (typeof rules === 'string') return say(chat, rules)
+  if (rules.some((rule) => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone()))) {
+    const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
+    return say(chat, passed, untimed)
+  }
+  if (!isMore) return rules
+  const when = whenOf(rules, text)
+  const order: Order = {
+    intent: 'schedule_reminder',
+    schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...times } },
+    timeFromWords: true,
+  }
+  const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order }
+  return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [yes])
+}
+
+function offerToTakeBack(localId: string, reminder: string): void {
+  const remove = async () => {
+    const task = taskOfCopy(localId)
+    if (task && !(await dropTask(task)))
+      notify20('fail', `The reminder service could not be reached, so “${reminder}” stays.`)
+  }
+  const gone = `Taken back — “${reminder}” is not planned any more.`
+  offerUndo(`“${cut(reminder, 60)}” is planned`, remove, undefined, gone)
+}
+
+const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'
 
 /** What comes at no hour, but when the app opens or the user has been quiet. */
 function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule | null {
@@ -220,6 +228,12 @@ function reminded({ said, when, text, place, extra, isOnServer, laterHour }: Sai
     laterHour && replies.evening(laterHour),
     rings.test(said) && !isPushOn() && replies.silent,
   )
+}
+
+const lines: Readonly<Record<Kind, (said: Said) => string>> = {
+  task: planned,
+  commitment: promised,
+  reminder: reminded,
 }
 
 /** Whoever sleeps hears no line in a chat. */
