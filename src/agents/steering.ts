@@ -4,6 +4,7 @@ import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
 import type { BuildJob } from '#builder/job-record'
+import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -69,19 +70,21 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
   await flow?.inboxRehydrated132
   const { buildJob: job } = chat
   if (!flow?.buildBusy || !job || !id20) return false
-  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job) : []
+  const replies = repliesIn(chat)
+  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job, replies.allFiles) : []
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
   // It answers nothing, so that the message still counts as one that waits.
-  await postAssistant20(chat, left.length > 0 ? takenInto(left) : waitsFor(job), { narration76: true })
+  const answer = left.length > 0 ? replies.takes(named(left)) : replies.waits(writtenOf(job))
+  await postAssistant20(chat, answer, { narration76: true })
   // The build may have ended while this turn still held the chat.
   setTimeout(r6DoorbellDrain20, 0, chat.id)
   return true
 }
 
 /** Where a correction can still go. None when it names a file that is there, or being written: that is changed later. */
-function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: BuildJob): string[] {
-  if (manifest.length === 0) return status === 'planning' ? ['all its files'] : []
+function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: BuildJob, all: string): string[] {
+  if (manifest.length === 0) return status === 'planning' ? [all] : []
   const begun = new Set(r6Todos20.flatMap((item) => (item.status === 'pending' ? [] : item.text)))
   const message = text.toLowerCase()
   const paths = manifest.map(({ path }) => path)
@@ -89,17 +92,13 @@ function filesLeftFor(text: string, { manifest = [], r6Todos20 = [], status }: B
   return paths.filter((path) => !begun.has(path))
 }
 
-/** How far it is, too: that may be just what was asked. */
-function waitsFor({ r6Todos20: files = [], status }: BuildJob): string {
-  const done = files.filter((file) => file.status === 'completed').length
-  const counts = files.length > 0 && status !== 'planning' ? ` — ${done} of ${files.length} files are written` : ''
-  return `The build is still running${counts}. This waits its turn, and I'll get to it as soon as the build is done.`
+function writtenOf({ r6Todos20: files = [], status }: BuildJob): { done: number; all: number } | undefined {
+  if (files.length === 0 || status === 'planning') return undefined
+  return { done: files.filter((file) => file.status === 'completed').length, all: files.length }
 }
 
-function takenInto(left: readonly string[]): string {
-  const names = left.length > 3 ? `${left.slice(0, 3).join(', ')} and ${left.length - 3} more` : left.join(', ')
-  return `Got it — I'll use that in what is still to be written: ${names}. If the other files need it too, tell me when the build is done.`
-}
+const named = (files: readonly string[]) =>
+  files.length > 3 ? `${files.slice(0, 3).join(', ')} + ${files.length - 3}` : files.join(', ')
 
 export type Drained =
   | { drained: true; kind: Scope }

@@ -11,6 +11,7 @@ import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } 
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
+import { repliesIn } from '#builder/replies'
 import { buildRunPass } from '#builder/run'
 import { buildHold75 } from '#builder/shared'
 import { postAssistant20 } from '#chats/post'
@@ -126,7 +127,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       delete chat.holdUntil20
       Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
       void buildRunPass(chat.id)
-      return 'Going on where it stopped.'
+      return repliesIn(chat).goesOn
     case 'abandon':
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)

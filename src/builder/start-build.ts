@@ -50,7 +50,7 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
         ? startStagedBuild33(chat, {}, stop)
         : tell(chat, "There's nothing to build yet — tell me what you'd like built and I'll show you the plan first.")
     case 'BUILDING':
-      if (isUnderWay(chat)) return tell(chat, alreadyRunning)
+      if (isUnderWay(chat)) return tell(chat, repliesIn(chat).isRunning)
       if (await goesOn(chat)) return { handled: true }
       return hasProject(chat) ? tell(chat, 'It is built already. Say what you want changed.') : tellNoPlan(chat)
     default:
@@ -75,8 +75,6 @@ function backToPlan(chat: Chat, wanted: Wanted, stop?: AbortSignal): Promise<Set
   return showPlan32(chat, wanted, stop)
 }
 
-const alreadyRunning = "That build is already running — I'll let you know when it's done."
-
 function isUnderWay({ conv20, buildJob }: Chat): boolean {
   return conv20?.stage === 'BUILDING' && buildJob != null && running.includes(buildJob.status ?? 'idle')
 }
@@ -95,7 +93,7 @@ export async function startStagedBuild33(
     if (ensureConversationState20(chat).stage !== 'AWAITING_PLAN_APPROVAL') return { handled: false }
     transitionConversationState20(chat, { buildAuthTurn34: { status: 'OK' } })
   }
-  if (isUnderWay(chat)) return tell(chat, alreadyRunning)
+  if (isUnderWay(chat)) return tell(chat, repliesIn(chat).isRunning)
   const shown = ensureConversationState20(chat).stagedPlan20
   if (!ensureConversationState20(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
     return afterSpecConfirmed20(chat, {}, stop)

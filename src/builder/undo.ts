@@ -20,7 +20,7 @@ export async function undoLastEdit20(chat: Chat): Promise<boolean> {
   if (ws?.undo20?.entries.length) await undoInArchive(chat, key, ws.name)
   else if (job?.undo20 || job?.preIterate99) await undoBuild(chat, job)
   else {
-    await postAssistant20(chat, 'There is nothing left to undo in this chat.')
+    await postAssistant20(chat, repliesIn(chat).nothingToUndo)
   }
   return true
 }

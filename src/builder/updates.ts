@@ -8,6 +8,7 @@ import { archiveFileVersion20 } from '#builder/file-history'
 import { isUntold, letBegin } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
+import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import { buildRunPass } from '#builder/run'
 import { scopeRule54 } from '#builder/scope'
@@ -33,7 +34,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   const requirements = takeUpdate(chat, request)
   if (requirements.length === 0) return false
   if (!(await hasEnded(chat, job))) {
-    await postAssistant20(chat, "That build is already running — I'll let you know when it's done.")
+    await postAssistant20(chat, repliesIn(chat).isRunning)
     return true
   }
   const specText = requirements.map(({ claim }) => claim).join('\n')

@@ -24,7 +24,7 @@ const files = () => ({ 'index.html': '<h1>Beans</h1>', 'js/app.js': 'one' })
 function withBuild(job: BuildJob = {}) {
   const chat = newChat('Garden', { buildJob: { ...emptyJob(), jobId20: 'j1', status: 'done', files: files(), ...job } })
   transitionConversationState20(chat, { holdBuilds: false })
-  state.chats = { [chat.id]: chat }
+  Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
   return { chat, job: chat.buildJob! }
 }
 
@@ -148,4 +148,18 @@ test('what is typed waits while the files of another chat are shown, and is save
   goOn!()
   await busy
   expect([await saved, job.files]).toEqual([true, { ...files(), 'js/app.js': 'mine', 'new.js': 'written meanwhile' }])
+})
+
+test('while another chat is open, it waits with what was typed', () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  const { chat } = withBuild()
+  openCanvas20(chat, 'js/app.js')
+  type('two')
+  const pane = byId('canvas20')
+  const isHiddenIn = (id: string | null) => {
+    state.currentChatId = id
+    paintNow()
+    return pane.hidden
+  }
+  expect([isHiddenIn(null), isHiddenIn(chat.id), editor().value]).toEqual([true, false, 'two'])
 })

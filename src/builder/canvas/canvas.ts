@@ -31,7 +31,7 @@ interface Draft {
   before: string
 }
 
-/** What the canvas shows. It stays with its chat when another one is opened, and nothing of it is saved. */
+/** What the canvas shows. It waits while another chat is open, and nothing of it is saved. */
 interface Target {
   chatId: string
   path: string
@@ -99,9 +99,7 @@ export function openCanvas20(chat: Chat | null, path?: string, view: 'text' | 'p
   }
   // There is room for one thing beside the chat.
   if (byId('app').classList.contains('bw-open')) command('workspace-closed')
-  root.hidden = false
-  root.classList.remove('hidden')
-  byId('app').classList.add('canvas-open')
+  setShown(true)
   draw()
   if (!matches(`(min-width: ${widths.lists}px)`)) lower ??= raise(root, { close: () => void leaveCanvas() })
   // On a phone the keyboard would cover what there is to see.
@@ -328,10 +326,8 @@ export function closeCanvas20(): void {
   shownPage = ''
   lower?.()
   lower = undefined
-  root.hidden = true
-  root.classList.add('hidden')
+  setShown(false)
   findId('canvasPage')?.removeAttribute('src')
-  byId('app').classList.remove('canvas-open')
   if (hadFocus && isDesktop19()) focusComposer()
 }
 
@@ -357,8 +353,20 @@ export function backFromCanvas(): boolean {
 
 // Also after an undo, and where another window has changed it.
 shows(() => {
-  if (target && jobOf(target)?.files !== shownFiles) refreshCanvas(target.chatId)
+  if (!target) return
+  // On a phone it covers the chats.
+  if (!lower) setShown(state.currentChatId === target.chatId)
+  if (jobOf(target)?.files !== shownFiles) refreshCanvas(target.chatId)
 })
+
+/** While another chat is open it would be taken for that one's. */
+function setShown(isShown: boolean): void {
+  const root = byId('canvas20')
+  if (root.hidden !== isShown) return
+  root.hidden = !isShown
+  root.classList.toggle('hidden', !isShown)
+  byId('app').classList.toggle('canvas-open', isShown)
+}
 
 /** The build has changed something. What the user is typing stays as it is. */
 export function refreshCanvas(chatId: string): void {
