@@ -1,3 +1,4 @@
+import { openOperations } from '#connectors/legs/leg'
 import { infoTile, legsOfTile } from '#connectors/modules'
 
 /** A service as the list of connectors shows it. */
@@ -98,7 +99,7 @@ const groups: readonly (readonly [category: string, rows: readonly Row[], provid
       ['facebook', 'Facebook', 'Your Pages and their messages', 'www.facebook.com/login'],
       ['instagram', 'Instagram', 'Posts, stories and messages', 'www.instagram.com/accounts/login'],
       ['threads', 'Threads', 'Your posts and how they do', 'www.threads.com/login'],
-      ['postiz', 'Postiz', 'Short clips from long videos', 'platform.postiz.com'],
+      ['postiz', 'Postiz', 'Your channels on social media', 'platform.postiz.com'],
       ['buffer', 'Buffer', 'Posts planned ahead', 'login.buffer.com'],
       ['hootsuite', 'Hootsuite', 'Posts planned ahead', 'hootsuite.com/login'],
       ['metricool', 'Metricool', 'Posts planned and measured', 'app.metricool.com'],
@@ -196,6 +197,9 @@ export const CONNECTOR_CATALOG76: readonly CatalogueGroup[] = groups.map(([categ
 
 /** Those of its operations, so that what the user allows is what the operations ask for. */
 function permissionsOf(id: string): string[] {
-  const operations = legsOfTile(id).flatMap(({ module, service }) => Object.values(module.LEGS[service]!.ops))
-  return [...new Set(operations.map(([, permission]) => permission))]
+  const permissions = legsOfTile(id).flatMap(({ module, service }) => {
+    const leg = module.LEGS[service]!
+    return openOperations(leg).map((op) => leg.ops[op]![1])
+  })
+  return [...new Set(permissions)]
 }

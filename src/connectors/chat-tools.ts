@@ -3,6 +3,7 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
+import { openOperations } from '#connectors/legs/leg'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
@@ -44,7 +45,7 @@ const services = () =>
 
 function reads(tile: string): Read[] {
   return legsOfTile(tile).flatMap(({ service, module }) =>
-    Object.keys(module.LEGS[service]!.ops)
+    openOperations(module.LEGS[service]!)
       .map((op) => ({ service, module, spec: module.opSpec(service, op)! }))
       .filter(({ spec }) => spec.cls === 'r' && !spec.upload),
   )

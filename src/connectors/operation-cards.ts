@@ -1,4 +1,5 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
+import { openOperations } from '#connectors/legs/leg'
 import { connectorView } from '#connectors/lookup'
 import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { connectorRecord } from '#connectors/records'
@@ -69,7 +70,7 @@ export function operationCards(id: string): readonly Markup[] {
 }
 
 function specsOf({ module, service }: TileLeg): OperationSpec[] {
-  return Object.keys(module.LEGS[service]!.ops).flatMap((op) => module.opSpec(service, op) ?? [])
+  return openOperations(module.LEGS[service]!).flatMap((op) => module.opSpec(service, op) ?? [])
 }
 
 const kinds = { r: 'Read', w: 'Write & delete' } as const

@@ -275,6 +275,37 @@ test.each<[string, object, Says, string]>([
     '• jazz 10 — 2027-01-02 20:00 — Club, Oslo — ID E1',
   ],
   [
+    'facebook.publishPageVideoStory',
+    { pageId: '5', videoId: '9' },
+    {
+      ...graph({
+        'GET /v23.0/5': owner,
+        'GET /v23.0/9': { source: 'https://files.example/a.mp4' },
+        'POST /v23.0/5/video_stories': { video_id: '77', success: true, post_id: '5_77' },
+      }),
+      'rupload.facebook.com': { success: true },
+    },
+    '{\n  "id": "5_77",\n  "success": true\n}',
+  ],
+  [
+    'uber.createDelivery',
+    { pickupAddress: 'A', dropoffAddress: 'B', pickupName: 'Ann', pickupPhone: '+1', dropoffName: 'Ben' },
+    { 'auth.uber.com': { access_token: 'token' } },
+    'Something is missing from that request (dropoffPhone).',
+  ],
+  [
+    'uber.createDelivery',
+    {
+      ...{ pickupAddress: 'A', dropoffAddress: 'B', pickupName: 'Ann', pickupPhone: '+1' },
+      ...{ dropoffName: 'Ben', dropoffPhone: '+2', manifest: 'Cake' },
+    },
+    {
+      'auth.uber.com': { access_token: 'token' },
+      'api.uber.com': ({ body }) => ({ id: `${body.dropoff_name} gets ${JSON.stringify(body.manifest_items)}` }),
+    },
+    '{\n  "id": "Ben gets [{\\"name\\":\\"Cake\\",\\"quantity\\":1,\\"size\\":\\"small\\"}]"\n}',
+  ],
+  [
     'uber.getDelivery',
     { deliveryId: 'del_1' },
     {

@@ -112,8 +112,15 @@ export const facebook: Service<typeof leg> = {
     async publishPagePhotoStory(api, { pageId, photoId }) {
       return published(await (await pageWith(api, pageId)).post(at`/${pageId}/photo_stories`, { photo_id: photoId }))
     },
-    // What was published as a video can't become a story, and a story's video has to be sent as one.
-    publishPageVideoStory: notHere,
+    /** A story's video has to be sent as one, also where the Page has it already. */
+    async publishPageVideoStory(api, { pageId, videoId }) {
+      const page = await pageWith(api, pageId)
+      const { source } = recordOf(await page.get(at`/${videoId}`, { fields: 'source' }))
+      if (!source) throw new Refused('not_found')
+      const path = at`/${pageId}/video_stories`
+      const id = await sendVideo(page, path, source)
+      return published(await page.post(path, { upload_phase: 'finish', video_id: id }))
+    },
     deletePageStory: notHere,
     async schedulePagePost(api, { pageId, message, link, scheduledPublishTime: due, attachedMedia }) {
       const media = listOf(asMeant(attachedMedia))

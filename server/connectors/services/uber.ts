@@ -1,8 +1,8 @@
 import type { uber as leg } from '#connectors/legs/uber'
 import { recordOf } from '#rules/record'
-import { notHere } from '../entries'
+import { textOf } from '#rules/text'
 import { at, Refused, type Service } from '../service'
-import { answerIn } from '../values'
+import { answerIn, filled, listIn } from '../values'
 
 export const uber: Service<typeof leg> = {
   base: ({ extras }) => `https://api.uber.com/v1/customers/${encodeURIComponent(extras.customerId ?? '')}`,
@@ -33,9 +33,32 @@ export const uber: Service<typeof leg> = {
         ...(pickupPhone ? { pickup_phone_number: pickupPhone } : {}),
         ...(dropoffPhone ? { dropoff_phone_number: dropoffPhone } : {}),
       }),
-    // A courier needs the names and numbers of both people, for which the table has no place.
-    createDelivery: notHere,
+    async createDelivery(api, asked) {
+      const needed = ['pickupAddress', 'dropoffAddress', 'pickupName', 'pickupPhone', 'dropoffName', 'dropoffPhone']
+      const missing = needed.find((name) => !textOf(asked[name]).trim())
+      if (missing) throw new Refused('invalid_request', { missing })
+      return api.post(
+        at`/deliveries`,
+        filled({
+          quote_id: asked.quoteId,
+          pickup_name: asked.pickupName,
+          pickup_address: asked.pickupAddress,
+          pickup_phone_number: asked.pickupPhone,
+          dropoff_name: asked.dropoffName,
+          dropoff_address: asked.dropoffAddress,
+          dropoff_phone_number: asked.dropoffPhone,
+          dropoff_notes: asked.dropoffNotes,
+          manifest_items: itemsIn(asked.manifest),
+        }),
+      )
+    },
     getDelivery: (api, { deliveryId }) => api.get(at`/deliveries/${deliveryId}`),
     cancelDelivery: (api, { deliveryId }) => api.post(at`/deliveries/${deliveryId}/cancel`, {}),
   },
+}
+
+/** As Uber takes them, or the name of the one thing that is sent. */
+function itemsIn(manifest: unknown): unknown[] {
+  const items = listIn(manifest)
+  return items.length > 0 ? items : [{ name: textOf(manifest) || 'Parcel', quantity: 1, size: 'small' }]
 }

@@ -4,8 +4,8 @@ import type { Leg } from './leg'
 export const duffel = {
   label: 'Duffel',
   auth: 'apikey',
-  keyHint:
-    'Your Duffel API token from your Duffel dashboard. Car rentals need Cars access requested on your Duffel account first.',
+  keyHint: 'Your Duffel API token from your Duffel dashboard.',
+  absent: ['searchCars', 'quoteCar', 'bookCar', 'bookingStatus', 'cancelBooking', 'addBags'],
   destructive: ['cancelBooking'],
   ops: {
     searchPlaces: ['r', 'Search airports and cities', 'query*'],

@@ -6,6 +6,7 @@ export const facebook = {
   auth: 'apikey',
   keyHint:
     'Paste a long-lived user access token from developers.facebook.com (a system user token lasts 60 days). It reads your posts, feed, events and the Pages you manage, sends Messenger messages and publishes posts, photos, videos, Reels and stories as your Page — friends, groups and Marketplace have no API.',
+  absent: ['deletePageStory'],
   ops: {
     getPost: ['r', 'View your posts', 'postId*'],
     getPostComments: ['r', 'View comments on your posts', 'postId*'],

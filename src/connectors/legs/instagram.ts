@@ -7,6 +7,7 @@ export const instagram = {
   keyHint:
     'Paste a long-lived Instagram API token from your Meta app (Instagram Login). It reads your profile, posts, stories and insights, sends messages and publishes posts, Reels, carousels and stories — search, feed and saving have no API.',
   destructive: ['deleteMedia'],
+  absent: ['deleteMedia'],
   ops: {
     getProfile: ['r', 'View Instagram profiles', 'username'],
     getPost: ['r', 'View Instagram posts', 'mediaId'],

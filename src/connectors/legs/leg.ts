@@ -28,6 +28,13 @@ export interface Leg {
   ops: Readonly<Record<string, Operation>>
   /** Operations that can't be undone: they are always asked about. */
   destructive?: readonly string[]
+  /** Operations that the service offers nobody, or not in public. They are shown nowhere. */
+  absent?: readonly string[]
+}
+
+/** What can be done there, in the order of the table. */
+export function openOperations({ ops, absent = [] }: Leg): string[] {
+  return Object.keys(ops).filter((op) => !absent.includes(op))
 }
 
 export type Legs = Readonly<Record<string, Leg>>

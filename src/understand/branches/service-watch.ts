@@ -1,6 +1,6 @@
 import { howToConnect } from '#connectors/by-talking'
 import { connectorCall } from '#connectors/call'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74, connState76 } from '#connectors/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -66,7 +66,7 @@ export async function watchService(asked: Asked, watch: ServiceWatch): Promise<D
   const { service, op, params, change, label } = watch
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  if (!connBgSyncAllowed74(service))
+  if (!connBgSyncAllowed74(serviceTile112(service) || service))
     return say(chat, `I can't watch ${label}: background sync is turned off for this service.`)
   const { ok, result, error } = await connectorCall(service, op, params)
   if (!ok) return say(chat, whyNot(watch, error))
