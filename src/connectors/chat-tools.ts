@@ -143,38 +143,17 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     output: block(`connector_call ${oneLine(cut(`${wanted} ${op}`, 60))}`, body),
     row: { input: cut(`${wanted} ${op}`, 60), outcome: cut(body, 80) },
   })
-  if (!tile || !isReadable(tile.id)) {
-    const others = connected().map((one) => one.name)
-    const state = tile ? statusOf(tile.id) : `There is no service called "${wanted}".`
-    return nothing(
-      `${state} Services are connected in Settings → ${appNames.services}. Connected now: ${others.join(', ')}.`,
-    )
-  }
-  const known = reads(tile.id)
-  const fitting = known.filter(({ spec }) => spec.name.toLowerCase() === op.toLowerCase())
-  const read = fitting.find(({ service }) => service === wanted.toLowerCase()) ?? fitting[0]
+  if (!tile || !isReadable(tile.id)) return nothing(notThere(wanted, tile))
+  const read = readNamed(tile, wanted, op)
   if (!read) {
     const about = op.toLowerCase() === 'help' ? '' : `${name} has no such read. `
-    return nothing(`${about}From the chat it can only be read, with these operations:\n${told(known)}`)
+    return nothing(`${about}From the chat it can only be read, with these operations:\n${told(reads(tile.id))}`)
   }
-  const { service, module, spec } = read
+  const { service, spec } = read
   const params = inputsOf(given.params, spec)
   const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
-  if (run.isScheduled && !connBgSyncAllowed74(tile.id)) {
-    return nothing(`Not read: the user has turned background sync off for ${name}.`, `✕ Not read from ${name}`)
-  }
-  const chat = state.chats[run.chatId]
-  if (chat?.fileTainted && !isWanted(service, run.question, chat)) {
-    return nothing('Not read: in a chat with files, only what the user asks for in their own words is looked up there.')
-  }
-  // Some services open a page for whoever asks.
-  const addresses = Object.entries(params).flatMap(([input, value]) =>
-    /url|link/i.test(input) ? typedAddress(textOf(value)) : extractUrls(textOf(value)),
-  )
-  if (!addresses.every(run.mayRead))
-    return nothing('Not read: only addresses that the user has named are opened there.')
-  const refusal = await refusalOf(tile, spec, params, run)
+  const refusal = heldBack(tile, service, params, run) || (await refusalOf(tile, spec, params, run))
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
@@ -183,15 +162,58 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
   }
   const copy = answer.ok ? null : copyOf(service, spec.name, params)
-  if (!answer.ok && !copy) return nothing(failureOf(answer, module), `✕ ${name} gave no answer`)
+  if (!answer.ok && !copy) return nothing(failureOf(answer, read.module), `✕ ${name} gave no answer`)
+  const chat = state.chats[run.chatId]
   if (chat) chat.accountsRead = true
-  const { result, note } = copy ?? { result: answer.result, note: '' }
-  const lines = module.formatResult(service, spec.name, result, params)
   const isSaved = answer.ok && !run.isScheduled && saveAnswered(answer, params)
-  const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
   const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
-  const isOld = age && `[${name} can't be reached now. This is what it said ${age}: tell the user so.]`
-  const body = [lines, idsIn(result, lines), note, isOld].filter(Boolean).join('\n\n')
+  const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
+  const { result, note } = copy ?? { result: answer.result, note: isOld }
+  return outcomeOf(name, read, { result, params, note, isSaved })
+}
+
+/** Why nothing can be read there, and what is connected besides. */
+function notThere(wanted: string, tile?: Tile): string {
+  const others = connected().map((one) => one.name)
+  const state = tile ? statusOf(tile.id) : `There is no service called "${wanted}".`
+  return `${state} Services are connected in Settings → ${appNames.services}. Connected now: ${others.join(', ')}.`
+}
+
+/** A tile may have several services with an operation of that name. */
+function readNamed(tile: Tile, wanted: string, op: string): Read | undefined {
+  const fitting = reads(tile.id).filter(({ spec }) => spec.name.toLowerCase() === op.toLowerCase())
+  return fitting.find(({ service }) => service === wanted.toLowerCase()) ?? fitting[0]
+}
+
+/** What no permission covers. */
+function heldBack(tile: Tile, service: string, params: Record<string, unknown>, run: ToolCallRun): string {
+  if (run.isScheduled && !connBgSyncAllowed74(tile.id)) {
+    return `Not read: the user has turned background sync off for ${tile.name}.`
+  }
+  const chat = state.chats[run.chatId]
+  if (chat?.fileTainted && !isWanted(service, run.question, chat)) {
+    return 'Not read: in a chat with files, only what the user asks for in their own words is looked up there.'
+  }
+  // Some services open a page for whoever asks.
+  const addresses = Object.entries(params).flatMap(([input, value]) =>
+    /url|link/i.test(input) ? typedAddress(textOf(value)) : extractUrls(textOf(value)),
+  )
+  return addresses.every(run.mayRead) ? '' : 'Not read: only addresses that the user has named are opened there.'
+}
+
+interface Answered {
+  result: unknown
+  params: Record<string, unknown>
+  /** What a model has to know of it besides. */
+  note: string
+  isSaved: boolean
+}
+
+function outcomeOf(name: string, { service, module, spec }: Read, answered: Answered): ToolOutcome {
+  const { result, params, note, isSaved } = answered
+  const lines = module.formatResult(service, spec.name, result, params)
+  const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
+  const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
   return {
     step: `✓ Read ${name}`,
     output: block(`connector_call ${service} ${spec.name}`, untrusted(body, 'connector') + saved),
