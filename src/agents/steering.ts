@@ -15,6 +15,7 @@ import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { saysYes } from '#wishes/answers'
 import { said } from '#wishes/said'
 
 /** What comes in for a chat while it builds. What an earlier page was sent is back before the first of it is let in. */
@@ -71,6 +72,11 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
   const { buildJob: job } = chat
   if (!flow?.buildBusy || !job || !id20) return false
   const replies = repliesIn(chat)
+  // It is being done already, and no model need be asked for it afterwards.
+  if (saysYes(text)) {
+    await postAssistant20(chat, replies.isRunning)
+    return true
+  }
   const left = r6IsSteer20(text, job) ? filesLeftFor(text, job, replies.allFiles) : []
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })

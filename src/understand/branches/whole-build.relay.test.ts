@@ -73,6 +73,7 @@ test('what is said while it builds corrects the files to come, or is answered wh
   expect((await around.say('Why is the sky blue?', id)).content).toContain(
     '0 of 3 files are written. This waits its turn',
   )
+  expect((await around.say('Yes!', id)).content).toMatch(/^That build is already running/)
   goOn()
   await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'))
   const written = around.models.asked.map(wordsOf).filter((words) => callOf(words) === 'write')
