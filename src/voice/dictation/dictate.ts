@@ -1,7 +1,7 @@
 import { DEVICE_HEARING } from '#core/config'
 import { newId } from '#core/ids'
 import { repaint } from '#core/shows'
-import { session, state } from '#core/state'
+import { state } from '#core/state'
 import { runsElsewhere } from '#core/tabs'
 import { notify20 } from '#kit/notices'
 import { pause } from '#relay/deadline'
@@ -65,7 +65,7 @@ function begin(stream: MediaStream): void {
     showLevel(level)
     const why = breaths.hear(level, ms)
     // Words belong to the chat in which they were begun.
-    if (breaths.heardNothing()) piece.said.chatId = state.currentChatId
+    if (breaths.heardNothing()) Object.assign(piece.said, placeOf(state.currentChatId))
     if (!why) return
     end(overlaps[why])
     breaths.next()
@@ -87,6 +87,11 @@ function begin(stream: MediaStream): void {
   repaint()
 }
 
+/** A chat that is gone by now may have been a temporary one. */
+function placeOf(chatId: string | null): Pick<SpokenPiece, 'chatId' | 'isTemporary'> {
+  return { chatId, isTemporary: chatId !== null && state.chats[chatId]?.ephemeral !== false }
+}
+
 interface PieceRecording {
   said: SpokenPiece
   end(isEmpty: boolean): Promise<void>
@@ -95,13 +100,12 @@ interface PieceRecording {
 /** A recording of its own: out of a longer one nobody could read a part. */
 function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceRecording {
   const piece: SpokenPiece = {
-    ...{ id: newId('said'), of, chatId: state.currentChatId, at: Date.now() },
+    ...{ id: newId('said'), of, ...placeOf(state.currentChatId), at: Date.now() },
     ...{ until: Date.now(), sound: new Blob(), overlaps },
   }
-  const isKept = !session.isTemporary
   const keep = (sound: Blob) => {
     Object.assign(piece, { sound, until: Date.now() })
-    if (isKept) void keepPiece({ ...piece })
+    if (!piece.isTemporary) void keepPiece({ ...piece })
   }
   const recording = record(stream, { grows: keep })
   return {
@@ -117,11 +121,11 @@ function recordPiece(stream: MediaStream, of: string, overlaps: boolean): PieceR
 /** Writes down what was said elsewhere, as in a call that has ended. */
 export function takeOver(sound: Blob, chatId: string | null): void {
   const piece: SpokenPiece = {
-    ...{ id: newId('said'), of: newId('dict105-'), chatId, at: Date.now() },
+    ...{ id: newId('said'), of: newId('dict105-'), ...placeOf(chatId), at: Date.now() },
     ...{ until: Date.now(), sound, overlaps: false },
   }
   hold(piece.of)
-  if (!session.isTemporary) void keepPiece(piece)
+  if (!piece.isTemporary) void keepPiece(piece)
   handOver(piece)
 }
 

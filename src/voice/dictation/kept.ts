@@ -8,6 +8,8 @@ export interface SpokenPiece {
   of: string
   /** The chat that was open. Null: none was there yet. */
   chatId: string | null
+  /** That was a temporary one: it is kept nowhere, and goes with its chat. */
+  isTemporary?: boolean
   at: number
   until: number
   sound: Blob

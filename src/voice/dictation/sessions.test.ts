@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { session } from '#core/state'
 import type { SpokenPiece } from '#voice/dictation/kept'
 import { getSession105, joinChunks105, noteWords } from '#voice/dictation/sessions'
 
@@ -26,9 +25,7 @@ test('the last five dictations are kept as they were heard, those of a temporary
   ])
   expect(joinChunks105(chunks)).toBe('We need bread and butter. And milk. And milk.')
 
-  session.isTemporary = true
-  noteWords(piece('secret', 1000), 'Nobody is to know.')
-  session.isTemporary = false
+  noteWords({ ...piece('secret', 1000), isTemporary: true }, 'Nobody is to know.')
   expect(getSession105('secret')?.chunks).toHaveLength(1)
   expect(JSON.stringify(localStorage)).not.toContain('Nobody')
 })

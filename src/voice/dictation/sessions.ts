@@ -1,6 +1,5 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { rowsLike } from '#core/readers'
-import { session } from '#core/state'
 import type { SpokenPiece } from '#voice/dictation/kept'
 import { addToText, joinTranscripts117 } from '#voice/transcribe/chunks'
 
@@ -37,7 +36,7 @@ export function getSession105(id: string): DictationSession | null {
   return [...inMemory, ...stored()].find((one) => one.id === id) ?? null
 }
 
-export function noteWords({ of: id, at, until, overlaps }: SpokenPiece, text: string): void {
+export function noteWords({ of: id, at, until, overlaps, isTemporary }: SpokenPiece, text: string): void {
   const known = getSession105(id) ?? { id, chunks: [], totalSecs: 0, at }
   const last = known.chunks.at(-1)
   const [start, end] = [at - known.at, until - known.at].map((ms) => ms / 1000) as [number, number]
@@ -45,7 +44,7 @@ export function noteWords({ of: id, at, until, overlaps }: SpokenPiece, text: st
   if (overlaps && last) chunk.overlapText = last.text.slice(-overlapLength)
   const now = { ...known, chunks: [...known.chunks, chunk], totalSecs: end }
   const withNow = (all: DictationSession[]) => [now, ...all.filter((one) => one.id !== id)].slice(0, most)
-  if (session.isTemporary) inMemory = withNow(inMemory)
+  if (isTemporary) inMemory = withNow(inMemory)
   else writeDevice(key, withNow(stored()))
 }
 

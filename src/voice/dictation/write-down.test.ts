@@ -1,20 +1,31 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Transcript } from '#files/transcripts'
+import { expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { transcribeRecording } from '#files/transcripts'
+import { takeOver } from '#voice/dictation/dictate'
+import { dictation } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
-import { handOver } from '#voice/dictation/write-down'
 
-vi.mock('#voice/dictation/placing', () => ({ placeWords: vi.fn() }))
-vi.mock('#files/transcripts', () => ({
-  transcribeRecording: async ({ size }: Blob): Promise<Transcript> =>
-    size > 0 ? { text: 'Bread and butter.', failed: false, via: 'remote' } : { text: '', failed: true, via: 'none' },
-}))
+vi.mock('#files/transcripts')
+vi.mock('#voice/dictation/placing')
 
-test('a sound that nobody can ever read keeps back nothing of what was said after it', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const piece = { of: 'd', chatId: null, at: 1, until: 2, overlaps: false }
-  handOver({ ...piece, id: 'broken', sound: new Blob() })
-  handOver({ ...piece, id: 'whole', sound: new Blob(['sound']) })
-  await vi.advanceTimersByTimeAsync(90_000)
-  expect(vi.mocked(placeWords).mock.calls.map(([text]) => text)).toEqual(['Bread and butter.'])
+test('what was said in a temporary chat goes with it, and comes into no other one', async () => {
+  let write = () => {}
+  vi.mocked(transcribeRecording).mockImplementation(
+    () => new Promise((settle) => (write = () => settle({ text: 'Nobody is to know.' } as never))),
+  )
+  state.chats = {
+    temp: newChat('Temporary chat', { id: 'temp', ephemeral: true }),
+    trip: newChat('Trip', { id: 'trip' }),
+  }
+  takeOver(new Blob(['one']), 'temp')
+  takeOver(new Blob(['two']), 'temp')
+  delete state.chats.temp
+  takeOver(new Blob(['three']), 'trip')
+  await vi.waitFor(() => expect(transcribeRecording).toHaveBeenCalledTimes(1))
+  write()
+  await vi.waitFor(() => expect(transcribeRecording).toHaveBeenCalledTimes(2))
+  write()
+  await vi.waitFor(() => expect(dictation.waiting).toEqual([]))
+  expect(vi.mocked(placeWords).mock.calls.map(([, { chatId }]) => chatId)).toEqual(['trip'])
 })

@@ -1,5 +1,6 @@
 import { focusComposer } from '#chats/composer'
 import { repaint } from '#core/shows'
+import { state } from '#core/state'
 import { holdWork } from '#core/tabs'
 import { transcribeRecording } from '#files/transcripts'
 import { isDesktop19 } from '#kit/media'
@@ -47,9 +48,13 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
   clearTimeout(again)
   for (let [piece] = dictation.waiting; piece; [piece] = dictation.waiting) {
     repaint()
+    if (isGivenUp(piece)) {
+      dictation.waiting.shift()
+      continue
+    }
     const { text, failed, error, incomplete117: isMissing } = await transcribeRecording(piece.sound)
     // It may have been thrown away meanwhile.
-    if (dictation.waiting[0] !== piece) continue
+    if (dictation.waiting[0] !== piece || isGivenUp(piece)) continue
     // A sound that was cut off at its very beginning can't be read, and must not keep back all others.
     if (failed && (isMissing || failures < waits.length)) return putOff(error)
     failures = 0
@@ -71,6 +76,8 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
   const texts = letGo()
   if (!isSending) tellResult(texts)
 })
+
+const isGivenUp = ({ chatId, isTemporary }: SpokenPiece) => isTemporary === true && !state.chats[chatId ?? '']
 
 /** It is over: other tabs may know, and the next one begins anew. */
 function letGo(): string[] {
