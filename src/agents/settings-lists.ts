@@ -3,6 +3,7 @@ import { readChats } from '#core/stored-forms'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
+import { serviceWatchIn } from '#rules/time/service-watches'
 import { putReminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { collectFiles, restoreFiles } from '#settings/transfer-files'
 
@@ -31,7 +32,10 @@ export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
     if (!reminder || here.has(reminder.localId)) return []
     const { rule, nextTs, done, delivered } = reminder
     const isOver = done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
-    return isOver ? [] : [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true }]
+    // Anybody may have written it: what goes out in the user's name waits until they let it go on.
+    const isReply = serviceWatchIn(reminder.extra?.watch)?.reply !== undefined
+    const state = isReply ? { serverStatus147: { enabled: false } } : { isFromBackup: true }
+    return isOver ? [] : [{ ...reminder, workerId: null, workerOk: null, ...state }]
   })
   return entries.every(putBack) && toCome.every(putReminder)
 }

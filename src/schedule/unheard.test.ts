@@ -6,7 +6,7 @@ import { setPerm105 } from '#rules/records/item-rules'
 import { partsIn } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
-import { dropReminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { dropReminder, isPaused, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
@@ -199,4 +199,22 @@ test('a reminder that comes back from a backup is the one that is there, and is 
     ['Plants', '19:00', true],
     ['Pill', '18:00', true],
   ])
+})
+
+test('what a backup would answer in the user’s name waits until the user lets it go on', async () => {
+  const reply = { who: 'Ben', id: 'ben@lake.example', words: '', text: 'I quit.', since: 0 }
+  const watch = { service: 'gmail', op: 'searchMessages', params: {}, change: 'any', label: 'Ben', reply }
+  const rule = { kind: 'interval', every_minutes: 10 }
+  const entry = {
+    localId: 'lr-a',
+    kind: 'watch',
+    text: 'Auto-reply to Ben',
+    rule,
+    nextTs: Date.now() + minute,
+    extra: { watch },
+  }
+  expect(takeLists([], [entry])).toBe(true)
+  await schedulerPoll20(chat)
+  expect((await schedulerList20()).tasks).toMatchObject([{ textPreview: 'Auto-reply to Ben', on: false }])
+  expect(schedulerMirrorRead20().map(isPaused)).toEqual([true])
 })
