@@ -89,21 +89,15 @@ function isForecast({ place }: Found, clause: string): boolean {
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time') || said(clause).pieces.length === 1
 }
 
-/** Connected services that a model may rather ask than the web. */
-const experts = () =>
-  askedFirst.flatMap((id) => (state.connectors76[id]?.state === 'connected' ? [{ id, name: id }] : []))
+/** Whether one of these services is connected and may know more of it than the web. */
+function isForService(clause: string, services: readonly string[] = Object.keys(state.connectors76)): boolean {
+  const connected = services.filter((id) => state.connectors76[id]?.state === 'connected')
+  const tiles = connected.map((id) => ({ id, name: id }))
+  return servicesMeant(clause, tiles).length > 0
+}
 
 /** "Search my page's messages" looks for nothing on the web. */
-function isOwn(clause: string): boolean {
-  const connected = Object.entries(state.connectors76).filter(([, service]) => service?.state === 'connected')
-  return (
-    says(clause, 'own') &&
-    servicesMeant(
-      clause,
-      connected.map(([id]) => ({ id, name: id })),
-    ).length > 0
-  )
-}
+const isOwn = (clause: string) => says(clause, 'own') && isForService(clause)
 
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
@@ -119,7 +113,7 @@ function isFresh(clause: string): boolean {
     pieces[0]?.marks.has('errand') ||
     marks.has('words') ||
     extractUrls(clause).length > 0 ||
-    servicesMeant(clause, experts()).length > 0
+    isForService(clause, askedFirst)
   )
     return false
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))

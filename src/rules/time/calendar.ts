@@ -58,6 +58,13 @@ export function dayOf(text: string): Day | null {
   return y && isRealDay(day) ? day : null
 }
 
+/** "2026-06-10 14:30" or "2026-06-10T14:30", as a clock on the wall shows it. A day alone begins at midnight. */
+export function wallTimeOf(text: string): WallTime | null {
+  const day = dayOf(text.slice(0, 10))
+  const [, h = 0, mi = 0] = (/^.{10}[T ](\d\d):(\d\d)/.exec(text) ?? []).map(Number)
+  return day && { ...day, h, mi }
+}
+
 export function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }

@@ -15,7 +15,7 @@ import { literal } from '#rules/language/literal'
 import { nameOf } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { type AutoReply, type Inbox, inboxes } from '#rules/time/auto-replies'
-import { dayOf, instantIn } from '#rules/time/calendar'
+import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import type { ServiceWatch } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { keepReminder } from '#schedule/reminders'
@@ -199,7 +199,7 @@ const ends =
 function endIn(text: string): End | undefined {
   const time = timesIn(text).find(({ start, said }) => ends.test(text.slice(0, start)) && !said.every)
   const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
-  const day = at ? dayOf(at.slice(0, 10)) : null
-  const [h = 0, mi = 0] = time?.said.clock && at ? at.slice(11, 16).split(':').map(Number) : []
-  return day ? { at: instantIn({ ...day, h, mi }, userZone()), isDay: !time?.said.clock } : undefined
+  const isDay = !time?.said.clock
+  const end = at ? wallTimeOf(isDay ? at.slice(0, 10) : at) : null
+  return end ? { at: instantIn(end, userZone()), isDay } : undefined
 }

@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
 import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { dayOf, dayText, instantIn, partsIn } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import type { Across, knownBy } from '#vault/reads/kinds'
 
 /** In milliseconds since 1970, without its end. */
@@ -51,10 +51,8 @@ function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
   const { dateTime, date } = recordOf(time)
   const text = textOf(dateTime || date || time)
   if (/T.*(?:Z|[+-]\d\d:?\d\d)$/.test(text)) return { at: Date.parse(text) }
-  const day = dayOf(text.slice(0, 10))
-  if (!day) return {}
-  const [, h = 0, mi = 0] = (/[T ](\d\d):(\d\d)/.exec(text) ?? []).map(Number)
-  return { at: instantIn({ ...day, h, mi }, userZone()), isWholeDay: !/^.{10}[T ]\d/.test(text) }
+  const wall = wallTimeOf(text)
+  return wall ? { at: instantIn(wall, userZone()), isWholeDay: !/^.{10}[T ]\d/.test(text) } : {}
 }
 
 const meetings = (result: unknown): Entry[] =>

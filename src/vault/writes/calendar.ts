@@ -1,9 +1,9 @@
-import { momentOf } from '#core/when'
+import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { dayOf, instantIn } from '#rules/time/calendar'
+import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write } from '#vault/writes/row'
@@ -20,12 +20,10 @@ export function asCalendarsTake(value: unknown): string {
 }
 
 function inWords(start: string): string {
-  const day = dayOf(start.slice(0, 10))
-  const [h = 0, mi = 0] = start.slice(11, 16).split(':').map(Number)
+  const time = wallTimeOf(start)
   const isMoment = /(?:Z|[+-]\d\d:?\d\d)$/.test(start.slice(16))
-  if (!day || isMoment) return start
-  const words = momentOf(instantIn({ ...day, h, mi }, userZone()))
-  return start.length > 10 ? words : words.replace(/ at .*$/, '')
+  if (!time || isMoment) return start
+  return (start.length > 10 ? momentOf : dayWordsOf)(instantIn(time, userZone()))
 }
 
 /** The one that is meant, by its name. */
