@@ -60,5 +60,4 @@ test('A call, from the question to the first sound', async ({ page, models, task
   await page.waitForFunction((all) => window.waits.length >= all, times)
   const waits = await page.evaluate(() => window.waits)
   task.meta.measure = { value: waits.sort((one, other) => one - other)[Math.floor(times / 2)]!, limit: 300, unit: 'ms' }
-  console.log(waits)
 })

@@ -8,7 +8,7 @@ import type { Surface } from '#studio/types'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'
 import { relayAddress } from '../site/facts'
-import { absence, isSame, modelFor, modelsOf, NotMade, nameOf, tryKey } from './maker'
+import { absence, isSame, type Maker, modelFor, modelsOf, NotMade, nameOf, tryKey } from './maker'
 import type { Order } from './orders'
 
 /** For everybody who knows their names: a page shows them without a token, and a provider may fetch what was sent. */
@@ -31,30 +31,10 @@ export const pictures: Capability = (relay, { settings, pictures: { files, order
   const refuse = (context: Context, status: 400 | 401 | 404, code: string, reason: string) =>
     context.json({ error: { code, reason } } satisfies GenerationFailed, status)
 
-  /** What is offered of a kind, by the ids of the catalogue. */
-  async function madeHere(kind: Surface): Promise<Pick<PictureMakers, 'models'> & PictureMaker> {
-    const maker = makers.of(kind)
-    if (!maker) return { models: {}, missing: absence(kind, null), address: '', hasKey: false }
-    const { url, key, since } = maker
-    const server = { address: new URL(url).host, hasKey: Boolean(key), since }
-    try {
-      const [offered] = await Promise.all([modelsOf(maker), tryKey(maker)])
-      const found = genModelsFor133(kind).flatMap(({ id }) => {
-        const model = modelFor(maker, offered, id)
-        return model === null ? [] : [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
-      })
-      const missing = found.length > 0 ? '' : absence(kind, maker, true)
-      return { ...server, models: Object.fromEntries(found), missing }
-    } catch (error) {
-      if (!(error instanceof NotMade)) throw error
-      return { ...server, models: {}, missing: error.message, refusesKey: error.because === 'refused' }
-    }
-  }
-
   relay.get('/api/generate', async (context) => {
     const [{ models: images, ...image }, { models: videos, ...video }] = await Promise.all([
-      madeHere('image'),
-      madeHere('video'),
+      madeBy(makers.of('image'), 'image'),
+      madeBy(makers.of('video'), 'video'),
     ])
     const servers = { image, video }
     return context.json({ ok: true, models: { ...images, ...videos }, servers } satisfies PictureMakers)
@@ -105,5 +85,24 @@ export const pictures: Capability = (relay, { settings, pictures: { files, order
       for (const name of listOf(names)) await act(textOf(name))
       return context.json({ ok: true })
     })
+  }
+}
+
+/** What is offered of a kind, by the ids of the catalogue. */
+async function madeBy(maker: Maker | null, kind: Surface): Promise<Pick<PictureMakers, 'models'> & PictureMaker> {
+  if (!maker) return { models: {}, missing: absence(kind, null), address: '', hasKey: false }
+  const { url, key, since } = maker
+  const server = { address: new URL(url).host, hasKey: Boolean(key), since }
+  try {
+    const [offered] = await Promise.all([modelsOf(maker), tryKey(maker)])
+    const found = genModelsFor133(kind).flatMap(({ id }) => {
+      const model = modelFor(maker, offered, id)
+      return model === null ? [] : [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
+    })
+    const missing = found.length > 0 ? '' : absence(kind, maker, true)
+    return { ...server, models: Object.fromEntries(found), missing }
+  } catch (error) {
+    if (!(error instanceof NotMade)) throw error
+    return { ...server, models: {}, missing: error.message, refusesKey: error.because === 'refused' }
   }
 }

@@ -30,15 +30,9 @@ export const isForSite = (text: string): boolean => placeOf(text) !== '' && behi
 
 /** Said of the page that is open: "Log me in", "Buy it". */
 export function isErrandHere(text: string): boolean {
+  const first = said(text).pieces.find((piece) => !is(piece, 'please'))
   const rest = behind(text, 'errand')
-  return (
-    rest !== null &&
-    is(
-      said(text).pieces.find((piece) => !is(piece, 'please')),
-      'errand',
-    ) &&
-    isIt(rest[0])
-  )
+  return is(first, 'errand') && rest !== null && isIt(rest[0])
 }
 const isIt = (piece: Piece | undefined) => !piece || is(piece, 'it', 'own', 'end', 'please')
 

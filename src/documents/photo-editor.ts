@@ -1,4 +1,3 @@
-import { setSlider } from '#kit/slider'
 import './photo-editor.late.css'
 import { guard } from '#core/guard'
 import type { EditedPhoto, PhotoEditing } from '#documents/offers'
@@ -8,6 +7,7 @@ import { loadPicture } from '#files/pictures'
 import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { onPress } from '#kit/page'
+import { setSlider } from '#kit/slider'
 
 /** The longer side of the picture that follows the sliders. */
 export const PREVIEW_MAX = 1024
@@ -62,34 +62,14 @@ function show(
   const element = Object.assign(document.createElement('div'), { className: 'backdrop photo-editor' })
   paint(element, frame())
   const state = structuredClone(DEFAULT_STATE) as PhotoState
-  const view = element.querySelector<HTMLElement>('.photo-preview')!
   const saveButton = element.querySelector<HTMLButtonElement>('[data-photo="save"]')!
-  let shownSide = PREVIEW_MAX
-  let frameAsked = 0
-
-  const draw = () => {
-    frameAsked = 0
-    const drawn = renderToCanvas(photo, state, PREVIEW_MAX)
-    const border = state.border.enabled ? 2 * state.border.width : 0
-    shownSide = Math.max(drawn.width, drawn.height) - border
-    drawn.setAttribute('role', 'img')
-    drawn.setAttribute('aria-label', 'The photo with your changes')
-    view.replaceChildren(drawn)
-  }
-  const redraw = () => {
-    for (const { field, unit } of sliders) showValue(element, field, state[field], unit)
-    const pressed = { circle: state.circleCrop, border: state.border.enabled }
-    for (const [button, isOn] of Object.entries(pressed)) {
-      element.querySelector(`[data-photo="${button}"]`)?.setAttribute('aria-pressed', String(isOn))
-    }
-    frameAsked ||= requestAnimationFrame(() => guard('Drawing a photo', draw, undefined))
-  }
+  const preview = previewIn(element, photo, state)
 
   const own: Panel = {
     element,
     close(reason) {
       if (!element.isConnected) return
-      cancelAnimationFrame(frameAsked)
+      preview.stop()
       if (panel === own) panel = null
       element.remove()
       lower()
@@ -102,7 +82,7 @@ function show(
     saveButton.disabled = true
     let edited: EditedPhoto
     try {
-      edited = await pictureOf(photo, state, shownSide, name)
+      edited = await pictureOf(photo, state, preview.side(), name)
     } catch (error) {
       own.close('error')
       callers.onError?.(error)
@@ -111,25 +91,19 @@ function show(
     own.close('saved')
     callers.onSave?.(edited)
   }
-  const actions: Record<string, () => unknown> = {
-    rotate: () => Object.assign(state, { rotation: (state.rotation + 90) % 360 }),
-    circle: () => Object.assign(state, { circleCrop: !state.circleCrop }),
-    border: () => Object.assign(state.border, { enabled: !state.border.enabled }),
-    reset: () => Object.assign(state, structuredClone(DEFAULT_STATE)),
-  }
   onPress(element, {
     'data-photo': (action) => {
       if (action === 'cancel') return own.close('cancelled')
       if (action === 'save') return void save()
-      actions[action]?.()
-      redraw()
+      changes[action]?.(state)
+      preview.follow()
     },
   })
   element.addEventListener('click', ({ target }) => target === element && own.close('cancelled'))
   element.addEventListener('input', ({ target }) => {
     const { name: field, value } = target as HTMLInputElement
     Object.assign(state, { [field]: Number(value) || 0 })
-    redraw()
+    preview.follow()
   })
 
   document.body.append(element)
@@ -137,12 +111,48 @@ function show(
   const lower = raise(card, { close: () => own.close('cancelled'), focus: card })
   panel = own
   try {
-    draw()
+    preview.draw()
   } catch (error) {
     own.close('error')
     throw error
   }
   return own
+}
+
+const changes: Readonly<Record<string, (state: PhotoState) => unknown>> = {
+  rotate: (state) => Object.assign(state, { rotation: (state.rotation + 90) % 360 }),
+  circle: (state) => Object.assign(state, { circleCrop: !state.circleCrop }),
+  border: ({ border }) => Object.assign(border, { enabled: !border.enabled }),
+  reset: (state) => Object.assign(state, structuredClone(DEFAULT_STATE)),
+}
+
+/** The photo as it is now, drawn anew once a frame at most. */
+function previewIn(element: HTMLElement, photo: HTMLImageElement, state: PhotoState) {
+  let side = PREVIEW_MAX
+  let frameAsked = 0
+  const draw = () => {
+    frameAsked = 0
+    const drawn = renderToCanvas(photo, state, PREVIEW_MAX)
+    const border = state.border.enabled ? 2 * state.border.width : 0
+    side = Math.max(drawn.width, drawn.height) - border
+    drawn.setAttribute('role', 'img')
+    drawn.setAttribute('aria-label', 'The photo with your changes')
+    element.querySelector('.photo-preview')!.replaceChildren(drawn)
+  }
+  return {
+    draw,
+    /** Its longer side, without the border. */
+    side: () => side,
+    stop: () => cancelAnimationFrame(frameAsked),
+    follow() {
+      for (const { field, unit } of sliders) showValue(element, field, state[field], unit)
+      const pressed = { circle: state.circleCrop, border: state.border.enabled }
+      for (const [button, isOn] of Object.entries(pressed)) {
+        element.querySelector(`[data-photo="${button}"]`)?.setAttribute('aria-pressed', String(isOn))
+      }
+      frameAsked ||= requestAnimationFrame(() => guard('Drawing a photo', draw, undefined))
+    },
+  }
 }
 
 function showValue(element: HTMLElement, field: string, value: number, unit: string): void {

@@ -5,6 +5,7 @@ import '#models/offers'
 import '#render/offers'
 import '#tools/offers'
 import '#turn/offers'
+import { resolveAsk74 } from '#chats/ask-once'
 import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -31,6 +32,8 @@ export interface Around {
   startAnew(): void
   /** Sends a message, in a new chat if none is named, and gives what was answered. */
   say(text: string, chatId?: string): Promise<Message>
+  /** Presses a button below the next question that the app asks, and gives that question. */
+  press(button: string): Promise<Message>
 }
 
 /** For whole turns without a browser. Call it once in a file; what it gives is new for each test. */
@@ -48,6 +51,12 @@ export function wholeTurns(): Around {
     async say(text: string, chatId: string | null = null) {
       await start({ text, files: [], fresh: true, chatId })
       return openChat()!.messages.at(-1)!
+    },
+    async press(button: string) {
+      const isOpen = ({ confirm74 }: Message) => confirm74 && !confirm74.resolved
+      const question = await vi.waitUntil(() => openChat()?.messages.find(isOpen), 8000)
+      resolveAsk74(question.confirm74!.id, button)
+      return question
     },
   } as Around
   beforeAll(prepareToAnswer)

@@ -1,6 +1,15 @@
 import { assert, constantFrom, integer, property } from 'fast-check'
 import { expect, test } from 'vitest'
-import { addDays, daysInMonth, dayText, instantIn, isRealDay, partsIn, weekdayOf } from '#rules/time/calendar'
+import {
+  addDays,
+  daysInMonth,
+  dayText,
+  instantIn,
+  isRealDay,
+  partsIn,
+  wallTimeOf,
+  weekdayOf,
+} from '#rules/time/calendar'
 
 const day = (text: string) => {
   const [y, mo, d] = text.split('-').map(Number)
@@ -18,6 +27,15 @@ test.each([
   ['0050-12-31', true],
 ])('%s is a day: %s', (text, real) => {
   expect(isRealDay(day(text))).toBe(real)
+})
+
+test.each([
+  ['2026-06-10 14:30', { y: 2026, mo: 6, d: 10, h: 14, mi: 30 }],
+  ['2026-06-10T14:30:00+02:00', { y: 2026, mo: 6, d: 10, h: 14, mi: 30 }],
+  ['2026-06-10', { y: 2026, mo: 6, d: 10, h: 0, mi: 0 }],
+  ['2026-06-31 14:30', null],
+])('a clock shows %s as %j', (text, time) => {
+  expect(wallTimeOf(text)).toEqual(time)
 })
 
 test.each([

@@ -1,8 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#vault/offers'
-import { resolveAsk74 } from '#chats/ask-once'
 import { changeConnector } from '#connectors/records'
 import { openChat, session } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -81,9 +80,7 @@ test('a service that is closed is left out by name, and one that asks is asked f
   changeConnector('facebook', { perms: { "View your Page's messages": 'deny' } })
   changeConnector('gmail', { perms: { 'Search and read your mail': 'ask' } })
   const turn = around.say('Who wrote to me today?')
-  const card = await vi.waitUntil(() => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved))
-  expect(card.content).toBe('Shall I look into Gmail?')
-  resolveAsk74(card.confirm74!.id, 'deny')
+  expect((await around.press('deny')).content).toBe('Shall I look into Gmail?')
   expect((await turn).content).toMatchInlineSnapshot(`
     "Nothing today on GitHub.
 

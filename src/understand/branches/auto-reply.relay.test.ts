@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#vault/offers'
-import { resolveAsk74 } from '#chats/ask-once'
 import { changeConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { dueTasks, runOnRelay } from '#schedule/client'
@@ -22,14 +21,8 @@ beforeEach(async () => {
 async function order(text: string, written: string, choice = 'answer') {
   around.models.reply(`\`\`\`autoreply\n${written}\n\`\`\``)
   const turn = around.say(text)
-  const card = await vi.waitUntil(
-    () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved),
-    {
-      timeout: 8000,
-    },
-  )
-  resolveAsk74(card.confirm74!.id, choice)
-  return { asked: card.content, said: (await turn).content }
+  const { content: asked } = await around.press(choice)
+  return { asked, said: (await turn).content }
 }
 
 /** What the server has to tell after it has looked again. */
@@ -121,9 +114,7 @@ test('whoever has written to a Page can be written to by name, after a yes', asy
   const write = (to: string) => `\`\`\`service\nfacebook | sendMessenger | {"to": "${to}", "message": "Yes!"}\n\`\`\``
   around.models.reply(write('Carla'))
   const turn = around.say('Answer Carla on Facebook: Yes!')
-  const card = await vi.waitUntil(() => openChat()?.messages.find(({ confirm74 }) => confirm74), 8000)
-  expect(card.content).toContain('Carla Diaz · Page Lake Bakery\n\nText: Yes!')
-  resolveAsk74(card.confirm74!.id, 'do')
+  expect((await around.press('do')).content).toContain('Carla Diaz · Page Lake Bakery\n\nText: Yes!')
   expect([(await turn).content, accounts.sent]).toEqual([
     expect.stringMatching(/^Done — message sent to Carla/),
     ['Yes!'],

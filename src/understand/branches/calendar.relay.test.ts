@@ -1,8 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#vault/offers'
-import { resolveAsk74 } from '#chats/ask-once'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn } from '#understand/branches/accounts.fixture'
@@ -19,12 +18,8 @@ beforeEach(async () => {
 async function order(text: string, op: string, values: object, choice = 'do') {
   around.models.reply(`\`\`\`service\ngcal | ${op} | ${JSON.stringify(values)}\n\`\`\``)
   const turn = around.say(text, openChat()?.id)
-  const card = await vi.waitUntil(
-    () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved),
-    8000,
-  )
-  resolveAsk74(card.confirm74!.id, choice)
-  return { asked: card.content, said: (await turn).content }
+  const { content: asked } = await around.press(choice)
+  return { asked, said: (await turn).content }
 }
 
 test('an event is put into the calendar, moved and deleted, each after a yes', async () => {

@@ -1,7 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#vault/offers'
-import { resolveAsk74 } from '#chats/ask-once'
 import { saveVaultApiKey88 } from '#connectors/by-talking'
 import { addKey } from '#connectors/call'
 import { changeConnector, connState76, forgetConnector } from '#connectors/records'
@@ -49,13 +48,9 @@ async function say(text: string, ...choices: string[]) {
   const turn = around.say(text, openChat()?.id)
   const cards: string[] = []
   for (const choice of choices) {
-    const card = await vi.waitUntil(
-      () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved),
-      { timeout: 8000 },
-    )
+    const card = await around.press(choice)
     cards.push(card.content)
     if (card.confirm74!.kind === 'connector-write') expect(card.outsideText).toBe(true)
-    resolveAsk74(card.confirm74!.id, choice)
   }
   await turn
   const said = openChat()!
