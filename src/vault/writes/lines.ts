@@ -35,7 +35,8 @@ interface Shown {
 /** In this order. Whatever else is sent follows by its own name: nobody agrees to what they haven't seen. */
 const shown: readonly Shown[] = [
   { label: 'Title', names: ['title'], most: 120 },
-  { label: 'Text', names: ['body', 'text'], most: 200 },
+  // It goes to people, who read all of it.
+  { label: 'Text', names: ['body', 'text'] },
   { label: 'File', names: ['path'] },
   { label: 'Branch', names: ['branch'] },
   { label: 'From', names: ['from'] },
@@ -73,7 +74,7 @@ export function valueLines(
       return text ? `${label}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
     }),
   )
-  const others = [...left].flatMap(([name, text]) => (text ? `${labelOf(name)}: ${cut(text, 200)}` : []))
+  const others = [...left].flatMap(([name, text]) => (text ? `${labelOf(name)}: ${text}` : []))
   return [...known, ...others]
 }
 

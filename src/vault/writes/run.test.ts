@@ -97,6 +97,16 @@ test('while nobody can look whether a change has landed, it is not sent again', 
   expect(called().filter((one) => one === 'github createIssue')).toHaveLength(1)
 })
 
+test('of a mail whose answer was lost nobody says that it went out, and it goes again only after another yes', async () => {
+  answers.send = () => ({ ok: false, error: 'no_answer' })
+  const order = { to: 'ann@lake.example', body: `The ice holds. ${'It is cold. '.repeat(50)}The key is under the mat.` }
+  await run('outlook-mail', 'send', order)
+  expect(card()).toContain('The key is under the mat.')
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
+  expect(await run('outlook-mail', 'send', order)).toBe('Not done — nothing was changed.')
+  expect(called()).toEqual(['outlook-mail send'])
+})
+
 test('an attached file goes to Drive, into the folder that is named', async () => {
   answers.searchFiles = () => ({ result: { files: [{ id: 'f1' }] } })
   answers.uploadFile = ({ name }) => ({ result: { id: 'n1', name, webViewLink: 'https://drive.example/n1' } })

@@ -165,7 +165,9 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
 
 /** Null when the service can't be asked: nobody knows then. */
 async function hasLanded(write: Write, changes: Changes): Promise<boolean | null> {
-  const { lookFor } = write.row
+  const { lookFor, proof } = write.row
+  // It can't be looked up. The user was told to do that, and is asked once more.
+  if (!lookFor && !('op' in proof)) return false
   let isRead = true
   const read: Write['read'] = async (...asked) => {
     const answer = await write.read(...asked)
