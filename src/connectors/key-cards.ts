@@ -93,7 +93,7 @@ function keyFields(id: string, isNew: boolean): readonly Markup[] {
   const extras = module.extraFields(service).map(({ name, label, hint }) => {
     const whole = [label, hint].filter(Boolean).join(' — ')
     // A phone cuts off what is longer, and with it the example.
-    const note = whole.length > 40 && html`<p class="setting-note">${hint}</p>`
+    const note = whole.length > 44 && html`<p class="setting-note">${hint}</p>`
     return html`<input class="input" data-key="extra-${name}" name="extra-${name}" aria-label="${label}" placeholder="${whole}" autocomplete="off" autocapitalize="off" spellcheck="false" />${note}`
   })
   const key = isCredentials

@@ -41,6 +41,7 @@ test('what was never set has its usual value', () => {
 test.each([
   ['Read-only access', 'read'],
   [' search mail', 'read'],
+  ['List your Postiz channels', 'read'],
   ['Readwise highlights', 'write'],
   ['Send mail', 'write'],
 ])('“%s” belongs to %s', (permission, group) => {

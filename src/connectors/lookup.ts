@@ -1,4 +1,5 @@
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { legsOfTile } from '#connectors/modules'
 import { type CustomConnector, customConnectors } from '#connectors/records'
 import { repaint } from '#core/shows'
 
@@ -45,9 +46,14 @@ export function connTabSwitch76(tab: string): void {
   repaint()
 }
 
+/** As people know it. Outlook is one tile, and its services have names of their own. */
+export function serviceName(service: string): string {
+  return catalogued(service)?.name ?? legsOfTile(service)[0]?.module.serviceLabel(service) ?? service
+}
+
 /** Only for how permissions are grouped: what is granted, the sign-in says. */
 export function connPermGroup64(permission: string): 'read' | 'write' {
-  return /^\s*(?:read|view|see|search)\b/i.test(permission) ? 'read' : 'write'
+  return /^\s*(?:read|view|see|search|list|check)\b/i.test(permission) ? 'read' : 'write'
 }
 
 function catalogued(id: string): CatalogueEntry | undefined {

@@ -1,6 +1,6 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
 import { openOperations } from '#connectors/legs/leg'
-import { connectorView } from '#connectors/lookup'
+import { connectorView, serviceName } from '#connectors/lookup'
 import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
@@ -55,7 +55,7 @@ export function operationCards(id: string): readonly Markup[] {
   return services.flatMap((service, place) => {
     const legs = legsOfTile(id).filter((leg) => leg.service === service)
     const specs = legs.flatMap(specsOf)
-    const label = legs[0]!.module.serviceLabel(service)
+    const label = serviceName(service)
     const [reads, writes] = (['r', 'w'] as const).map((kind) => specs.filter(({ cls }) => cls === kind))
     return [
       html`<section class="setting-group connector-operations" data-key="operations-${service}">

@@ -1,5 +1,6 @@
 import { howToConnect } from '#connectors/by-talking'
 import { connectorCall } from '#connectors/call'
+import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74, connState76 } from '#connectors/records'
 import { whenOf } from '#core/when'
@@ -40,7 +41,7 @@ export function serviceWatched({ text, understanding }: Asked): ServiceWatch | n
   if (ident)
     return { service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: `Flight ${ident}` }
   if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
-    return { service, op, params, change: 'any', label: `${moduleWith(service, op)!.serviceLabel(service)}` }
+    return { service, op, params, change: 'any', label: serviceName(service) }
   const [name, owner, repo] = repository.exec(text) ?? []
   if (name && connState76('github') === 'connected' && servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]) {
     const [op, what] = /pull|\bprs?\b/i.test(text) ? ['listPulls', 'pull requests'] : ['listIssues', 'issues']

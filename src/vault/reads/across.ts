@@ -1,6 +1,6 @@
 import { connAccounts74 } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
-import { connFind76 } from '#connectors/lookup'
+import { serviceName } from '#connectors/lookup'
 import { moduleWith } from '#connectors/modules'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
@@ -35,10 +35,9 @@ export function connectedFor(kind: Across): Connected[] {
   )
   return there.map(([tile, source]) => {
     const { service = tile, op } = source
-    const module = moduleWith(service, op)!
-    const name = service === tile ? (connFind76(tile)?.name ?? tile) : module.serviceLabel(service)
-    const may = permissionValue(connectorRecord(tile), module.opSpec(service, op)!.perm)
-    return { ...source, tile, service, name, may }
+    const { perm } = moduleWith(service, op)!.opSpec(service, op)!
+    const may = permissionValue(connectorRecord(tile), perm)
+    return { ...source, tile, service, name: serviceName(service), may }
   })
 }
 

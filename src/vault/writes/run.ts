@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
+import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
@@ -41,7 +42,7 @@ export async function runWrite(
   const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
-  const label = module?.serviceLabel(service) ?? service
+  const label = serviceName(service)
   if (!changes || !row || !module) {
     return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
   }
