@@ -227,8 +227,12 @@ async function remove(ids: readonly string[]): Promise<boolean> {
       .includes('online'),
   )
   const things = ids.length === 1 ? `“${titleOf(ids[0]!)}”` : `${ids.length} things`
-  const detail = `The files and apps themselves are deleted, not just the list.${isOnline ? ' What is online goes offline too.' : ''}`
-  if (ids.some(isApp) && !(await confirmDlg132(`Delete ${things}?`, detail))) return false
+  const detail = [
+    isOnline && 'What is online goes offline too.',
+    !ids.every(isApp) && 'Files are deleted for good.',
+    'A chat in which an app was made keeps a copy of it until the chat is deleted.',
+  ]
+  if (ids.some(isApp) && !(await confirmDlg132(`Delete ${things}?`, detail.filter(Boolean).join(' ')))) return false
   const back: (() => unknown)[] = []
   for (const id of ids) {
     const { at, id: own } = placeOf(id)
