@@ -7,6 +7,7 @@ import {
   teardownHosted116,
 } from '#builder/delivery/hosted-page'
 import { hostedRename75 } from '#builder/delivery/hosted-requests'
+import { ledTo } from '#builder/delivery/message'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -90,6 +91,15 @@ export async function renameBuild(record: ShelfRecord, wanted: string): Promise<
 const jobsOf = (id: string | null): BuildJob[] =>
   Object.values(state.chats).flatMap(({ buildJob: job }) => (id && job?.jobId20 === id ? [job] : []))
 
+/** What its chat says leads to the page as long as there is one. */
+async function leadTo(page: string, id: string | null): Promise<void> {
+  const home = chatOf(id)
+  const { messages = [] } = (home && (await wholeChat(home.id))) || {}
+  for (const message of messages) {
+    if (message.isPage && message.buildJobId20 === id) message.content = ledTo(message.content, page)
+  }
+}
+
 /** Puts its page online, at its former address if it has one. */
 export async function publishBuild(record: ShelfRecord): Promise<HostedOutcome | 'running' | 'gone'> {
   for (const kept of [record, ...jobsOf(record.id)]) delete kept.keptOffline
@@ -100,6 +110,7 @@ export async function publishBuild(record: ShelfRecord): Promise<HostedOutcome |
   const hosted = await publishHosted75(chat ?? null, job)
   for (const copy of jobsOf(record.id)) copy.hosted75 = hosted
   Object.assign(record, placesOf(hosted, record))
+  await leadTo(hosted.workerUrl || hosted.nodeUrl || '', record.id)
   save()
   return hosted
 }
@@ -115,6 +126,7 @@ export async function unpublish(
   for (const copy of jobsOf(id)) Object.assign(copy, { hosted75: null, keptOffline: true } satisfies BuildJob)
   const record = state.jobShelf20.find((one) => id && one.id === id)
   if (record) record.keptOffline = true
+  if (waiting.length === 0) await leadTo('', id)
   save()
   return waiting
 }

@@ -143,6 +143,12 @@ test('a build that was taken offline stays so when it changes, until it is put o
   await deliverBuild(chat, job, { said: 'Done.' })
   const record = () => state.jobShelf20[0]!
   expect(await shown(record().workerUrl)).toContain('Beans')
+  const link = () => /\[Open online\]\((.*)\)/.exec(chat.messages[0]!.content)?.[1]
+  expect(link()).toBe(record().workerUrl)
+  await unpublish(record())
+  expect(link()).toBeUndefined()
+  await publishBuild(record())
+  expect(link()).toBe(record().workerUrl)
   await unpublish(record())
   job.files = { 'index.html': '<h1>Peas</h1>' }
   await deliverBuild(chat, job, { said: 'Done.' })

@@ -21,6 +21,12 @@ export interface Facts {
   hosted: HostedOutcome | null
 }
 
+const result = (page: string) => `[[ZIP]]${page && ` [Open online](${page})`}`
+
+/** The same message when the page has moved, or is no longer there. */
+export const ledTo = (content: string, page: string): string =>
+  content.replace(/\[\[ZIP\]\](?: \[Open online\]\([^()\s]*\))?/, () => result(page))
+
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
   const replies = repliesIn(chat)
@@ -32,7 +38,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   ]
   return [
     said || headline(job, changes, replies),
-    `[[ZIP]]${online ? ` [Open online](${online})` : ''}`,
+    result(online || ''),
     ...startLines(job, replies),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
