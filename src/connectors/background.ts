@@ -6,7 +6,7 @@ import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { recordOf } from '#rules/record'
 import { schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
 
 /** Two changes of mind must not overtake one another. */
 const oneAfterAnother = inLine()
@@ -37,8 +37,11 @@ async function stopJobs(id: string): Promise<void> {
   const before = connectorRecord(id)?.bgPaused ?? []
   if (stopped.length > 0) changeConnector(id, { bgPaused: [...new Set([...before, ...stopped])] })
   if (ok && outcomes.every((outcome) => outcome?.isStopped !== false)) return
-  notify20('fail', `Some scheduled jobs of ${connFind76(id)?.name ?? id} could not be stopped — try again.`)
+  tellUnstopped(id)
 }
+
+const tellUnstopped = (id: string) =>
+  notify20('fail', `Some scheduled jobs of ${connFind76(id)?.name ?? id} could not be stopped — try again.`)
 
 /** Whoever turns off that something is sent there also means what goes out by itself. */
 export async function stopRefusedReplies(id: string): Promise<void> {
@@ -46,11 +49,12 @@ export async function stopRefusedReplies(id: string): Promise<void> {
   const isRefused = writes.some(
     ([, permission]) => sends.test(permission) && permissionValue(connectorRecord(id), permission) === 'deny',
   )
-  const replies = isRefused ? schedulerMirrorRead20() : []
-  for (const { extra, workerId, localId } of replies) {
+  const replies = (isRefused ? schedulerMirrorRead20() : []).filter(({ extra }) => {
     const watch = recordOf(extra?.watch)
-    if (watch.reply && watch.service === id) await schedulerPatch20(workerId || localId, { enabled: false })
-  }
+    return watch.reply && watch.service === id
+  })
+  const stopped = await Promise.all(replies.map((reply) => schedulerPatch20(idOf(reply), { enabled: false })))
+  if (stopped.some(({ ok }) => !ok)) tellUnstopped(id)
 }
 
 const sends = /^Send .*(?:mail|messages)$/

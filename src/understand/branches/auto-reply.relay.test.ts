@@ -96,6 +96,11 @@ test('without a yes nobody is answered, and a no to sending later on ends it', a
   around.models.reply('```autoreply\neverybody | | Away.\n```')
   expect((await around.say('Answer everybody automatically: Away.')).content).toMatch(/only for people whom you name/)
   await order(text, 'anna@lake.example | | Away.')
+  const noAnswer = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('offline'))
+  changeConnector('gmail', { perms: { 'Send mail': 'deny' } })
+  const news = () => document.querySelector('#notify20')?.textContent
+  await vi.waitFor(() => expect(news()).toContain('Some scheduled jobs of Gmail could not be stopped'))
+  noAnswer.mockRestore()
   changeConnector('gmail', { perms: { 'Send mail': 'deny' } })
   await vi.waitFor(() => expect(schedulerMirrorRead20()[0]!.serverStatus147?.enabled).toBe(false))
 })
