@@ -3,6 +3,7 @@ import {
   buildSpecFromLedger20,
   ledgerAdd20,
   normClaim34,
+  saysWhat,
   specContentHash34,
   supersedePriorBuild20,
   supersedeStalePurposes707,
@@ -120,4 +121,17 @@ test.each([
   'Explain the code',
 ])('"%s" changes nothing, whatever a model says', (text) => {
   expect(updateShaped708(text)).toBe(false)
+})
+
+test.each([
+  ['Build me an app', false],
+  ['Ich brauche eine App', false],
+  ["I don't know", false],
+  ['帮我做一个应用', false],
+  ['A page about me', true],
+  ['Make me a to do app', true],
+  ['Make a calculator', true],
+  ['一个待办清单应用', true],
+])('“%s” says what is to be built: %s', (text, isSaid) => {
+  expect(saysWhat(text)).toBe(isSaid)
 })

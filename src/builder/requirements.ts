@@ -4,8 +4,10 @@ import { getLedger, type Ledger, liveRequirements, type Requirement, specRequire
 import { folded, isOf } from '#rules/asks/order-words'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
 import { sha256hex20 } from '#rules/hash'
+import { anyOf } from '#rules/phrases'
 import { safely } from '#rules/text'
 import { statesMore } from '#wishes/answers'
+import { type Mark, type Piece, said } from '#wishes/said'
 
 /** What the user has said they want built, and what they don't, each with their own words for it. */
 export function wantLedger20(chat: Chat): Ledger {
@@ -141,17 +143,22 @@ export function specContentHash34(chat: Chat): string {
 export const hasProject = (chat?: Pick<Chat, 'buildJob'>): boolean =>
   Object.keys(chat?.buildJob?.files ?? {}).length > 0
 
+/** Says no more than that it is an app, or that one doesn't know yet. */
 const empty = isOf(
-  `a, an, the, my, me, us, some, new, simple, small, little, nice, please, can, could, you, i, want, need, build, make, create, app, apps, application, web,
-  website, site, page, webpage, program, software, project, something, anything, don't, dont, know, no, not, sure, idea, dunno, whatever, bau, baue, mach,
-  erstelle, programmiere, mir, ein, eine, einen, neue, kleine, bitte, programm, webseite, projekt, irgendwas, weiss, nicht, keine, ahnung, egal, ich, es, was,
-  haz, crea, hazme, una, un, aplicacion, pagina, sitio, programa, proyecto, se, fais, cree, moi, une, appli, programme, projet, je, sais, pas, fammi,
-  applicazione, sito, non, so, faz, aplicativo, nao, sei, 帮我做一个应用, 一个应用, 一个网站, 我不知道, 不知道`,
+  `app, apps, application, web, website, site, page, webpage, program, software, project, new, simple, small, nice, want, something, anything,
+  know, idea, dunno, whatever, programm, webseite, projekt, neue, kleine, irgendwas, weiss, ahnung, egal, aplicacion, pagina, sitio, programa,
+  proyecto, appli, programme, projet, sais, applicazione, non, sito, aplicativo, sei, 应用, 网站, 知道`,
 )
+const asksOnly: readonly Mark[] = ['little', 'please', 'make', 'not', 'yes', 'end']
+
+/** "A page about me" and "a to do app": of little words alone, and yet it is told. */
+const tells = anyOf('about, to do, über, sobre, sur, 关于', 'i')
 
 /** "Build me an app" and "I don't know" don't say what it is to do. */
 export function saysWhat(text: string): boolean {
-  return !(folded(text).match(/[\p{L}']+/gu) ?? []).every(empty)
+  const isEmpty = ({ text, marks }: Piece) =>
+    asksOnly.some((mark) => marks.has(mark)) || (folded(text).match(/\p{L}+/gu) ?? []).every(empty)
+  return tells.test(text) || !said(text).pieces.every(isEmpty)
 }
 
 /** What the user's last message states, in their own words. */
