@@ -6,7 +6,7 @@ import { copyText } from '#kit/clipboard'
 import { handOn } from '#kit/hand-on'
 import { type IconName, icon } from '#kit/icons'
 import { raise } from '#kit/layers'
-import { html, paint } from '#kit/markup'
+import { html, type Markup, paint } from '#kit/markup'
 import { onPress } from '#kit/page'
 import { closePicker173, openPicker173 } from '#render/emoji-picker'
 import { BAR_EMOJI173, react } from '#render/reactions'
@@ -80,18 +80,7 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
   closeTray105()
   const overlay = document.createElement('div')
   Object.assign(overlay, { id: 'reactOverlay173', className: 'react-overlay173', role: 'dialog', ariaLabel: 'Message' })
-  paint(
-    overlay,
-    html`<div class="react-bar173" role="toolbar" aria-label="Reactions" tabindex="-1">${BAR_EMOJI173.map(
-      (emoji) =>
-        html`<button type="button" class="react-bar-btn173" data-emoji173="${emoji}" aria-label="React ${emoji}">${emoji}</button>`,
-    )}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Actions">${entriesOf(
-      row,
-    ).map(
-      ([name, entry]) =>
-        html`<button type="button" role="menuitem" data-act173="${name}">${icon(entry.icon)} ${entry.label}</button>`,
-    )}</div>`,
-  )
+  paint(overlay, trayOf(row))
   document.body.append(overlay)
   row.classList.add('has-tray')
   let { top } = row.getBoundingClientRect()
@@ -139,6 +128,18 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
       void entries[name]?.act(message, chat, row)
     },
   })
+}
+
+function trayOf(row: HTMLElement): Markup {
+  const reactions = BAR_EMOJI173.map(
+    (emoji) =>
+      html`<button type="button" class="react-bar-btn173" data-emoji173="${emoji}" aria-label="React ${emoji}">${emoji}</button>`,
+  )
+  const more = entriesOf(row).map(
+    ([name, entry]) =>
+      html`<button type="button" role="menuitem" data-act173="${name}">${icon(entry.icon)} ${entry.label}</button>`,
+  )
+  return html`<div class="react-bar173" role="toolbar" aria-label="Reactions" tabindex="-1">${reactions}<button type="button" class="react-bar-btn173 react-bar-plus173" data-picker173 aria-label="More reactions">${icon('add')}</button></div><div class="menu react-menu173" role="menu" aria-label="Actions">${more}</div>`
 }
 
 export function closeTray105(): void {
