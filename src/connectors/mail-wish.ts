@@ -1,7 +1,8 @@
+import { isOf } from '#rules/asks/order-words'
 import { peopleIn } from '#rules/records/mails'
 import { saysNo, saysSend, statesMore } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
-import { said } from '#wishes/said'
+import { folded, type Mark, type Piece, said } from '#wishes/said'
 
 export type MailWish = NonNullable<Understanding['mail']> & {
   /** Whoever asks for them has no other way to look there, so a question is answered with the mails themselves. */
@@ -52,3 +53,16 @@ export function completed({ mail, needs, of = '' }: Unsent, text: string): MailW
 /** "Let Anna know that I'm late", but neither "Tell me a joke" nor "Did Anna write?" */
 export const ordersMail = (text: string): boolean =>
   (said(text).marks.has('write') || /^\W*(?:e-?)?mail\s/i.test(text)) && statesMore(text)
+
+const neighbour = isOf(
+  `next, previous, before, davor, vorige, vorherige, nachste, anterior, siguiente, proximo, proxima, prima, precedente, prossima, successiva, avant,
+  precedent, suivant, suivante, 前一封, 上一封, 下一封`,
+)
+const asking: readonly Mark[] = ['little', 'it', 'goes', 'read', 'open', 'show', 'mail', 'please', 'end']
+
+/** "And the one before?": the mail that follows the one that was read. */
+export function isNextMail(text: string): boolean {
+  const { pieces } = said(text)
+  const isNext = (piece: Piece) => neighbour(folded(piece.text))
+  return pieces.some(isNext) && pieces.every((piece) => isNext(piece) || asking.some((mark) => piece.marks.has(mark)))
+}

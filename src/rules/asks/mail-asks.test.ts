@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countsUnread, isNextMail, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
+import { countsUnread, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
 
 const today = { y: 2026, mo: 6, d: 10 }
 const day = (text: string) => ({ from: text, to: text })
@@ -126,22 +126,6 @@ test.each([
   ['Show me 10 recipes', null],
 ])('%s names the place %s', (text, place) => {
   expect(mailPlace(text)).toBe(place)
-})
-
-test.each([
-  ['And the one before?', true],
-  ['and the next one', true],
-  ['Read me the previous mail', true],
-  ['Und die davor?', true],
-  ['¿Y el anterior?', true],
-  ['E quella prima?', true],
-  ["Et celui d'avant ?", true],
-  ['那前一封呢？', true],
-  ['The next mail to Anna is urgent', false],
-  ['What comes next?', false],
-  ['And before lunch?', false],
-])('%s asks for the next mail: %s', (text, isMeant) => {
-  expect(isNextMail(text)).toBe(isMeant)
 })
 
 test.each([

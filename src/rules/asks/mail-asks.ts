@@ -247,18 +247,6 @@ const readsOne =
 const readsOneInChinese =
   /^(?:读|讀|打开|打開|看看|看|显示)(?:一下)?(?:第[一二三四五]|最后一|最後一)(?:封|个|個)?(?:邮件|郵件)?$/
 
-const readsNext =
-  /^(?:(?:and|und|y|e|et|ok|now|then) )*(?:(?:what about|how about|read|open|show|zeige?|lies|lee|abre|leggi|apri|mostra|lis|ouvre|montre)(?:me|mi)?(?: (?:me|mir|moi))? )?(?:(?:the|die|das|der|el|la|le|il|l|quella|quello|celui|celle) ?)?(?:(?:one|mail|email) before(?: that| it| this)?|(?:previous|next|davor|vorige|vorherige|nachste|anterior|siguiente|di prima|prima|precedente?|prossima|successiva|d ?avant|suivante?)(?: (?:one|mail|email|e-mail|correo))?)$/
-const readsNextInChinese = /^(?:那|请|看看|读|讀|打开)*(?:再)?(?:前|上|下)一(?:封|个|個)(?:邮件|郵件)?呢?$/
-
-/** "And the one before?": the mail that follows the one that was read. */
-export function isNextMail(text: string): boolean {
-  const own = oneLine(textOf(text))
-  return (
-    readsNext.test(bare(own).replaceAll("'", ' ')) || readsNextInChinese.test(own.replace(/[\s，,。.！!？?]+/g, ''))
-  )
-}
-
 /** "Read the second one": its place in a list that was shown. */
 export function mailPlace(text: string): number | null {
   const own = oneLine(textOf(text))

@@ -5,7 +5,7 @@ export const it = {
   asks: `cosa, che cosa, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
   and: `e, ed, poi, inoltre, dopo`,
   some: `un, uno, una, un', qualche, dei, delle`,
-  it: `lo, la, questo, quello, ciò`,
+  it: `lo, la, questo, quello, quella, ciò`,
   there: `lì, là, ci`,
   all: `tutto, tutti, tutte`,
   own: `io, mio, mia, miei, mie, me, sono, ho, sto, abito, lavoro, nostro, nostra, mi`,
