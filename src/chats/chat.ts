@@ -40,7 +40,7 @@ export function createChat(title = 'New Chat'): string {
   return chat.id
 }
 
-/** For what comes from elsewhere: words that the user has begun to write in an empty chat stay there. */
+/** Words that the user has begun to write in an empty chat stay there. */
 export function createBeside(title?: string): string {
   const open = openChat()
   if (!open || !draftOf(open)) return createChat(title)

@@ -1,4 +1,4 @@
-import { closeSidebar, createChat, showDraft, switchChat } from '#chats/chat'
+import { closeSidebar, createBeside, createChat, showDraft, switchChat } from '#chats/chat'
 import { focusComposer } from '#chats/composer'
 import { removeChat } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
@@ -20,7 +20,7 @@ export function wireNewChat(): void {
 }
 
 export function startNewChat(): void {
-  const chat = state.chats[createChat()]!
+  const chat = state.chats[createBeside()]!
   paintNow()
   findAnew()
   closeSidebar()

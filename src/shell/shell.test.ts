@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
+import { switchChat } from '#chats/chat'
+import { keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { paintNow } from '#core/shows'
 import { openChat, session, state } from '#core/state'
@@ -31,13 +33,18 @@ test('a temporary chat leaves nothing behind', () => {
   expect(element('tempBanner187').classList.contains('hidden')).toBe(true)
 })
 
-test('New chat keeps what was typed in the old one', () => {
-  const chat = newChat('Trip', { messages: [{ role: 'user', content: 'hi', ts: 1 }] })
+test.each([
+  ['Trip', [{ role: 'user' as const, content: 'hi', ts: 1 }]],
+  ['New Chat', []],
+])('New chat keeps what was typed in the old one, “%s”', (title, messages) => {
+  const chat = newChat(title, { messages })
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
+  keepDraft(chat, 'half a thought')
   startNewChat()
-  expect(openChat()?.title).toBe('New Chat')
-  expect(element('promptInput')).toHaveProperty('value', '')
+  expect([openChat()?.title, element('promptInput')]).toMatchObject(['New Chat', { value: '' }])
+  switchChat(chat.id)
+  expect(element('promptInput')).toHaveProperty('value', 'half a thought')
 })
 
 test('Work shows its projects, newest first', () => {
