@@ -34,6 +34,11 @@ test.describe('without a model', () => {
     models.when(({ question }) => question.endsWith('Which colour?'), 'Blue it is.')
     await ask(page, 'Which colour?')
     await answer(page, 'Blue it is.')
+    // It was connected elsewhere.
+    await small.locator('#promptInput').fill('Which colour?')
+    await small.locator('#sendBtn').tap()
+    await answer(small, 'Blue it is.')
+    await small.getByText('No language model is connected yet.').waitFor({ state: 'detached' })
     await app.restart()
     await page.reload()
     models.when(({ question }) => question.endsWith('And now?'), 'Still blue.')

@@ -27,6 +27,7 @@ export async function tellOfMissingModel(): Promise<void> {
   })
 }
 
+/** It may have been connected on another device. */
 export function modelIsThere(): void {
   noteModel(true)
   stopTelling()

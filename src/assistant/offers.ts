@@ -1,5 +1,6 @@
 import '#assistant/stand-in'
 import { choosingFor } from '#assistant/chat-model'
+import { modelIsThere } from '#assistant/missing-model'
 import { personaInstruction20, toneInstruction20 } from '#assistant/persona'
 import {
   activeProviderLine,
@@ -18,6 +19,7 @@ const assistant = {
   findStandIn,
   dsKeyConfigured20,
   providersRoutes20,
+  modelIsThere,
   checkModelDeepLink159: () => {
     if (!/[?&](?:model|preset)(?:[=&]|$)/.test(location.search)) return
     // A chat that another link brings may have been opened by the time that the file is there.

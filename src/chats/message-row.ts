@@ -129,11 +129,14 @@ function body(message: Message, chat: Chat): Markup {
 
 /** What the app has put around an answer stands quietly below it, so that nothing moves under who is reading. */
 function answerFirst(message: Message): Markup | null {
-  const { content, bareText: answer } = message
+  const { content, bareText: answer, tellsReading, detailsOpen } = message
   const start = answer ? content.indexOf(answer) : -1
   if (!answer || start < 1) return null
   const part = (text: string) => fmtBig({ ...message, content: text })
-  return html`${part(answer)}<div class="beside-answer">${part(content.slice(start + answer.length))}${part(content.slice(0, start))}</div>`
+  const before = part(content.slice(0, start))
+  return html`${part(answer)}<div class="beside-answer">${part(content.slice(start + answer.length))}${
+    tellsReading ? fold('detailsOpen', 'How the files were read', before, detailsOpen) : before
+  }</div>`
 }
 
 /**

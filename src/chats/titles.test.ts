@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { maybeAutoTitleR6, renameChat } from '#chats/titles'
+import { maybeAutoTitleR6, nameByMessage, renameChat } from '#chats/titles'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { promptSheet176 } from '#kit/dialogs'
@@ -53,4 +53,10 @@ test('a model names a chat that has no title of its own', async () => {
   late.auxCall79 = async () => ' '
   await maybeAutoTitleR6(chat, 'When does it leave?')
   expect(chat.title).toBe('Untitled chat')
+})
+
+test.each(['New Chat', 'Imagine'])('a chat called "%s" is named by its first words', (title) => {
+  const chat = newChat(title, {})
+  nameByMessage(chat, 'a cat in space')
+  expect(chat.title).toBe('a cat in space')
 })

@@ -11,7 +11,7 @@ const longest = 60
 
 /** A new chat is called by its first words. */
 export function nameByMessage(chat: Chat, text: string): void {
-  if (chat.ephemeral || !['New Chat', 'New Build'].includes(chat.title)) return
+  if (chat.ephemeral || !['New Chat', 'New Build', 'Imagine'].includes(chat.title)) return
   const line = withoutMarks(text.replace(/^\/(?:image|video)\s+/i, ''))
     .replace(/\s+/g, ' ')
     .trim()

@@ -16,7 +16,9 @@ async function askRelayOrProvider(...[call, options, given]: Parameters<Adapters
   // A pinned model is the only one that may answer.
   if (route && !(route.standsIn && options?.pin)) return askRoute(route, call, options, given)
   try {
-    return await askRelay(call, options, given)
+    const answer = await askRelay(call, options, given)
+    if (answer.finish !== 'no_model') late.modelIsThere?.()
+    return answer
   } catch (error) {
     const isMissing = (error as ProviderFailure).code72 === ASK_PROVIDER && !options?.pin
     const standIn = isMissing && (await late.findStandIn?.())

@@ -6,10 +6,12 @@ import type { Wish } from '#wishes/wish'
 
 /** A model writes it in the language of the user at times. */
 const looks: readonly [words: RegExp, theme: Theme][] = [
-  [/dark|dunk|oscur|escur|scur|sombre|noir|night|深|暗/i, 'dark'],
+  [/dark|dunk|oscur|escur|scur|sombre|noir|night|nacht|noche|noturno|notte|nuit|深|暗|夜/i, 'dark'],
   [/light|bright|hell|clar|chiar|浅|亮/i, 'light'],
   [/system|auto|device|gerät/i, 'system'],
 ]
+
+const lookIn = (words: string) => looks.find(([one]) => one.test(words))?.[1]
 
 export const wishes: Wish[] = [
   {
@@ -17,8 +19,11 @@ export const wishes: Wish[] = [
     told: { look: 'dark, light or system: how the app is to look' },
     offer: 'Change the look',
     signs: ['look'],
+    sure: ['start look', 'look start', 'onto look'],
+    // What is being built has a look of its own.
+    isSure: ({ look = '' }, _, chat) => lookIn(look) !== undefined && !chat?.buildJob,
     act({ look = '' }) {
-      const [before, theme] = [storedTheme76(), looks.find(([words]) => words.test(look))?.[1]]
+      const [before, theme] = [storedTheme76(), lookIn(look)]
       if (!theme) return 'I can look dark, light, or as your device does. Which shall it be?'
       applyTheme76(theme)
       offerUndo(`The look is ${themeNames[theme]}`, () => applyTheme76(before))

@@ -6,7 +6,11 @@ import { findId } from '#kit/page'
 export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
 
 /** The only texts of the line above the chat: progress shows in the typing bubble, news in notices. */
-const instructions = ['Stopped', connectionLost, 'Reply ready in another chat']
+const stopped = 'Stopped'
+const instructions = [stopped, connectionLost, 'Reply ready in another chat']
+
+/** That the user has stopped something is soon no news any more, least of all in another chat. */
+let passing: ReturnType<typeof setTimeout> | undefined
 
 export function setStatus(text: string): void {
   const line = findId('statusHint')
@@ -14,6 +18,8 @@ export function setStatus(text: string): void {
   const shown = instructions.includes(text) ? text : ''
   line.textContent = shown
   line.classList.toggle('hidden', !shown)
+  clearTimeout(passing)
+  if (shown === stopped) passing = setTimeout(setStatus, 5000, '')
 }
 
 export function pillIdleIfFree20(): void {

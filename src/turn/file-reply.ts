@@ -10,6 +10,8 @@ declare module '#core/records' {
   interface Message {
     /** The answer without what the app has put around it: a model that reads that later would write it by itself. */
     bareText?: string
+    /** Before it stands how its files were read. */
+    tellsReading?: true
   }
 }
 
@@ -23,8 +25,10 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   const isSeen = generation.pictures?.length && readable.every(({ dataUrl }) => dataUrl)
   const isComposed = readable.length > 0 && fileContext && !isSeen && !turn.answered
   const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
-  if (isComposed) answer.content = await composeFileAnswer65(text, readable, reply, told)
-  else if (told && !turn.answered) await remarkOnFigures(answer, told)
+  if (isComposed) {
+    answer.content = await composeFileAnswer65(text, readable, reply, told)
+    answer.tellsReading = true
+  } else if (told && !turn.answered) await remarkOnFigures(answer, told)
   if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }

@@ -32,7 +32,8 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   const isLatest = () => state.chats[chat.id] === chat && chat.messages.at(-1)?.id20 === answer.id20
   if (suggestBusy || !isLatest()) return
   suggestBusy = true
-  const asking = () => inQuiet('Suggesting next messages', (stop) => ask(chat, text, answer.content, stop), isLatest)
+  const asking = () =>
+    inQuiet('Suggesting next messages', (stop) => ask(chat, text, answer.bareText ?? answer.content, stop), isLatest)
   const reply = (await guard('Suggesting next messages', asking, '')) ?? ''
   suggestBusy = false
   const suggestions = textsIn(reply)

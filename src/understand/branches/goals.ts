@@ -15,6 +15,7 @@ import {
   subgoalsOf104,
   updateGoal104,
 } from '#memory/goals'
+import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -84,8 +85,7 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   )
   if (typeof made === 'string' || !isKept) return say(chat, 'That goal could not be saved just now.')
   const saved = made as Goal
-  const by = saved.timeframe ? `, by ${dayInWords(saved.timeframe)}` : ''
-  return say(chat, `Saved — "${saved.title}" is now a goal${by}. You can see it in Settings under Goals.`)
+  return say(chat, repliesTo(text).goal(saved.title, dayInWords(saved.timeframe ?? '')))
 }
 
 type Act = (goal: Goal, wish: Wish, asked: Asked) => Promise<Dispatch>

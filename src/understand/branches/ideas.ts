@@ -3,6 +3,7 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import { composeBuild105, createIdea105, deleteIdea105, markRead105, mostIdeas } from '#memory/ideas'
+import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -22,7 +23,7 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   if (refused) return refused
   if (action === 'create') {
     const said = wish.text || name || behindOrder(asked.text)
-    return create(chat, said && ownWords(asked, said))
+    return create(asked, said && ownWords(asked, said))
   }
   const { list } = state.ideas105
   if (action === 'list') {
@@ -40,7 +41,7 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   return 'asked' in found ? found.asked : actions[action](found.record, wish, chat)
 }
 
-async function create(chat: Asked['chat'], text: string): Promise<Dispatch> {
+async function create({ chat, text: message }: Asked, text: string): Promise<Dispatch> {
   if (!text) return say(chat, 'What is the idea? Tell me in a sentence and I will keep it.')
   let made: Idea | null = null
   const isKept = change(
@@ -52,7 +53,7 @@ async function create(chat: Asked['chat'], text: string): Promise<Dispatch> {
   )
   if (!made) return say(chat, `There is room for ${mostIdeas} ideas — delete one first.`)
   if (!isKept) return say(chat, 'I could not save that idea just now — try again in a moment.')
-  return say(chat, `Saved — "${(made as Idea).title}" is in your Ideas.`)
+  return say(chat, repliesTo(message).idea((made as Idea).title))
 }
 
 type Act = (idea: Idea, wish: Wish, chat: Asked['chat']) => Promise<Dispatch>

@@ -7,6 +7,7 @@ import { offerUndo } from '#kit/undo'
 import { addFact, drop } from '#memory/facts'
 import { knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
+import { repliesTo } from '#memory/replies'
 import { offerBack } from '#memory/way-back'
 import { holdsSecret } from '#memory/words'
 import type { Asked } from '#talk/asked'
@@ -18,14 +19,14 @@ import { refuseInTemporary } from '#understand/branches/records'
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const { action = 'remember', what = '' } = understanding.memory ?? {}
-  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown())
+  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown(asked.text))
   const refused = await refuseInTemporary(asked, action, [])
   if (refused) return refused
-  return action === 'remember' ? remember(asked, what) : forget(chat, what)
+  return action === 'remember' ? remember(asked, what) : forget(asked, what)
 }
 
 function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
-  if (holdsSecret(what)) return say(chat, 'I keep no passwords or keys among what I remember.')
+  if (holdsSecret(what)) return say(chat, repliesTo(text).secret)
   addFact(what, { source: 'user', chatId: chat.id })
   save()
   if (state.facts.includes(what)) {
@@ -37,18 +38,17 @@ function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
   }
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
   void late.extractFacts?.(text, chat)
-  return say(chat, `I'll remember: ${what}`)
+  return say(chat, repliesTo(text).remembered(what, text))
 }
 
-function forget(chat: Asked['chat'], what: string): Promise<Dispatch> {
+function forget({ chat, text }: Asked, what: string): Promise<Dispatch> {
   const meant = knownAs(what)
-  if (meant.length === 0)
-    return say(chat, 'I remember nothing of that. What I know of you stands in Settings under Memory.')
+  if (meant.length === 0) return say(chat, repliesTo(text).unknown)
   const texts = meant.map(({ text }) => text)
   const ways = meant.map((known) => known.hide())
   save()
   offerBack(texts, ways)
-  return say(chat, `Forgotten: ${texts.join('; ')}`)
+  return say(chat, repliesTo(text).forgotten(texts.join('; ')))
 }
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */

@@ -2,6 +2,7 @@ import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { appendNoteText105, copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { repliesTo } from '#memory/replies'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
@@ -79,7 +80,7 @@ function noteForCourse(chat: Asked['chat'], given: Course | string, text: string
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-async function noteDown({ chat }: Asked, name: string, text: string): Promise<Dispatch> {
+async function noteDown({ chat, text: said }: Asked, name: string, text: string): Promise<Dispatch> {
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : 'Note saved')
@@ -90,7 +91,7 @@ async function noteDown({ chat }: Asked, name: string, text: string): Promise<Di
   if ('refusal' in now)
     return say(chat, now.refusal === 'no-text' ? 'What should the note say?' : noteRefusals[now.refusal])
   if (!isKept) return say(chat, 'That note could not be saved on this device.')
-  return say(chat, now.isNew ? `Saved as "${titleOf(now.note)}".` : `Added to "${titleOf(now.note)}".`)
+  return say(chat, repliesTo(said)[now.isNew ? 'noted' : 'added'](titleOf(now.note)))
 }
 
 const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)

@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
+import { repliesTo } from '#memory/replies'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/asked'
@@ -124,12 +125,12 @@ export async function isSure(chat: Chat, kind: string, text: string, yes: string
 
 /** Nothing of a temporary chat is kept. What is there can be read all the same. */
 export async function refuseInTemporary(
-  { chat }: Asked,
+  { chat, text }: Asked,
   action: string,
   reading: readonly string[],
 ): Promise<Dispatch | null> {
   if (!chat.ephemeral || reading.includes(action)) return null
-  return say(chat, 'This is a temporary chat, so I keep nothing of it. Say it in another chat, and I will.')
+  return say(chat, repliesTo(text).temporary)
 }
 
 /** Carries out a change, and says so once it is stored. Beside it stands the way back. */

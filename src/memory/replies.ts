@@ -1,0 +1,123 @@
+import { tongueOf } from '#rules/language/languages'
+
+/** What is said again and again about memory and records, in the languages in which they are understood without a model. */
+interface Replies {
+  /** `said` is the whole message. */
+  remembered: (what: string, said: string) => string
+  forgotten: (what: string) => string
+  unknown: string
+  secret: string
+  known: string
+  nothing: string
+  told: string
+  fromFile: string
+  ofChat: string
+  where: string
+  noted: (title: string) => string
+  added: (title: string) => string
+  /** `day` is empty where it has none. */
+  goal: (title: string, day: string) => string
+  idea: (title: string) => string
+  temporary: string
+}
+
+const english: Replies = {
+  remembered: (what) => `I'll remember: ${what}`,
+  forgotten: (what) => `Forgotten: ${what}`,
+  unknown: 'I remember nothing of that. What I know of you stands in Settings under Memory.',
+  secret: 'I keep no passwords or keys among what I remember.',
+  known: 'Here is what I remember about you:',
+  nothing: "I don't have anything stored about you yet — tell me something and I'll remember it for next time.",
+  told: '(you told me)',
+  fromFile: '(from a file)',
+  ofChat: 'How I remember this chat:',
+  where: 'Settings → Memory shows where each of these came from, and lets you correct or delete it.',
+  noted: (title) => `Saved as "${title}".`,
+  added: (title) => `Added to "${title}".`,
+  goal: (title, day) =>
+    `Saved — "${title}" is now a goal${day && `, by ${day}`}. You can see it in Settings under Goals.`,
+  idea: (title) => `Saved — "${title}" is in your Ideas.`,
+  temporary: 'This is a temporary chat, so I keep nothing of it. Say it in another chat, and I will.',
+}
+
+const replies: Readonly<Record<string, Replies>> = {
+  en: english,
+  de: {
+    // Its verb stands last there: "… dass Anna im Mai Geburtstag hat".
+    remembered(what, said) {
+      const at = said.toLowerCase().lastIndexOf(`dass ${what.toLowerCase()}`)
+      return at < 0 ? `Ich merke mir: ${what}` : `Ich merke mir, ${said.slice(at, at + 'dass '.length + what.length)}.`
+    },
+    forgotten: (what) => `Vergessen: ${what}`,
+    unknown: 'Davon weiß ich nichts. Was ich von dir weiß, steht in Settings unter Memory.',
+    secret: 'Passwörter und Schlüssel merke ich mir nicht.',
+    known: 'Das weiß ich von dir:',
+    nothing: 'Ich weiß noch nichts von dir. Erzähl mir etwas, und ich merke es mir fürs nächste Mal.',
+    told: '(von dir)',
+    fromFile: '(aus einer Datei)',
+    ofChat: 'Was ich von diesem Chat behalten habe:',
+    where: 'In Settings → Memory steht, woher ich es weiß. Dort kannst du es ändern oder löschen.',
+    noted: (title) => `Gespeichert als „${title}“.`,
+    added: (title) => `Steht jetzt in „${title}“.`,
+    goal: (title, day) => `„${title}“ ist jetzt ein Ziel${day && `, bis ${day}`}. Du findest es unter Goals.`,
+    idea: (title) => `„${title}“ steht jetzt bei deinen Ideen, unter Ideas.`,
+    temporary: 'Von einem temporären Chat behalte ich nichts. Sag es in einem anderen, dann tue ich es.',
+  },
+  es: {
+    remembered: (what) => `Lo recordaré: ${what}`,
+    forgotten: (what) => `Olvidado: ${what}`,
+    unknown: 'De eso no recuerdo nada. Lo que sé de ti está en Settings, en Memory.',
+    secret: 'No guardo contraseñas ni claves en mi memoria.',
+    known: 'Esto es lo que recuerdo de ti:',
+    nothing: 'Todavía no sé nada de ti. Cuéntame algo y lo recordaré la próxima vez.',
+    told: '(me lo dijiste)',
+    fromFile: '(de un archivo)',
+    ofChat: 'Lo que recuerdo de este chat:',
+    where: 'En Settings → Memory ves de dónde lo sé, y puedes corregirlo o borrarlo.',
+    noted: (title) => `Guardado como «${title}».`,
+    added: (title) => `Añadido a «${title}».`,
+    goal: (title, day) => `«${title}» ya es una meta${day && `, hasta el ${day}`}. La encuentras en Goals.`,
+    idea: (title) => `«${title}» está entre tus ideas, en Ideas.`,
+    temporary: 'De un chat temporal no guardo nada. Dilo en otro chat y lo haré.',
+  },
+  fr: {
+    remembered: (what) => `Je m'en souviendrai : ${what}`,
+    forgotten: (what) => `Oublié : ${what}`,
+    unknown: 'Je ne me souviens de rien à ce sujet. Ce que je sais de toi est dans Settings, sous Memory.',
+    secret: 'Je ne retiens ni mots de passe ni clés.',
+    known: 'Voici ce que je sais de toi :',
+    nothing: "Je ne sais encore rien de toi. Raconte-moi quelque chose, et je m'en souviendrai.",
+    told: '(tu me l’as dit)',
+    fromFile: "(d'un fichier)",
+    ofChat: 'Ce que je retiens de cette conversation :',
+    where: "Settings → Memory montre d'où je le sais. Tu peux l'y corriger ou l'effacer.",
+    noted: (title) => `Enregistré sous « ${title} ».`,
+    added: (title) => `Ajouté à « ${title} ».`,
+    goal: (title, day) =>
+      `« ${title} » est maintenant un objectif${day && `, d'ici le ${day}`}. Tu le trouves sous Goals.`,
+    idea: (title) => `« ${title} » est parmi tes idées, sous Ideas.`,
+    temporary: "Je ne garde rien d'une conversation temporaire. Dis-le dans une autre, et je le ferai.",
+  },
+  zh: {
+    remembered: (what) => `我会记住：${what}`,
+    forgotten: (what) => `已忘记：${what}`,
+    unknown: '这件事我没有记录。我知道的关于你的内容在 Settings 的 Memory 中。',
+    secret: '我不会记住密码或密钥。',
+    known: '我记得关于你的这些：',
+    nothing: '我还不了解你。告诉我一些事，我下次就会记得。',
+    told: '（你告诉我的）',
+    fromFile: '（来自文件）',
+    ofChat: '我对这次聊天的记忆：',
+    where: '在 Settings → Memory 中可以看到每条内容的来源，也可以更正或删除。',
+    noted: (title) => `已保存为“${title}”。`,
+    added: (title) => `已添加到“${title}”。`,
+    goal: (title, day) => `“${title}”现在是一个目标${day && `，期限 ${day}`}，可以在 Goals 中查看。`,
+    idea: (title) => `“${title}”已在你的 Ideas 中。`,
+    temporary: '这是临时聊天，我不会保留其中的内容。请在其他聊天里告诉我。',
+  },
+}
+
+/** In the language of what the user has said. */
+export function repliesTo(said: string): Replies {
+  return replies[tongueOf(said)] ?? english
+}
