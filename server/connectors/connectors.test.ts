@@ -1,12 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { legOf } from '#connectors/legs/index'
 import { type LocalApp, localApp } from '../../tests/support/local-app'
 import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
 import { openApi } from './api'
 import { type Device, deviceOf } from './device.fixture'
-import { notHere } from './entries'
 import { at } from './service'
 import { services } from './services'
 
@@ -198,12 +196,4 @@ test('a sign-in that only reads writes nothing, and files go their own way up to
   const asCall = { service: 'onedrive', op: 'uploadFile', params: { name: 'a', content: 'b' } }
   expect(await ann('connectors/call', asCall)).toEqual({ ok: false, error: 'use_upload' })
   expect(world.asked).toHaveLength(asked)
-})
-
-test('what a service offers nobody has no button', () => {
-  const refused = Object.entries(services).map(([id, { ops }]) => [
-    id,
-    Object.keys(ops).filter((op) => ops[op] === notHere),
-  ])
-  expect(refused).toEqual(Object.keys(services).map((id) => [id, legOf(id)?.absent ?? []]))
 })

@@ -1,6 +1,6 @@
 import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
-import type { Leg, Operation } from '#connectors/legs/leg'
+import { type Leg, type Operation, openOperations } from '#connectors/legs/leg'
 import { safely } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ServiceAnswer, ServiceOrder, ServiceRefused } from '#rules/wire/relay-routes'
@@ -142,7 +142,7 @@ export function covers({ provider, level, scopes }: Grant, service: string, op: 
 function allowed({ service: id, op, params, more, file }: Order) {
   const leg = legOf(id)
   if (!leg) throw new Refused('unknown_service')
-  const operation = Object.hasOwn(leg.ops, op) ? leg.ops[op] : undefined
+  const operation = openOperations(leg).includes(op) ? leg.ops[op] : undefined
   if (!operation) throw new Refused('unknown_op')
   const service = Object.hasOwn(services, id) ? services[id] : undefined
   if (!service || !Object.hasOwn(service.ops, op)) throw new Refused('not_configured')

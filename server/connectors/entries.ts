@@ -1,5 +1,4 @@
 import { shorten, textOf } from '#rules/text'
-import { Refused } from './service'
 import { rowsOf } from './values'
 
 type Fields = Record<string, unknown>
@@ -28,9 +27,4 @@ export function listed(list: unknown, shown: (entry: Fields) => Shown): { data: 
       return { ...others, ...Object.fromEntries(short), id, body: id == null ? '' : `ID ${id}` }
     }),
   }
-}
-
-/** A row of a table whose service has no such interface, or none that is public. */
-export function notHere(): Promise<never> {
-  return Promise.reject(new Refused('unknown_op'))
 }

@@ -53,7 +53,9 @@ export interface Received {
 
 export type Run = (api: Api, parameters: Parameters, file?: SentFile) => Promise<unknown>
 
-/** How one service is asked. Each operation of its leg has a function here, which the compiler sees to. */
+type AbsentIn<L extends Leg> = L extends { absent: readonly (infer Name)[] } ? Name : never
+
+/** How one service is asked. Each operation that it offers has a function here, which the compiler sees to. */
 export interface Service<L extends Leg = Leg> {
   /** `https://api.service.example/v1`, without a slash at its end. */
   base: string | ((credential: Credential) => string)
@@ -64,7 +66,7 @@ export interface Service<L extends Leg = Leg> {
   hosts?: readonly string[]
   /** What lets us in, and what each request carries besides. */
   headers(credential: Credential): Record<string, string>
-  ops: { readonly [Name in keyof L['ops']]: Run }
+  ops: { readonly [Name in Exclude<keyof L['ops'], AbsentIn<L>>]: Run }
   /**
    * For app credentials, whose fields stand in `extras`: gets the token that becomes the `key`. Here `ask` sends none of
    * the headers above.

@@ -1,7 +1,7 @@
 import type { duffel as leg } from '#connectors/legs/duffel'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { listed, notHere } from '../entries'
+import { listed } from '../entries'
 import { type Api, at, type Service } from '../service'
 import { asFlag, asNumber, filled, rowsOf, wanted } from '../values'
 
@@ -41,11 +41,6 @@ export const duffel: Service<typeof leg> = {
         offerShown,
       )
     },
-    searchCars: notHere,
-    quoteCar: notHere,
-    bookCar: notHere,
-    bookingStatus: notHere,
-    cancelBooking: notHere,
     async listBagServices(api, { offerId }) {
       const { data } = recordOf(await api.get(at`/air/offers/${offerId}`, { return_available_services: true }))
       const bags = rowsOf(recordOf(data).available_services).filter(({ type }) => type === 'baggage')
@@ -55,7 +50,6 @@ export const duffel: Service<typeof leg> = {
       })
     },
     // An offer has no booking yet: with the bags, the flight itself would be bought.
-    addBags: notHere,
   },
 }
 

@@ -1,7 +1,7 @@
 import type { facebook as leg } from '#connectors/legs/facebook'
 import { listOf, recordOf } from '#rules/record'
 import { guardedFetch } from '../../outside/guarded'
-import { listed, notHere } from '../entries'
+import { listed } from '../entries'
 import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Path, type Query, type Raw, Refused, type Service } from '../service'
 import { answerIn, asMeant, rowsOf } from '../values'
@@ -121,7 +121,6 @@ export const facebook: Service<typeof leg> = {
       const id = await sendVideo(page, path, source)
       return published(await page.post(path, { upload_phase: 'finish', video_id: id }))
     },
-    deletePageStory: notHere,
     async schedulePagePost(api, { pageId, message, link, scheduledPublishTime: due, attachedMedia }) {
       const media = listOf(asMeant(attachedMedia))
       if (!message && !link && media.length === 0) throw new Refused('invalid_request', { missing: 'message' })

@@ -1,6 +1,6 @@
 import type { instagram as leg } from '#connectors/legs/instagram'
 import { listOf, recordOf } from '#rules/record'
-import { listed, notHere } from '../entries'
+import { listed } from '../entries'
 import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Query, Refused, type Service } from '../service'
 import { asMeant, rowsOf } from '../values'
@@ -76,7 +76,6 @@ export const instagram: Service<typeof leg> = {
       if (typeof isOpen !== 'boolean') throw new Refused('invalid_request', { missing: 'commentEnabled' })
       return api.post(at`/${mediaId}`, undefined, { comment_enabled: isOpen })
     },
-    deleteMedia: notHere,
   },
 }
 

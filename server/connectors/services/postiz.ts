@@ -1,5 +1,5 @@
 import type { postiz as leg } from '#connectors/legs/postiz'
-import { listed, notHere } from '../entries'
+import { listed } from '../entries'
 import { at, type Service } from '../service'
 
 export const postiz: Service<typeof leg> = {
@@ -14,7 +14,5 @@ export const postiz: Service<typeof leg> = {
         summary: disabled ? 'turned off' : '',
       }))
     },
-    startClipping: notHere,
-    getClipping: notHere,
   },
 }
