@@ -71,16 +71,8 @@ export async function runWrite(
   write.target = changes.target(write)
   const params = paramsOf(write, spec)
   const key = ledgerKey127(service, write.op, params)
-  const earlier = ledgerGet127(key)
-  if (earlier?.outcome === 'denied')
-    return 'That was refused before — I will not try it again through another route. Change the permission or the details, then ask me again.'
-  if (earlier?.outcome === 'uncertain') {
-    const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
-    if (isThere === null) return writeErrorLine127('uncertain_write')
-    // Whoever orders it once more wants it twice.
-    if (isThere) ledgerSet127(key, 'ok')
-    if (isThere) return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
-  }
+  const settled = await settledBefore(key, write, changes)
+  if (settled) return settled
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
@@ -95,11 +87,31 @@ export async function runWrite(
   const failure = failureOf(answer, key, write)
   if (failure) return failure
   write.answer = recordOf(answer.result)
+  const line = await outcomeOf(write, changes, label)
+  generation.doing = undefined
+  return line
+}
+
+/** What came of the same order before, where it needn't or mustn't be sent again. */
+async function settledBefore(key: string, write: Write, changes: Changes): Promise<string> {
+  const earlier = ledgerGet127(key)
+  if (earlier?.outcome === 'denied')
+    return 'That was refused before — I will not try it again through another route. Change the permission or the details, then ask me again.'
+  if (earlier?.outcome !== 'uncertain') return ''
+  const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
+  if (isThere === null) return writeErrorLine127('uncertain_write')
+  if (!isThere) return ''
+  // Whoever orders it once more wants it twice.
+  ledgerSet127(key, 'ok')
+  return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
+}
+
+/** The service has taken it. Whether it is there is looked at. */
+async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
   const refusal = write.answer.merged === false && textOf(write.answer.message)
   if (refusal !== false)
     return `${label} did not merge it${refusal ? ` — ${refusal.slice(0, 200)}` : ''}. Nothing was changed.`
   const { isThere, link } = await prove(write, changes)
-  generation.doing = undefined
   const where = link || (changes.linkTo?.(write) ?? '')
   if (!isThere) {
     return `I got an answer from ${label} but I could not confirm the change landed — look before trying again.${where && ` Check it here: ${where}`}`
