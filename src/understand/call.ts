@@ -213,7 +213,7 @@ async function askModels(
 
 /** Of two services that are to be changed, a small model often takes up one. */
 const forgotten = ({ write }: Understanding, text: string) =>
-  write?.service ? partsOf(text).filter((part) => changesAnother(write.service!, part)) : []
+  write?.service ? partsOf(text).filter((part) => changesAnother(write.service!, write.args, part)) : []
 
 const without = (text: string, order: string) =>
   text

@@ -71,7 +71,7 @@ export const wishes: Wish[] = [
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
     isNear: (chat, message) => toChange(message, chat).length > 0,
-    isLeft: ({ service = '' }, part, chat) => changesAnother(service, part, chat),
+    isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
     // "It's in lakes" answers what was asked about a change.
     isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
     async hint(message, chat) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changeConnector } from '#connectors/records'
-import { toChange } from '#vault/writes/meant'
+import { changesAnother, toChange } from '#vault/writes/meant'
 
 test.each([
   ['Comment on issue 7 that I am late', true],
@@ -23,4 +23,13 @@ test.each([
 ])('“%s” orders a change in a service: %s', (text, orders) => {
   for (const service of ['github', 'gdocs', 'gsheets', 'gdrive']) changeConnector(service, { state: 'connected' })
   expect(toChange(text).length > 0).toBe(orders)
+})
+
+test.each([
+  ['put "oil the jetty" on my Google Tasks', { number: 9, state: 'closed' }, true],
+  ['calendar link broken', { title: 'The meeting page: calendar link broken' }, false],
+  ['thank Ann on issue 7', { number: 9 }, false],
+])('beside a change on GitHub, “%s” (%j) wants another service: %s', (part, given, isOther) => {
+  for (const service of ['github', 'gcal', 'gtasks']) changeConnector(service, { state: 'connected' })
+  expect(changesAnother('github', given, part)).toBe(isOther)
 })

@@ -1,6 +1,7 @@
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { namesOutside, servicesMeant, writesThere } from '#rules/asks/service-asks'
+import { textOf } from '#rules/text'
 import { mayOrder } from '#wishes/answers'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
@@ -65,8 +66,14 @@ export function toChange(message: string, chat?: Chat): string[] {
   return [...new Set(meant.concat(asked))]
 }
 
-/** Whether a part of a message wants something changed at another service than the one that was ordered. */
-export function changesAnother(service: string, part: string, chat?: Chat): boolean {
+/**
+ * Whether a part of a message wants something changed at another service than the one that was ordered. The title of an
+ * issue may well speak of a calendar: what was taken up already is no order of its own.
+ */
+export function changesAnother(service: string, given: unknown, part: string, chat?: Chat): boolean {
   const meant = toChange(part, chat)
-  return meant.length > 0 && !meant.some((id) => service.toLowerCase().startsWith(id))
+  if (meant.length === 0 || meant.some((id) => service.toLowerCase().startsWith(id))) return false
+  const taken = textOf(given).toLowerCase()
+  const words = part.toLowerCase().match(/\p{L}{4,}|\p{Script=Han}/gu) ?? []
+  return words.filter((word) => taken.includes(word)).length < words.length / 2
 }
