@@ -4,6 +4,7 @@ import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { nameByMessage } from '#chats/titles'
 import { writeDeviceText } from '#core/device-store'
+import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
@@ -148,7 +149,7 @@ async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
   const isCutOff = !turn.order.fresh && !turn.message?.fileManifest20
   if (isCutOff) await (await import('#files/intake')).readLeft(files)
-  await untilLoaded(files, generation.controller.signal)
+  await untilLoaded(files, generation)
   const failed = files.filter((file) => file.status === 'error')
   const readable = files.filter((file) => file.status !== 'error')
   const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
@@ -166,17 +167,19 @@ async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: 
   save(turn.chat)
 }
 
-async function untilLoaded(files: Attachment[], stop: AbortSignal): Promise<void> {
+async function untilLoaded(files: Attachment[], generation: Generation): Promise<void> {
   const isLoading = (file: Attachment) => file.status === 'loading'
   const stages = () => files.map(({ stage }) => stage).join()
   let end = Date.now() + loadingMs
   let before = stages()
-  while (Date.now() < end && !stop.aborted && files.some(isLoading)) {
+  while (Date.now() < end && !generation.stopped && files.some(isLoading)) {
+    generation.doing = files.find(isLoading)?.stage ?? ''
     await new Promise((wake) => setTimeout(wake, 150))
     // A long recording takes its minutes, and tells how far it is.
     if (stages() !== before) end = Date.now() + loadingMs
     before = stages()
   }
+  delete generation.doing
   for (const file of files.filter(isLoading)) {
     file.status = 'error'
     file.error = 'Still loading after 90 seconds — not included in this turn. Try attaching it again.'
