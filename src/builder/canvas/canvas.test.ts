@@ -162,4 +162,8 @@ test('while another chat is open, it waits with what was typed', () => {
     return pane.hidden
   }
   expect([isHiddenIn(null), isHiddenIn(chat.id), editor().value]).toEqual([true, false, 'two'])
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(isAsked()).toBe(true)
+  closeCanvas20()
+  expect(isAsked()).toBe(false)
 })

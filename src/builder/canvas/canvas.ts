@@ -52,6 +52,10 @@ let lower: (() => void) | undefined
 
 /** By chat: what is typed there waits while the canvas shows the files of another one. */
 const draftsOf = new Map<string, Target['drafts']>()
+// With the page it would be gone, so the browser asks first.
+window.addEventListener('beforeunload', (event) => {
+  if ([...draftsOf.values()].some(({ size }) => size > 0)) event.preventDefault()
+})
 
 const frame = html`
   <header class="canvas-head">
@@ -66,7 +70,7 @@ const frame = html`
   </header>
   <div id="canvasFiles20" class="canvas-files" role="group" aria-label="Files"></div>
   <div class="canvas-stage">
-    <select id="canvasVersions" class="canvas-versions" aria-label="Earlier versions of this file" hidden></select>
+    <select id="canvasVersions" class="input canvas-versions" aria-label="Earlier versions of this file" hidden></select>
     <textarea id="canvasEditor20" aria-label="File editor" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off" wrap="off" dir="ltr"></textarea>
     <div id="canvasPicture" class="canvas-picture" hidden></div>
     <p id="canvasNote" class="canvas-note" role="status" hidden></p>
