@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mayOrder, saysNo, saysYes } from '#wishes/answers'
+import { mayOrder, saysBye, saysNo, saysYes } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -21,6 +21,16 @@ test.each([
   ...['Nein, lieber die blaue', 'Ja, nein', 'Yes, but make it blue', 'why not?', 'go back', 'thanks'],
 ])('“%s” is neither', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, false])
+})
+
+test.each([
+  ...['Okay, thanks, bye!', 'Danke, tschüss.', 'Gracias, hasta luego', 'Merci, au revoir', '谢谢，再见'].map((text) => [
+    text,
+    true,
+  ]),
+  ...['Thanks, call Ann', 'Tschüss sagt man wie auf Spanisch?'].map((text) => [text, false]),
+] as [string, boolean][])('“%s” is a farewell: %s', (text, expected) => {
+  expect(saysBye(text)).toBe(expected)
 })
 
 test.each([

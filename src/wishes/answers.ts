@@ -26,6 +26,9 @@ export const saysSend = (text: string): boolean => saysOnly(text, 'yes', 'send')
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
 
+/** "Okay, thanks, bye!" */
+export const saysBye = (text: string): boolean => saysOnly(text, 'bye', 'yes', 'please')
+
 const verbs: readonly Mark[] = [
   'remind',
   'alarm',

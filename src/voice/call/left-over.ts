@@ -2,11 +2,11 @@ import { notify20 } from '#kit/notices'
 import { isHum } from '#voice/call/sentences'
 import { placeWords } from '#voice/dictation/placing'
 import { fileOf } from '#voice/transcribe/call'
-import { saysThanks } from '#wishes/answers'
+import { saysBye } from '#wishes/answers'
 
 /** What was said right before a call ended isn't sent by itself any more, but it isn't lost either. */
 export function keepWords(text: string, chatId: string | null): void {
-  if (isHum(text) || saysThanks(text)) return
+  if (isHum(text) || saysBye(text)) return
   placeWords(text, { chatId, before: '' })
   notify20('action', 'What you said last stands in the message box.')
 }

@@ -71,6 +71,7 @@ export const pt = {
   draw: `desenha, desenhe, pinta, ilustra, uma imagem de, um desenho de`,
   same: `o mesmo, a mesma, a mesma imagem, o mesmo desenho, igual`,
   undo: `desfaz, desfaça, desfaz isso, volta atrás`,
+  bye: `tchau, adeus`,
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
   no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar`,
   send: `envia, envie, enviar, envia-o, envia-a, manda, mande`,
