@@ -89,8 +89,14 @@ export function keepCustomConnectors(list: readonly CustomConnector[]): void {
   save()
 }
 
+/** Some keys can't be proven, and do their work all the same. */
+export function isUsable(id: string): boolean {
+  const { state, keyFingerprint, keyProof } = connectorRecord(id) ?? {}
+  return state === 'connected' || (Boolean(keyFingerprint) && keyProof === 'unproven')
+}
+
 export function isAnythingConnected(): boolean {
-  return Object.values(state.connectors76).some((connector) => connector?.state === 'connected')
+  return Object.keys(state.connectors76).some(isUsable)
 }
 
 export function connState76(id: string): NonNullable<Connector['state']> {

@@ -1,4 +1,4 @@
-import { connState76 } from '#connectors/records'
+import { isUsable } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -12,7 +12,7 @@ const hasCopy = (tile: string): boolean =>
 
 /** Whether anything of it can be told, be it asked itself or not. */
 export function isReadable(tile: string): boolean {
-  return connState76(tile) === 'connected' || hasCopy(tile)
+  return isUsable(tile) || hasCopy(tile)
 }
 
 export function hasAnyCopy(): boolean {

@@ -129,6 +129,9 @@ const isOnItsWay = (what: string) =>
 const isApart = ({ what = '', turn }: Found, clause: string) =>
   turn === undefined || clause.slice(clause.indexOf(what) + what.length, clause.lastIndexOf(turn)).trim() !== ''
 
+/** "My Google Tasks" are none of the app's, and "Renew GitHub" may well stand on a list of its own. */
+const isKeptHere = ({ what = '' }: Found, message: string) => namesOutside(what) || !namesOutside(message)
+
 export const wishes: Wish[] = [
   {
     name: 'list',
@@ -148,7 +151,7 @@ export const wishes: Wish[] = [
         'what turn task',
       ],
     ],
-    isMeant: (_, message) => !namesOutside(message),
+    isMeant: isKeptHere,
     isSure(found, clause) {
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
@@ -280,9 +283,9 @@ export const wishes: Wish[] = [
     told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
     signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
     sure: ['show? goal/task/notes/idea/meeting!', 'take/drop what'],
-    isMeant: (_, message) => !namesOutside(message),
+    isMeant: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
-      !namesOutside(clause) && ((take ?? drop) ? removal(what) !== null : isOwn(clause) && ownIn(clause) !== undefined),
+      (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && ownIn(clause) !== undefined,
     order: ({ take, drop, way, what = '' }, clause) =>
       (((take ?? drop) || way === 'delete') && removal(what)) ||
       (ownIn(clause || what) ?? { intent: 'note_action', note105: { action: 'list' } }),

@@ -2,7 +2,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
-import { askedFirst, servicesMeant } from '#rules/asks/service-asks'
+import { askedFirst, namesOutside, servicesMeant } from '#rules/asks/service-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
@@ -96,8 +96,8 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
   return servicesMeant(clause, tiles).length > 0
 }
 
-/** "Search my page's messages" looks for nothing on the web. */
-const isOwn = (clause: string) => says(clause, 'own') && isForService(clause)
+/** "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
+const isOwn = (clause: string) => (says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause)
 
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {

@@ -14,9 +14,11 @@ import { isAble } from '#models/abilities'
 import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
+import { namesOutside } from '#rules/asks/service-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
+import { textOf } from '#rules/text'
 import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
@@ -195,7 +197,7 @@ async function askModels(
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
   }
-  if (result.ok && result.understanding.intent !== 'clarify') {
+  if (result.ok && result.understanding.intent !== 'clarify' && !isMisplaced(result.understanding, text)) {
     const { understanding, dropped } = result
     const named = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order))
     const others = (named.length > 0 ? named : forgotten(understanding, text)).slice(0, 3)
@@ -210,6 +212,10 @@ async function askModels(
   // The model that answers finds out by itself, or asks.
   return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
 }
+
+/** What was ordered for "my Google Tasks" is nothing for the app's own. */
+const isMisplaced = ({ tracked104 }: Understanding, text: string) =>
+  Boolean(tracked104) && namesOutside(text) && !namesOutside(textOf(tracked104?.item))
 
 /** Of two services that are to be changed, a small model often takes up one. */
 const forgotten = ({ write }: Understanding, text: string) =>

@@ -1,4 +1,4 @@
-import { connectorRecord } from '#connectors/records'
+import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { namesOutside, servicesMeant, writesThere } from '#rules/asks/service-asks'
 import { textOf } from '#rules/text'
@@ -26,7 +26,7 @@ const names: Readonly<Record<string, string>> = {
 }
 
 /** Outlook's services have one sign-in. */
-const isConnected = (id: string) => connectorRecord(id.replace(/^outlook-.*/, 'outlook'))?.state === 'connected'
+const isConnected = (id: string) => isUsable(id.replace(/^outlook-.*/, 'outlook'))
 
 /** What was asked last about a change, by chat: "I still need the repo". */
 const questions = new Map<string, { service: string; line: string }>()

@@ -26,6 +26,20 @@ beforeEach(() => {
   freshState()
   chat = newChat()
   answers = {}
+  const services = [
+    'github',
+    'gdocs',
+    'gsheets',
+    'gslides',
+    'gtasks',
+    'gcal',
+    'gdrive',
+    'box',
+    'facebook',
+    'instagram',
+    'outlook',
+  ]
+  for (const id of services) changeConnector(id, { state: 'connected' })
   vi.mocked(askOnce74).mockClear().mockResolvedValue('do')
   vi.mocked(connectorCall)
     .mockReset()

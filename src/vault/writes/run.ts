@@ -4,7 +4,7 @@ import { type ConnectorAnswer, connectorCall, type Parameters } from '#connector
 import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
-import { connectorRecord } from '#connectors/records'
+import { connectorRecord, isUsable } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
@@ -126,7 +126,7 @@ function whyClosed(service: string, label: string, { perm }: OperationSpec): str
   const record = connectorRecord(tile)
   if (permissionValue(record, perm) === 'deny')
     return `"${perm}" is turned off for ${label}. Turn it back on in Settings → ${appNames.services} → ${label}, then ask me again.`
-  if (record?.state && record.state !== 'connected')
+  if (!isUsable(tile))
     return `${label} is not connected yet. [Connect ${label}](vexora://connect?service=${tile}) — nothing happens until you tap Connect there, then ask me again.`
   return ''
 }
