@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createChat, pinChat, startBuildChat, startImagineChat, switchChat } from '#chats/chat'
+import { createChat, pinChat, startBuildChat, startImagineChat, switchChat, takeToChat } from '#chats/chat'
 import { draftOf } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -165,4 +165,13 @@ test.each([
   paintNow()
   expect(openChat()).toMatchObject({ ...fields, messages: [], ephemeral: false })
   expect([composer().value, composer().placeholder, document.activeElement]).toEqual(['', placeholder, composer()])
+})
+
+test.each([
+  ['imagine', false],
+  [undefined, true],
+] as const)('words from a screen are no topic for a chat with the mode %s', (mode, staysThere) => {
+  have(['Talk', mode && { mode }])
+  takeToChat('Help me with a goal')
+  expect([state.currentChatId === 'Talk', composer().value]).toEqual([staysThere, 'Help me with a goal'])
 })

@@ -1,5 +1,5 @@
 import { openQuestion } from '#chats/browser-cards'
-import { composerField, focusComposer } from '#chats/composer'
+import { composerField, focusComposer, writeInComposer } from '#chats/composer'
 import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
 import { autosizeComposer76 } from '#chats/composer-size'
 import { newChat } from '#chats/new-chat'
@@ -48,6 +48,16 @@ export function createBeside(title?: string): string {
   const id = createChat(title)
   showDraft(state.chats[id]!)
   return id
+}
+
+/**
+ * Leaves a screen for words that the user looks over and sends. A chat that makes pictures or researches would take them
+ * for its topic.
+ */
+export function takeToChat(words: string): void {
+  late.closeSettings76?.()
+  if (openChat()?.mode) createBeside()
+  writeInComposer(words)
 }
 
 export function switchChat(id: string): void {

@@ -1,6 +1,6 @@
 import { repaint } from '#core/shows'
 import './feed.late.css'
-import { writeInComposer } from '#chats/composer'
+import { takeToChat } from '#chats/chat'
 import { late } from '#core/late'
 import type { FeedDraft, FeedPost } from '#core/records'
 import { state } from '#core/state'
@@ -239,10 +239,7 @@ export const presses = {
     const { title, body, page } = post
     post.seen = true
     save()
-    late.closeSettings76?.()
-    writeInComposer(
-      [`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'),
-    )
+    takeToChat([`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'))
   }),
   dismiss: on((post) => {
     const words = post.kind === 'intro' ? 'Note hidden' : 'Hidden: less like this from now on'

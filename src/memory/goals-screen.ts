@@ -1,4 +1,4 @@
-import { writeInComposer } from '#chats/composer'
+import { takeToChat } from '#chats/chat'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -229,8 +229,7 @@ export const presses = {
     const about =
       "First, we'll refine the goal together in chat. I'll ask a few questions to clarify exactly what you're after. Once it's set, I'll track your progress here."
     if (!(await confirmDlg132(title, about, "Let's do it", 'primary'))) return
-    late.closeSettings76?.()
-    writeInComposer(message)
+    takeToChat(message)
   },
   openGoal(id: string) {
     open = open === id ? null : id

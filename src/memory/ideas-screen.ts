@@ -1,5 +1,4 @@
-import { writeInComposer } from '#chats/composer'
-import { late } from '#core/late'
+import { takeToChat } from '#chats/chat'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -135,8 +134,7 @@ export const presses = {
   buildIdea: on((idea) => {
     idea.status = 'building'
     save()
-    late.closeSettings76?.()
-    writeInComposer(composeBuild105(idea))
+    takeToChat(composeBuild105(idea))
   }),
   saveIdea: on((idea) => {
     const form = formFor(formId, idea.id)

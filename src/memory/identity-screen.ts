@@ -1,5 +1,4 @@
-import { writeInComposer } from '#chats/composer'
-import { late } from '#core/late'
+import { takeToChat } from '#chats/chat'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
@@ -91,8 +90,7 @@ export const presses = {
   rename(_: string, form: HTMLElement) {
     const name = parseRename103({ name: String(new FormData(form as HTMLFormElement).get('name')) }, '')
     if (!name) return void notify20('action', 'Give me a name of 1 to 40 characters first.')
-    late.closeSettings76?.()
-    writeInComposer(`Change your name to ${name}`)
+    takeToChat(`Change your name to ${name}`)
   },
 }
 

@@ -1,5 +1,4 @@
-import { writeInComposer } from '#chats/composer'
-import { late } from '#core/late'
+import { takeToChat } from '#chats/chat'
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
@@ -90,8 +89,7 @@ export const presses = {
   followUp(id: string) {
     const meeting = state.meetings105.list.find((one) => one.id === id)
     if (!meeting) return
-    late.closeSettings76?.()
-    writeInComposer(composeFollowUp105(meeting))
+    takeToChat(composeFollowUp105(meeting))
   },
   openMeeting(id: string) {
     open = open === id ? null : id

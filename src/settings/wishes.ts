@@ -1,6 +1,9 @@
 import { exportSettings131 } from '#agents/settings-file'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { offerUndo } from '#kit/undo'
-import { applyTheme76, themeNames } from '#settings/appearance'
+import { tongueOf } from '#rules/language/languages'
+import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { storedTheme76, type Theme } from '#settings/theme'
 import type { Wish } from '#wishes/wish'
 
@@ -13,21 +16,76 @@ const looks: readonly [words: RegExp, theme: Theme][] = [
 
 const lookIn = (words: string) => looks.find(([one]) => one.test(words))?.[1]
 
+/** On the scale of the slider in Appearance, which ends at 100. */
+const steps: readonly [words: RegExp, by: number][] = [
+  [/larg|bigg|größ|gross|gröss|grand|más|大/i, 20],
+  [/small|klein|pequeñ|petit|piccol|menor|menos|小/i, -20],
+]
+
+interface Replies {
+  look: (name: string) => string
+  larger: string
+  smaller: string
+  where: string
+}
+
+const replies: Readonly<Record<string, Replies>> = {
+  en: {
+    look: (name) => `The look is ${name} now.`,
+    larger: 'The text is larger now.',
+    smaller: 'The text is smaller now.',
+    where: 'You can change it in Settings → Appearance.',
+  },
+  de: {
+    look: (name) => `Jetzt ist „${name}“ eingestellt.`,
+    larger: 'Die Schrift ist jetzt größer.',
+    smaller: 'Die Schrift ist jetzt kleiner.',
+    where: 'Ändern kannst du es in Settings → Appearance.',
+  },
+  es: {
+    look: (name) => `Ahora el aspecto es «${name}».`,
+    larger: 'Ahora el texto es más grande.',
+    smaller: 'Ahora el texto es más pequeño.',
+    where: 'Puedes cambiarlo en Settings → Appearance.',
+  },
+  fr: {
+    look: (name) => `L'apparence est maintenant « ${name} ».`,
+    larger: 'Le texte est plus grand maintenant.',
+    smaller: 'Le texte est plus petit maintenant.',
+    where: 'Tu peux la changer dans Settings → Appearance.',
+  },
+}
+
+/** In the language of the message that ordered it. */
+function repliesIn({ messages }: Chat): Replies {
+  return replies[tongueOf(messages.findLast(({ role }) => role === 'user')?.content ?? '')] ?? replies.en!
+}
+
+function resizeText(by: number, { larger, smaller, where }: Replies): string {
+  const before = state.textSize76
+  applyTextSize76(Math.min(100, Math.max(0, before + by)))
+  offerUndo(`The text is ${by > 0 ? 'larger' : 'smaller'}`, () => applyTextSize76(before))
+  return `${by > 0 ? larger : smaller} ${where}`
+}
+
 export const wishes: Wish[] = [
   {
     name: 'look',
-    told: { look: 'dark, light or system: how the app is to look' },
+    told: { look: 'dark, light or system: how the app is to look. Or larger or smaller: its text' },
     offer: 'Change the look',
     signs: ['look'],
     sure: ['start look', 'look start', 'onto look'],
     // What is being built has a look of its own.
     isSure: ({ look = '' }, _, chat) => lookIn(look) !== undefined && !chat?.buildJob,
-    act({ look = '' }) {
+    act({ look = '' }, chat) {
+      const words = repliesIn(chat)
       const [before, theme] = [storedTheme76(), lookIn(look)]
+      const step = steps.find(([one]) => one.test(look))?.[1]
+      if (!theme && step) return resizeText(step, words)
       if (!theme) return 'I can look dark, light, or as your device does. Which shall it be?'
       applyTheme76(theme)
       offerUndo(`The look is ${themeNames[theme]}`, () => applyTheme76(before))
-      return `The look is ${themeNames[theme]} now. You can change it in Settings → Appearance.`
+      return `${words.look(themeNames[theme])} ${words.where}`
     },
   },
   {

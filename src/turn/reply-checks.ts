@@ -5,7 +5,7 @@ import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, claimsLook, notDone, notLooked } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook, denialOf } from '#rules/answers/deed-claims'
 import { namesOutside } from '#rules/asks/service-asks'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
@@ -151,20 +151,20 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     correction,
     (other) => !claimsDeed(text, other, isChange) && !isPlumbingReply(other),
   )
-  return better ?? notDone
+  return better ?? denialOf('deed', text)
 }
 
 const recent = 6
 
 async function denyLook(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { toolContext, fileContext, answer, chat } = turn
+  const { toolContext, fileContext, answer, chat, text } = turn
   const hasLooked = answer.steps?.some((step) => step.startsWith('✓'))
   const isAtHand = [answer, ...chat.messages.slice(-recent)].some(({ sources }) => sources?.length)
   if (toolContext || fileContext || hasLooked || isAtHand || isMedia(turn) || !claimsLook(reply)) return null
   const correction =
     '[Your previous reply claimed that you have looked at something. Nothing was looked at, and you cannot do it here. Say so first, then tell what you know anyway, without any fact that only a look could give.]'
   const better = await askAgain(turn, correction, (other) => !claimsLook(other) && !isPlumbingReply(other))
-  return better ?? notLooked
+  return better ?? denialOf('look', text)
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */

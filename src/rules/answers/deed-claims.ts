@@ -1,3 +1,4 @@
+import { tongueOf } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 
@@ -100,7 +101,33 @@ const refuses = claim(
 )
 const opening = 240
 
-export const notDone = 'I can’t do that from here, so nothing has been done. I can help you with the words for it.'
+const denials: Readonly<Record<string, { deed: string; look: string }>> = {
+  en: {
+    deed: 'I can’t do that from here, so nothing has been done. I can help you with the words for it.',
+    look: 'I could not look that up, so I would only be guessing. Please ask again in a moment.',
+  },
+  de: {
+    deed: 'Das kann ich von hier aus nicht, es ist also nichts geschehen. Bei den Worten dafür helfe ich gern.',
+    look: 'Ich konnte das nicht nachsehen und würde nur raten. Bitte frag gleich noch einmal.',
+  },
+  es: {
+    deed: 'Eso no puedo hacerlo desde aquí, así que no se ha hecho nada. Puedo ayudarte con las palabras.',
+    look: 'No he podido consultarlo, así que solo estaría adivinando. Pregúntame de nuevo en un momento.',
+  },
+  fr: {
+    deed: "Je ne peux pas le faire d'ici, donc rien n'a été fait. Je peux t'aider à trouver les mots.",
+    look: "Je n'ai pas pu le vérifier et je ne ferais que deviner. Redemande-moi dans un instant.",
+  },
+  it: {
+    deed: 'Da qui non posso farlo, quindi non è stato fatto nulla. Posso aiutarti con le parole.',
+    look: 'Non ho potuto verificarlo e tirerei solo a indovinare. Chiedimelo di nuovo tra un momento.',
+  },
+}
+
+/** What is said in the place of a false claim, in the language of the message. */
+export function denialOf(claimed: 'deed' | 'look', message: string): string {
+  return (denials[tongueOf(message)] ?? denials.en!)[claimed]
+}
 
 /**
  * The reply says that it has done what takes more than words, which only a feature or a tool can do. Some orders are
@@ -127,8 +154,6 @@ const looks: readonly RegExp[] = [
   claim(`j'ai (?:consulté|cherché|regardé|vérifié) ${outside('site|internet|page|web|calendrier')}`),
   claim(`ho (?:consultato|cercato|guardato|controllato) ${outside('sito|internet|pagina|web|calendario')}`),
 ]
-
-export const notLooked = 'I could not look that up, so I would only be guessing. Please ask again in a moment.'
 
 /** "I just checked their website": where nobody has, what follows is made up. */
 export function claimsLook(reply: string): boolean {
