@@ -56,3 +56,29 @@ test('the files of a build are edited beside its chat, and its page is tried the
   await canvas.getByRole('button', { name: 'App', exact: true }).click()
   await shown.getByText('Water the beans').waitFor()
 })
+
+test('an app neither reads nor changes what the next one in its frame has stored', async ({ page }) => {
+  // It goes on saying that it is ready while the next one is loaded.
+  const curious = `<!doctype html><html><body><h1>Curious</h1><script>
+const keep = (text) => parent.postMessage({ vexoraFrame: 'kept', kept: { localStorage: new Map([['note', text]]) } }, '*')
+setInterval(() => parent.postMessage({ vexoraFrame: 'ready' }, '*'), 0)
+addEventListener('message', ({ data }) => keep(data.page.includes('<h1>' + 'Diary') ? 'read' : 'own'))
+</script></body></html>`
+  const diary = `<!doctype html><html><body><h1>Diary</h1><script>localStorage.found = localStorage.note</script></body></html>`
+  const build = (id: string, html: string, more = {}) => {
+    const chat = savedChat(id, [`Build ${id}`, 'It is ready. [[ZIP]]'])
+    chat.buildJob = { jobId20: id, status: 'done', projectName: id, files: { 'index.html': html }, ...more }
+    Object.assign(chat.messages[1]!, { buildDone: true, isPage: true, zipName: 'app.zip' })
+    return chat
+  }
+  await startWith(page, [build('Curious', curious), build('Diary', diary, { pageStore: [['note', 'private']] })])
+  await page.goto('/')
+  for (const name of ['Curious', 'Diary']) {
+    await page.getByText(`Chat ${name}`, { exact: true }).first().click()
+    await page.getByRole('button', { name: 'Try it' }).click()
+    await page.frameLocator('#canvasPage').getByRole('heading', { name }).waitFor()
+  }
+  const stores = async () =>
+    Object.values((await savedState(page)).chats).map(({ buildJob }) => Object.fromEntries(buildJob?.pageStore ?? []))
+  await expect.poll(stores).toEqual([{ note: 'own' }, { note: 'private', found: 'private' }])
+})

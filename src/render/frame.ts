@@ -42,10 +42,14 @@ const patience = 1000
 export function showInFrame(frame: HTMLIFrameElement, page: string, options: FrameOptions = {}): void {
   listen()
   const shown: Shown = { page, isThere: false, kept: { localStorage: options.stored }, ...options }
+  // Until another page has loaded, the former one goes on: it would be taken for that, and get what that has stored.
+  const former = pages.has(frame) && { parent: frame.parentNode, next: frame.nextSibling }
+  if (former) frame.remove()
   pages.set(frame, shown)
   frame.setAttribute('sandbox', 'allow-scripts allow-forms')
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
+  if (former) former.parent?.insertBefore(frame, former.next)
 }
 
 /** The frame that a message has come from, if it's one of these. */
