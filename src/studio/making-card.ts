@@ -1,7 +1,9 @@
 import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { late, onFirstCall } from '#core/late'
+import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { html } from '#kit/markup'
+import { shouldQueue } from '#relay/connection'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { makerOf } from '#studio/makers'
@@ -25,8 +27,10 @@ addPieces({
     if (!run || !row) return null
     if (row.status === 'running') {
       const look = `--ratio: ${run.ratio || 1}; background: ${genArtFor138(run.id, run.kind)}`
-      const what = run.kind === 'video' ? 'video' : 'picture'
-      return html`<div class="making" style="${look}"><span role="status">Making the ${what}…</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>Cancel</button></div>`
+      const doing = shouldQueue()
+        ? 'Waiting for the connection'
+        : `Making the ${run.kind === 'video' ? 'video' : 'picture'}…`
+      return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>Cancel</button></div>`
     }
     const why = row.status === 'canceled' ? 'You have stopped this.' : row.error || 'It could not be made.'
     const connect =
@@ -50,6 +54,8 @@ async function again({ message }: Press): Promise<void> {
   replaced.add(run)
   await orderAgain(run)
 }
+
+window.addEventListener('vexora:reconnected', repaint)
 
 whenRowStands((row) => {
   if (row.querySelector('.gen-run-clock136')) genStartClock136()
