@@ -34,9 +34,8 @@ const kept = () => [...schedulerMirrorRead20(), ...state.notes74, ...lifeLog98Li
 /** What has come of a message, by what is there that wasn't before. */
 function done(before: readonly string[]): string {
   const { messages, conv20 } = openChat()!
-  const said = messages.flatMap(({ role, content }) => (role === 'assistant' ? content : []))
-  const says = (words: RegExp) => said.some((line) => words.test(line))
-  const intent = conv20?.lastUnderstanding20?.intent
+  // What is said of it stands in the language of the message.
+  const { intent, memory } = conv20?.lastUnderstanding20 ?? {}
   const isNew = (one: object) => !before.includes(JSON.stringify(one))
   const notes = state.notes74.filter(isNew)
   const isList = ({ text }: { text: string }) => text.startsWith('- ')
@@ -49,8 +48,8 @@ function done(before: readonly string[]): string {
     (lifeLog98List().some(isNew) || intent === 'log_action') && 'log',
     messages.some(({ lookedUp }) => lookedUp?.type.startsWith('weather')) && 'weather',
     intent === 'browser_lifecycle' && 'open',
-    says(/^I'll remember/) && 'remember',
-    says(/^Forgotten|^I remember nothing/) && 'forget',
+    memory?.action === 'remember' && 'remember',
+    memory?.action === 'forget' && 'forget',
   ]
   return deeds.filter(Boolean).sort().join(' + ') || 'answer'
 }
