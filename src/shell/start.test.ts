@@ -69,6 +69,19 @@ describe('a new version of the app', () => {
     expect(page.reload).toHaveBeenCalledOnce()
   })
 
+  test('leaves whoever types into a form the time to finish', () => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(false)
+    const field = document.body.appendChild(document.createElement('input'))
+    field.value = 'sk-half-a-ke'
+    field.focus()
+    update()
+    vi.advanceTimersByTime(20_000)
+    expect(page.reload).not.toHaveBeenCalled()
+    field.blur()
+    vi.advanceTimersByTime(5000)
+    expect(page.reload).toHaveBeenCalledOnce()
+  })
+
   test('does not end a temporary chat', () => {
     state.chats.t = savedChat('t', ['Between us'], { ephemeral: true })
     state.currentChatId = 't'

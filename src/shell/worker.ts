@@ -1,3 +1,4 @@
+import { composerField } from '#chats/composer'
 import { late } from '#core/late'
 import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'
@@ -41,7 +42,7 @@ export function registerWorker(): void {
 /** The update check tells of a new version too, so after a minute of work the reload is left to the user. */
 function reloadWhenIdle(left: number): void {
   if (left === 0) return
-  if (isAnythingRunning()) {
+  if (isAnythingRunning() || isInUse()) {
     setTimeout(() => reloadWhenIdle(left - 1), pause)
     return
   }
@@ -54,4 +55,12 @@ function isAnythingRunning(): boolean {
   if (canStop(open) || isAnyTurnRunning() || sending.size > 0) return true
   // A reload would end these as well: nothing of them is stored.
   return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
+}
+
+/** A reload would take the page from under the user's hands, and with it what is typed anywhere but in the composer. */
+function isInUse(): boolean {
+  if (document.hidden) return false
+  const { activeElement: field } = document
+  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  return Boolean(navigator.userActivation?.isActive || (isField && field !== composerField() && field.value))
 }
