@@ -7,7 +7,7 @@ import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { answer, ask, asksFor } from './support/talk'
+import { answer, ask, asksFor, isConnected } from './support/talk'
 
 type Given = { name: string; mimeType: string; buffer: Buffer }
 
@@ -19,6 +19,8 @@ const made = (name: string): Given => ({
 })
 
 async function attach(page: Page, files: Given[]): Promise<void> {
+  // Before that nobody would take them.
+  await isConnected(page)
   await page.locator('#fileInput').setInputFiles(files)
   await expect.poll(() => page.locator('#filePreview .tile-line', { hasText: '✓' }).count()).toBe(files.length)
 }
@@ -58,6 +60,7 @@ test('documents and archives are read, and a question hears what they say and wh
 
 test('pictures come upright to whoever looks at them, and what can’t be read says so', async ({ page }) => {
   await page.goto('/')
+  await isConnected(page)
   await page.locator('#fileInput').setInputFiles([made('turned.jpg'), made('photo.heic'), made('locked.pdf')])
   const preview = page.locator('#filePreview')
   const locked = page.getByRole('dialog', { name: 'locked.pdf is locked' })
@@ -72,6 +75,7 @@ test('pictures come upright to whoever looks at them, and what can’t be read s
 
 test('a locked PDF is read with its password, which no model hears', async ({ page, models }) => {
   await page.goto('/')
+  await isConnected(page)
   await page.locator('#fileInput').setInputFiles([made('locked.pdf')])
   const dialog = page.getByRole('dialog', { name: 'locked.pdf is locked' })
   for (const password of ['wrong', 'x']) {
@@ -87,6 +91,7 @@ test('a locked PDF is read with its password, which no model hears', async ({ pa
 
 test('of a video some pictures are taken, and a sound that nobody could listen to says so', async ({ page }) => {
   await page.goto('/')
+  await isConnected(page)
   await page.locator('#fileInput').setInputFiles([
     { ...made('clip.webm'), mimeType: 'video/webm' },
     { ...made('tone.mp3'), mimeType: 'audio/mpeg' },
