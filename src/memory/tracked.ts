@@ -124,6 +124,12 @@ export function reviewTracked104(store: Store, now: number): Review {
   }
 }
 
+/** What is to be done from one moment up to another. */
+export function dueWithin(store: Store, { from, to }: { from: number; to: number }): TrackedItem[] {
+  const [first, last] = [todayKey104(from), todayKey104(to - 1)]
+  return store.list.filter((item) => isOpen(item) && validDay(item.due) && item.due >= first && item.due <= last)
+}
+
 const quietFor = 14
 const blockedFor = 7
 

@@ -1,8 +1,10 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { connBgSyncAllowed74 } from '#connectors/records'
+import { state } from '#core/state'
 import { dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { dueWithin } from '#memory/tracked'
 import { literal } from '#rules/language/literal'
 import { agoInWords } from '#rules/records/devices'
 import { whenWord } from '#rules/records/mails'
@@ -83,7 +85,16 @@ const listOfNames = (named: readonly { name: string }[]) => listed.format(new Se
 async function ownPlans(span: Span): Promise<Told[]> {
   const { tasks } = await openTasks()
   const entries = comingWithin(tasks, span).map(({ at, title }) => ({ at, what: title }))
-  return [{ name: 'your reminders', service: '', entries, isPart: false }]
+  const own = { service: '', isPart: false }
+  const due = dueWithin(state.tracked104, span).map(({ title, due }) => ({
+    at: instantIn({ ...dayOf(due)!, h: 0, mi: 0 }, userZone()),
+    what: title,
+    isWholeDay: true,
+  }))
+  return [
+    { ...own, name: 'your reminders', entries },
+    ...(due.length > 0 ? [{ ...own, name: 'your tasks', entries: due }] : []),
+  ]
 }
 
 function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }): string[] {

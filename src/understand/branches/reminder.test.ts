@@ -5,6 +5,8 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
+import { daysAfter, todayKey104 } from '#memory/days'
+import { createTracked104 } from '#memory/tracked'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
@@ -326,7 +328,10 @@ test('of several times all are moved, or none', async () => {
 test('a reminder that is given another day keeps its hour, and a day is asked for by itself', async () => {
   await say('Remind me tomorrow at 16:30 to fetch the kids')
   await say('Remind me every day at 8 to water the plants')
-  expect(await say('What do I have tomorrow?')).toMatch(/^- .*8:00.*: Water the plants\n- .*16:30.*: Fetch the kids$/i)
+  createTracked104(state.tracked104, { title: 'Call the plumber', type: 'task', due: daysAfter(todayKey104(), 1) }, 1)
+  expect(await say('What do I have tomorrow?')).toMatch(
+    /^- .*8:00.*: Water the plants\n- .*16:30.*: Fetch the kids\n- Call the plumber \(task, due that day\)$/i,
+  )
   await say('Move the kids to Saturday')
   expect(times().find((one) => /kids/i.test(one))).toContain(' 16:30')
   expect(await say('Welche Erinnerungen habe ich morgen?')).not.toMatch(/kids/i)

@@ -1,9 +1,11 @@
 import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
+import { state } from '#core/state'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { dueWithin } from '#memory/tracked'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
@@ -127,9 +129,12 @@ async function listReminders({ chat }: Asked, question: string = ''): Promise<Di
 }
 
 function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList): Promise<Dispatch> {
-  const times = comingWithin(tasks, day)
-  if (times.length === 0) return say(chat, 'No reminder comes then.')
-  const lines = times.map(({ at, title }) => `- ${momentOf(at)}: ${title}`)
+  const lines = [
+    ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at)}: ${title}`),
+    // "What do I have to do tomorrow?" asks for these as well.
+    ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${title} (${type}, due that day)`),
+  ]
+  if (lines.length === 0) return say(chat, 'No reminder comes then.')
   return say(chat, lines.join('\n'))
 }
 
