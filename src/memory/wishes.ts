@@ -126,8 +126,10 @@ const isOnItsWay = (what: string) =>
   timeIn(what) !== null || /paket|parcel|package|delivery|flight|flug|colis|paquete/i.test(what)
 
 /** "Run a marathon, make it a goal", but not "We want to make it a goal". */
-const isApart = ({ what = '', turn }: Found, clause: string) =>
-  turn === undefined || clause.slice(clause.indexOf(what) + what.length, clause.lastIndexOf(turn)).trim() !== ''
+const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>
+  turn === undefined ||
+  colon !== undefined ||
+  clause.slice(clause.indexOf(what) + what.length, clause.lastIndexOf(turn)).trim() !== ''
 
 /** "My Google Tasks" are none of the app's, and "Renew GitHub" may well stand on a list of its own. */
 const isKeptHere = ({ what = '' }: Found, message: string) => namesOutside(what) || !namesOutside(message)
@@ -246,7 +248,7 @@ export const wishes: Wish[] = [
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
     signs: ['goal'],
-    sure: ['goal : what', 'what and turn goal', 'what turn goal'],
+    sure: ['turn? goal : what', 'what and turn goal', 'what turn goal'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
     order: ({ what = '' }) =>
       what === 'show'
@@ -256,8 +258,8 @@ export const wishes: Wish[] = [
   {
     name: 'idea',
     told: { what: 'idea to keep' },
-    signs: ['idea keep'],
-    sure: ['idea : what', 'what turn idea'],
+    signs: ['idea keep', 'idea turn'],
+    sure: ['turn? idea : what', 'what turn idea'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
   },
