@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { say, speech } from './support/speech'
-import { answer, ask, asksFor } from './support/talk'
+import { answer, ask, asksFor, isConnected } from './support/talk'
 
 test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
 
@@ -45,10 +45,17 @@ test('a long recording that was sent is written down to its end, also when the p
   models.when(asksFor('Write out what is said'), '```transcript\ntalk.wav\n```')
   models.speech.push('We talk about bread.')
   await page.goto('/')
+  await isConnected(page)
+  // On a slow line the message is sent before there is anything that could read the file.
+  await page.route('**/*.js', async (route) => {
+    await page.locator('.message.user').waitFor()
+    await route.continue()
+  })
   await page.locator('#fileInput').setInputFiles({ name: 'talk.wav', mimeType: 'audio/wav', buffer })
   await ask(page, 'Write out what is said')
   await expect.poll(() => models.listened).toBe(2)
-  await page.reload()
+  await page.unroute('**/*.js')
   models.speech.push('And about the train.')
+  await page.reload()
   await answer(page, 'We talk about bread. And about the train.')
 })

@@ -1,5 +1,4 @@
 import type { Kind } from '#files/readers/table'
-import { VX_TEXT_SNIFF_LIMIT20, vxLooksLikeText20 } from '#files/text'
 import { textEnding } from '#files/text-endings'
 
 const office = 'application/vnd.openxmlformats-officedocument'
@@ -102,6 +101,7 @@ export async function sniffFileKind65(file: Blob): Promise<'pdf' | 'png' | 'jpeg
 /** Browsers take TypeScript for a kind of video that has the same ending. */
 async function isTypeScript(file: File): Promise<boolean> {
   if (!/\.[mc]?ts$/i.test(file.name)) return false
+  const { VX_TEXT_SNIFF_LIMIT20, vxLooksLikeText20 } = await import('#files/text')
   return vxLooksLikeText20(await file.slice(0, VX_TEXT_SNIFF_LIMIT20).arrayBuffer())
 }
 

@@ -1,6 +1,7 @@
 import { readDeviceText } from '#core/device-store'
 import { offer, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
+import { handleFiles } from '#files/intake'
 import { maybeShowSharedBanner159 } from '#files/shared-chat'
 import { nowDoes } from '#models/abilities'
 
@@ -28,12 +29,6 @@ export const fileStore20: FileStore = onFirstCall(
   'clearAll',
   'fileOf',
 )
-
-interface Intake {
-  /** The composer's way in for picked, dropped and pasted files. */
-  handleFiles(files: File[], most?: { maxFiles?: number }): Promise<void>
-}
-const intake: Intake = onFirstCall(() => import('#files/intake'), 'handleFiles')
 
 const { watchVisionQueue } = onFirstCall(() => import('#files/vision-queue'), 'watchVisionQueue')
 
@@ -70,7 +65,7 @@ const files = {
   maybeShowSharedBanner159,
   fileStore20,
   resumeLooking,
-  ...intake,
+  handleFiles,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
   ...onFirstCall(() => import('#files/device-vision/answer'), 'visionOnDevice'),

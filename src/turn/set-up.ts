@@ -148,7 +148,7 @@ export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
 async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
   const isCutOff = !turn.order.fresh && !turn.message?.fileManifest20
-  if (isCutOff) await (await import('#files/intake')).readLeft(files)
+  if (isCutOff) await (await import('#files/reading')).readLeft(files)
   await untilLoaded(files, generation)
   const failed = files.filter((file) => file.status === 'error')
   const readable = files.filter((file) => file.status !== 'error')

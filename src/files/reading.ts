@@ -1,0 +1,58 @@
+import { failureLog, isStop } from '#core/guard'
+import { repaint } from '#core/shows'
+import { type Attachment, type Found, reading } from '#files/attachment'
+import { storeAttachmentText20 } from '#files/keep-text'
+import { kindOf } from '#files/kinds'
+import { couldNotRead } from '#files/read-errors'
+import { readAs } from '#files/readers/read-as'
+import { unreadRecording } from '#files/unread-recordings'
+import { promptSheet176 } from '#kit/dialogs'
+
+/** Goes on with recordings that were being written down when the page ended. */
+export async function readLeft(items: readonly Attachment[]): Promise<void> {
+  for (const item of items) {
+    const file = item.type?.startsWith('audio/') ? await unreadRecording(item) : null
+    if (!file) continue
+    Object.assign(item, { file, status: 'loading', stage: 'Reading…' })
+    void read(item)
+  }
+}
+
+export async function read(item: Attachment, known?: Found): Promise<void> {
+  if (item.removed20) return
+  const stopping = new AbortController()
+  const { signal } = stopping
+  reading.set(item, stopping)
+  const tell = (stage: string) => {
+    if (item.status !== 'loading') return
+    item.stage = stage
+    repaint()
+  }
+  let found: Found
+  try {
+    const file = item.file!
+    const askPassword = (wasWrong: boolean) => passwordOf(item, wasWrong)
+    found = known ?? (await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword }))
+  } catch (error) {
+    if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
+    found = couldNotRead()
+  }
+  reading.delete(item)
+  // The turn may have gone on without it meanwhile, and told the user so.
+  if (item.removed20 || item.status !== 'loading') return
+  const { status = 'ready', ...rest } = found
+  Object.assign(item, rest)
+  await storeAttachmentText20(item)
+  if (item.status === 'loading') item.status = status
+}
+
+/** It goes to the reader alone: no chat and no model ever holds it. */
+function passwordOf({ name, removed20 }: Attachment, wasWrong: boolean): Promise<string | null> {
+  if (removed20) return Promise.resolve(null)
+  return promptSheet176(`${name} is locked`, {
+    label: wasWrong ? 'That password does not open it.' : 'It is read with its password, which stays on this device.',
+    placeholder: 'Password',
+    confirmLabel: 'Open',
+    isSecret: true,
+  })
+}
