@@ -1,26 +1,31 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { say } from './support/speech'
+import { speaker, speech } from './support/speech'
 import { answer, asksFor } from './support/talk'
 
 test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
 
-const paris = `Paris is the capital of France. ${'It lies on a river, and many people live there. '.repeat(12)}`
+const more = 'It lies on a river, and many people live there. '
 
 test('one presses once and talks: the answer is heard, and whoever speaks over it is heard too', async ({
   page,
   models,
 }) => {
-  await say([1, 'What is the capital of France?', 27, 'Thank you. And what is the capital of Spain?', 60])
+  const ofFrance = await speech(['What is the capital of France?'])
+  // Whoever speaks at once goes on with the question, and doesn't speak over its answer.
+  const ofSpain = await speech([1, 'And what is the capital of Spain?'])
   models.hears = () => 'What is the capital of France?'
-  models.when(asksFor('of France?'), paris)
-  models.when(asksFor('of Spain?'), 'It is Madrid.')
-  await page.context().grantPermissions(['microphone'])
+  models.when(asksFor('of France?'), `Paris is the capital of France. ${more.repeat(12)}`)
+  models.when(asksFor('of Spain?'), `It is Madrid. ${more}`)
   await page.goto('/')
+  const say = await speaker(page)
   await page.getByRole('button', { name: 'Call' }).click()
   const call = page.getByRole('dialog', { name: 'Voice call' })
+  await call.getByText('Listening…').waitFor()
+  await say(ofFrance)
   await call.getByText('Speaking…').waitFor()
   models.hears = () => 'And what is the capital of Spain?'
+  await say(ofSpain)
   await call.getByText('It is Madrid.').waitFor()
   await call.getByText('Speaking…').waitFor()
   await call.getByText('Listening…').waitFor()

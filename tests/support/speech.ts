@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { wavFile } from '#rules/media/wav'
 import { BroughtVoice } from '../../server/voice/brought'
@@ -23,4 +24,22 @@ export async function speech(parts: readonly (string | number)[], language = 'en
 /** Puts it before the microphone, which hears it once it is opened. */
 export async function say(parts: readonly (string | number)[], language?: string): Promise<void> {
   writeFileSync(microphoneFile, await speech(parts, language))
+}
+
+/** Takes the microphone's place in an open page: what is handed over is said at that moment. */
+export async function speaker(page: Page): Promise<(sound: Buffer) => Promise<void>> {
+  const air = await page.evaluateHandle(() => {
+    const context = new AudioContext()
+    const microphone = context.createMediaStreamDestination()
+    navigator.mediaDevices.getUserMedia = async () => microphone.stream
+    return { context, microphone }
+  })
+  return (sound) =>
+    air.evaluate(async ({ context, microphone }, file) => {
+      await context.resume()
+      const { buffer } = Uint8Array.from(atob(file), (letter) => letter.charCodeAt(0))
+      const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(buffer) })
+      source.connect(microphone)
+      source.start()
+    }, sound.toString('base64'))
 }
