@@ -69,9 +69,9 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let running: Promise<void> | null = null
 let next: Promise<void> | null = null
 
-/** Follows each save. Of many at once the last one counts. */
+/** Follows each save. Of many at once the last one counts. A node that has just failed may be back by then. */
 export function scheduleSync76(): void {
-  if (!sharedBase150()) return
+  if (!fleet.cfg.historySync) return
   clearTimeout(timer)
   timer = setTimeout(() => void syncPush76(), quietMs)
 }

@@ -8,7 +8,9 @@ import { repaint } from '#core/shows'
 import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
-const lookAgainMs = 5 * 60_000
+/** In milliseconds. A server that was only busy is back soon; one that is gone is asked ever more rarely. */
+const soonest = 5000
+const latest = 5 * 60_000
 
 let hasJoined = false
 let coming: Promise<void> | null = null
@@ -23,10 +25,16 @@ export function bootFleet76(fresh: boolean): Promise<void> {
     // The first connection of a page comes while this already looks.
     if ((event as CustomEvent<{ prev: string }>).detail.prev !== 'checking') void look()
   })
-  setInterval(() => {
-    if (getState() === 'connected' && fleet.live.length < fleet.cfg.nodes.length) void look()
-  }, lookAgainMs)
+  lookAgain(look, soonest)
   return look()
+}
+
+function lookAgain(look: () => Promise<void>, pause: number): void {
+  setTimeout(async () => {
+    const isComplete = fleet.live.length >= fleet.cfg.nodes.length
+    if (!isComplete && getState() === 'connected') await look()
+    lookAgain(look, isComplete ? soonest : Math.min(pause * 2, latest))
+  }, pause)
 }
 
 function bringUp(fresh: boolean): Promise<void> {

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { claimMainTab } from '#core/main-tab'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { syncKey150 } from '#core/sync-key'
+import { probe } from '#relay/connection'
+import { bootFleet76 } from '#shell/fleet'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { savedChat } from '../../tests/support/saved-state'
+import '#core/offers'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('what is said while the server is too busy to answer is backed up soon after', async () => {
+  const app = reachLocalRelay({})
+  const relay = fetch
+  let isBusy = false
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) =>
+    isBusy && address.endsWith('/health') ? new Response('', { status: 503 }) : relay(address, options),
+  )
+  await Promise.all([claimMainTab(), probe()])
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  isBusy = true
+  await bootFleet76(true)
+  state.chats.a = savedChat('a', ['Which lakes are near?', 'Lake Como.'])
+  save()
+  isBusy = false
+  const copy = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    return (await app.ask(`/relay/history/${syncKey150()}`)).text()
+  }
+  await vi.waitFor(async () => expect(await copy()).toContain('Lake Como.'), { timeout: 5000, interval: 10 })
+})
