@@ -53,6 +53,15 @@ test.each([
   expect(ordered(text)).toBeNull()
 })
 
+test.each([
+  ['Add a chess set to my shopping list', 'a chess set'],
+  ['Add thank you cards to my shopping list, thanks', 'thank you cards'],
+  ['Hello, please put Hello Kitty stickers on my shopping list', 'Hello Kitty stickers'],
+  ['Kannst du bitte Milch auf die Einkaufsliste setzen? Danke', 'Milch'],
+])('"%s" keeps the whole name', (text, thing) => {
+  expect(ordered(text)?.note105?.text).toBe(`- ${thing}`)
+})
+
 test('a list grows, is read and gets shorter without a model', () => {
   const wish = (text: string) => ordered(text)?.note105
   expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })

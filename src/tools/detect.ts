@@ -28,6 +28,7 @@ export function requestsFor(asks: readonly (LiveAsk & ToolInputs)[]): ToolReques
   const kinds = asks.map((ask) => ({ ask, kind: toolKinds[ask.type] }))
   return kinds.flatMap(({ ask, kind }) => {
     if (!kind || !(kind.isThere?.() ?? true)) return []
-    return { ...ask, label: isSocialQuery(ask.q ?? '') ? 'Searching public social posts…' : kind.label }
+    const label = typeof kind.label === 'string' ? kind.label : kind.label(ask)
+    return { ...ask, label: isSocialQuery(ask.q ?? '') ? 'Searching public social posts…' : label }
   })
 }

@@ -73,7 +73,7 @@ export interface ToolKind {
   /** Missing: always. Where it isn't, a model answers by itself. */
   isThere?(): boolean
   /** Shown while it runs. */
-  label: string
+  label: string | ((inputs: ToolInputs) => string)
   /** The first line of its section, by which others find it in the results of a turn. */
   header: string
   inputs: readonly (keyof ToolInputs)[]

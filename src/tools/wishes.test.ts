@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
+import { detectTools } from '#tools/detect'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 
@@ -84,7 +85,14 @@ test.each([
   ['Is https://a.example or https://b.example down?', 'http_check: https://a.example | http_check: https://b.example'],
   ['Ist https://a.example gerade erreichbar?', 'http_check: https://a.example'],
   ['¿Está caído https://a.example?', 'http_check: https://a.example'],
+  ['Is lakes.example down?', 'http_check: https://lakes.example'],
+  [
+    'Sind lakes.example und www.hills.example/maps erreichbar?',
+    'http_check: https://lakes.example | http_check: https://www.hills.example/maps',
+  ],
   ['What does https://a.example say?', 'https://a.example'],
+  ['Lyrics of Hello by Adele', 'lyrics: Hello: Adele'],
+  ['Find the lyrics of “Hey Jude” by The Beatles', 'lyrics: Hey Jude: The Beatles'],
   ['Open https://a.example and tell me what it says', ''],
   ['In my Chrome, what does https://a.example say?', ''],
 ])('"%s" is %s', (text, expected) => {
@@ -141,6 +149,8 @@ test.each([
   'How do I get CI/CD for my repo on GitHub?',
   'Which films with his/her name have five stars?',
   'Is https://a.example up to date?',
+  'Is node.js down?',
+  'Is Netflix up?',
 ])('"%s" is nothing of it', (text) => {
   expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)
 })
@@ -160,4 +170,11 @@ test.each([
 ])('"%s" goes on from "%s"', (text, city, expected) => {
   const last = { role: 'assistant' as const, content: 'Rain', ts: 1, lookedUp: { type: 'weather' as const, city } }
   expect(lookedUp(text, newChat('Any', { messages: [last] }))).toBe(expected)
+})
+
+test('while it runs, the user reads what is being looked up', () => {
+  const label = (text: string) => detectTools(text)[0]?.label
+  expect(label('Is https://a.example:8080/x up?')).toBe('Checking a.example:8080…')
+  expect(label('Bitcoin price')).toBe('Checking crypto prices…')
+  expect(label('Show me pictures of lakes')).toBe('Preparing image search…')
 })

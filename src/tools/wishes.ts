@@ -66,7 +66,9 @@ const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
 
 function mediaAsk({ what = '', way = '', media: word = way }: Found): LiveAsk | null {
   const type = media.find(([words]) => words.test(word))?.[1]
-  const [title = '', artist = ''] = nameIn(what).split(/\s(?:by|von|de|par)\s/i)
+  const [title = '', artist = ''] = nameIn(what)
+    .split(/\s(?:by|von|de|par)\s/i)
+    .map((name) => name.replace(/^["“„«]|["”“»]$/g, ''))
   if (!type || !title) return null
   return type === 'lyrics' ? { type, title, artist } : { type, q: nameIn(what) }
 }
@@ -87,6 +89,13 @@ function pageIn(clause: string): string | null {
 function isForecast({ place }: Found, clause: string): boolean {
   if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time') || said(clause).pieces.length === 1
+}
+
+/** Also "example.com": nobody types more when something is down. What a site is called alone may be a company as well. */
+function addressesToTry(clause: string): string[] {
+  const urls = extractUrls(clause)
+  const sites = said(clause).pieces.filter(({ marks, text }) => marks.has('site') && text.includes('.'))
+  return urls.length > 0 ? urls : sites.map(({ text }) => normalizeUrl(text))
 }
 
 /** Whether one of these services is connected and may know more of it than the web. */
@@ -152,12 +161,12 @@ export const wishes: Wish[] = [
     told: { site: 'address that may be down' },
     signs: ['site up asks'],
     sure: ['= up site ?'],
-    isSure: (_, clause) => extractUrls(clause).length > 0,
+    isSure: (_, clause) => addressesToTry(clause).length > 0,
     isMeant: (_, message) => says(message, 'site'),
     reads,
     order: ({ site = '' }, clause) => {
-      const urls = extractUrls(clause)
-      const asked = urls.length > 0 ? urls : [normalizeUrl(site)]
+      const known = addressesToTry(clause)
+      const asked = known.length > 0 ? known : [normalizeUrl(site)]
       const live = asked.map((url): LiveAsk => ({ type: 'http_check', url }))
       return question(clause, live)
     },

@@ -20,7 +20,10 @@ export function fits(form: string, pieces: readonly Piece[], text: string): Foun
   const parts = form.split(' ')
   // "Note that the vet has moved, and remind me …" has another order first.
   if (parts[0] === 'what' && parts.length > 1 && begins(pieces)) return null
-  return parts[0] === '=' ? among(parts.slice(1), pieces, text) : follow(parts, pieces, text)
+  if (parts[0] === '=') return among(parts.slice(1), pieces, text)
+  // "Hello, milk on the list"
+  const isNamed = parts[0] === 'what' || parts[0] === 'name'
+  return follow(parts, isNamed ? pieces.slice(pieces.findIndex((piece) => !is(piece, 'please', 'end'))) : pieces, text)
 }
 
 function follow([part, ...others]: readonly string[], pieces: readonly Piece[], text: string): Found | null {
@@ -44,13 +47,20 @@ function run(part: 'what' | 'name', others: readonly string[], pieces: readonly 
     const rest = isThing(pieces.slice(0, end)) ? follow(others, pieces.slice(end), text) : null
     if (!rest) continue
     const said = pieces.slice(0, end)
-    while (is(said.at(-1), 'please', 'end')) said.pop()
-    while (is(said[0], 'please', 'end') || myself.test(said[0]!.text)) said.shift()
+    while (isAside(said.at(-1)!, namesAtEnd)) said.pop()
+    while (isAside(said[0]!, namesAtStart) || myself.test(said[0]!.text)) said.shift()
     const thing = text.slice(said[0]!.start, said.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
     return { ...rest, [part]: rest[part] ? `${thing} ${rest[part]}` : thing }
   }
   return null
 }
+
+const isAside = (piece: Piece, names: RegExp) => is(piece, 'end') || (is(piece, 'please') && !names.test(piece.text))
+/** "A chess set", "a song that says hello" */
+const namesAtEnd = /^(?:set|turn|switch|start|hey|hi|hello|hallo|hola|bonjour|salut|ciao)$/i
+/** "Thank you cards", "Hello by Adele" */
+const namesAtStart =
+  /^(?:set|turn|switch|start|hey|hi|hello|hallo|hola|bonjour|salut|ciao|ok|thank you|thanks|danke|merci|gracias|grazie)$/i
 
 /** "Kannst du mich …" */
 const myself = /^(?:me|us|mich|mir|uns|moi|nous)$/i

@@ -53,7 +53,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [down('The service that knows the time zones of places could not be reached.'), ...unknownPlace],
   },
   crypto: {
-    label: 'Checking crypto prices…',
+    label: ({ coin }) => (coin ? 'Checking crypto prices…' : 'Checking trending crypto…'),
     header: '[TOOL RESULTS — CRYPTO PRICES]',
     inputs: ['coin'],
     run: async ({ coin = '' }, { signal }) => (await prices()).crypto(coin, signal),
@@ -120,7 +120,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [none('Lyrics providers could not find')],
   },
   sports: {
-    label: 'Checking live scores…',
+    label: 'Loading live sports…',
     header: '[TOOL RESULTS — SPORTS]',
     inputs: ['q'],
     run: async ({ q = '' }, run) => orSearch(await (await collections()).sports(run.signal), q || 'live scores', run),
@@ -135,7 +135,7 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
   },
   download: {
     isThere: hasCollections,
-    label: 'Preparing the download…',
+    label: 'Resolving download…',
     header: '[TOOL RESULTS — DOWNLOAD]',
     inputs: ['url'],
     run: async ({ url = '' }, { signal }) => (await collections()).download(url, signal),
