@@ -1,5 +1,5 @@
 import { listOf, recordOf } from '#rules/record'
-import type { MailPermission } from '#rules/wire/relay-routes'
+import type { MailPermission } from '#rules/wire/service-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'

@@ -1,6 +1,6 @@
 import { cut, oneLine, textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
-import type { JournalEntry } from '#rules/wire/relay-routes'
+import type { JournalEntry } from '#rules/wire/service-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import type { Parameters } from './service'

@@ -1,6 +1,6 @@
 import { recordOf } from '#rules/record'
 import { VERSION } from '#rules/version'
-import type { OwnServerAnswer } from '#rules/wire/relay-routes'
+import type { OwnServerAnswer } from '#rules/wire/service-routes'
 import { guardedFetch, textIn } from '../outside/guarded'
 import { readJson } from '../relay/body'
 import type { Capability } from '../relay/routes'

@@ -1,5 +1,5 @@
 import { legOf } from '#connectors/legs/index'
-import type { ServiceProof, ServiceStanding } from '#rules/wire/relay-routes'
+import type { ServiceProof, ServiceStanding } from '#rules/wire/service-routes'
 import { type Access, apiWith } from './access'
 import type { Grant, Grants, Held } from './grants'
 import { type Clients, providerOf } from './providers'

@@ -1,4 +1,4 @@
-import { ASK_PROVIDER, type ModelsFailed } from '#rules/wire/relay-routes'
+import { ASK_PROVIDER, type ModelsFailed } from '#rules/wire/model-routes'
 import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'

@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { recordOf } from '#rules/record'
+import type { ConnectedModel, ModelRefused, ModelsOffered } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
-import type { ConnectedModel, ModelRefused, ModelsOffered } from '#rules/wire/relay-routes'
 import { isKey, typedKey } from '#rules/wire/typed'
 import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'

@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { ModelsFailed } from '#rules/wire/relay-routes'
+import type { ModelsFailed } from '#rules/wire/model-routes'
 
 /** What stopped a leg, in the words that the page knows. Never the server's own text: it may quote the key. */
 const codes = {

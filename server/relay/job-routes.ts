@@ -1,6 +1,6 @@
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
-import type { JobResult, JobRow } from '#rules/wire/relay-routes'
+import type { JobResult, JobRow } from '#rules/wire/task-routes'
 import { askerOf } from './asker'
 import { readJson } from './body'
 import type { Capability } from './routes'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { cut, messageOf, textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
-import type { JobResult, JobRow, JobStatus, JobToDo } from '#rules/wire/relay-routes'
+import type { JobResult, JobRow, JobStatus, JobToDo } from '#rules/wire/task-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import type { Owner } from './schedule'

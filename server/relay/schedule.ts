@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { cut, messageOf } from '#rules/text'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { describeRule, isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
-import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/relay-routes'
+import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 

@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '#rules/record'
-import type { Sight } from '#rules/wire/relay-routes'
+import type { Sight } from '#rules/wire/model-routes'
 import { taskFor } from './chat-request'
 import { type Leg, LOCAL } from './legs'
 import { keyHeader, offeredModels, watchOver } from './model-server'

@@ -1,7 +1,7 @@
 import { spokenLanguage } from '#rules/language/spoken'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import type { SpeechMade, TextToSay } from '#rules/wire/relay-routes'
+import type { SpeechMade, TextToSay } from '#rules/wire/model-routes'
 import { sayThere } from '../voice/speech-server'
 import { readJson } from './body'
 import type { Capability } from './routes'

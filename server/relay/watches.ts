@@ -11,7 +11,7 @@ import {
   type WatchWish,
   watchUrlFromText106,
 } from '#rules/time/watches'
-import type { WatchLook } from '#rules/wire/relay-routes'
+import type { WatchLook } from '#rules/wire/task-routes'
 import { openLooks } from '../outside/look'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'

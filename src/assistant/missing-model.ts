@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
 import { customConfigured85 } from '#models/custom'
 import { RELAY65, relayHeaders65 } from '#relay/request'
-import type { ConnectedModel, ModelRefused, ModelToConnect } from '#rules/wire/relay-routes'
+import type { ConnectedModel, ModelRefused, ModelToConnect } from '#rules/wire/model-routes'
 
 const banner = 'missingModel'
 

@@ -12,7 +12,7 @@ import { serverForm } from '#kit/server-form'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
-import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/wire/relay-routes'
+import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/wire/model-routes'
 
 const noServer = 'Vexora’s own server gave no answer. Try again.'
 

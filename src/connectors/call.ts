@@ -6,7 +6,7 @@ import { connInstallHeaders64 } from '#relay/install'
 import { type SignInOptions, type Started, VexoraAuth } from '#relay/sign-in'
 import { isRecord } from '#rules/record'
 import { PATIENCE } from '#rules/wire/patience'
-import type { ServiceOrder } from '#rules/wire/relay-routes'
+import type { ServiceOrder } from '#rules/wire/service-routes'
 
 /** What the server says about a service, as it has come. A failure has a code, which `errLine…` turns into words. */
 export interface ConnectorAnswer {

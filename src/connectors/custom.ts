@@ -10,7 +10,7 @@ import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
-import type { OwnServerAnswer } from '#rules/wire/relay-routes'
+import type { OwnServerAnswer } from '#rules/wire/service-routes'
 
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
 type SignInMode = keyof typeof signIns

@@ -6,7 +6,7 @@ import { askPollinations } from '#models/pollinations'
 import { askRelay } from '#models/relay-chat'
 import { askGemini, askRelayLeg } from '#models/relay-legs'
 import type { Adapters, Answer, ProviderFailure } from '#models/types'
-import { ASK_PROVIDER } from '#rules/wire/relay-routes'
+import { ASK_PROVIDER } from '#rules/wire/model-routes'
 
 const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRoute')
 

@@ -18,7 +18,7 @@ import type {
   TaskRow,
   TaskToKeep,
   WatchLook,
-} from '#rules/wire/relay-routes'
+} from '#rules/wire/task-routes'
 import {
   droppedReminders,
   dropReminder,

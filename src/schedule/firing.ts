@@ -8,7 +8,7 @@ import { save } from '#core/storage'
 import { cut, safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
 import { lastFire } from '#rules/time/schedule'
-import type { DueTask } from '#rules/wire/relay-routes'
+import type { DueTask } from '#rules/wire/task-routes'
 import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
 

@@ -10,7 +10,7 @@ import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
-import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/relay-routes'
+import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/task-routes'
 import {
   claimFiring,
   deleteDropped,

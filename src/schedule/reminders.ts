@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { textOf, withoutAccents } from '#rules/text'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
-import type { FullTask } from '#rules/wire/relay-routes'
+import type { FullTask } from '#rules/wire/task-routes'
 import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
 import { setClock } from '#schedule/clock'
 import {

@@ -1,7 +1,7 @@
 import { readDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import type { TaskRow } from '#rules/wire/relay-routes'
+import type { TaskRow } from '#rules/wire/task-routes'
 import { deliver } from '#schedule/deliver'
 import { type Firing, isTold } from '#schedule/firing'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'

@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { commitmentDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import type { TaskRow } from '#rules/wire/relay-routes'
+import type { TaskRow } from '#rules/wire/task-routes'
 import {
   type Failed,
   schedulerList20,

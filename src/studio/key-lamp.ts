@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
-import type { PictureMaker } from '#rules/wire/relay-routes'
+import type { PictureMaker } from '#rules/wire/picture-routes'
 import { nameOfModel, serverFor } from '#studio/makers'
 import type { GenModel, Surface } from '#studio/types'
 

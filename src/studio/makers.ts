@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
 import { pause } from '#relay/deadline'
 import { relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
-import type { PictureMaker, PictureMakers } from '#rules/wire/relay-routes'
+import type { PictureMaker, PictureMakers } from '#rules/wire/picture-routes'
 import type { GenModel, Surface } from '#studio/types'
 
 /** In milliseconds: longer than the relay waits for the picture server. */

@@ -1,4 +1,4 @@
-import type { VaultProof } from '#rules/wire/relay-routes'
+import type { VaultProof } from '#rules/wire/vault-routes'
 
 /** What a page shows to have its vault opened, from a device that `ask` speaks for. */
 export async function proofOf(

@@ -3,7 +3,7 @@ import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import { isSameSite } from '#rules/pages/saved-logins'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { LoginsListed } from '#rules/wire/relay-routes'
+import type { LoginsListed } from '#rules/wire/vault-routes'
 
 const stored = 'vexora_vault_id_v1'
 const vaultMs = 20_000

@@ -3,8 +3,8 @@ import type { RouteServices } from '#models/routes/services'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+import type { PageToFetch, SearchToHandOn } from '#rules/wire/model-routes'
 import type { ProviderRoute } from '#rules/wire/provider-routes'
-import type { PageToFetch, SearchToHandOn } from '#rules/wire/relay-routes'
 
 export const DS_LIST_MAX_AGE_MS = 600_000
 export const DS_LIST_TIMEOUT_MS = 5000

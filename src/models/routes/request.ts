@@ -3,9 +3,9 @@ import type { RouteServices } from '#models/routes/services'
 import { recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { classifyDeepSeekError, requestIdOf, retryAfterMs } from '#rules/wire/failures'
+import type { RouteNotSetUp } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import { dsErr } from '#rules/wire/provider-routes'
-import type { RouteNotSetUp } from '#rules/wire/relay-routes'
 
 /** How a failure of the way to a provider is told. Those of the way to the relay keep their own form. */
 export interface WireError extends Error {

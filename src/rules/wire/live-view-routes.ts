@@ -1,4 +1,5 @@
-import type { Refused, VaultProof } from '#rules/wire/relay-routes'
+import type { Refused } from '#rules/wire/relay-routes'
+import type { VaultProof } from '#rules/wire/vault-routes'
 
 /**
  * What the page and the live-view worker say to one another: for each route what it takes, then what it gives. All are

@@ -4,8 +4,8 @@ import { relayHeaders65 } from '#relay/headers'
 import { bytesOf } from '#rules/media/base64'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import type { TextToSay } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
-import type { TextToSay } from '#rules/wire/relay-routes'
 import { gateSpeechLanguage117, ttsCacheKey117 } from '#voice/speech/languages'
 
 const longest = 4000

@@ -4,8 +4,8 @@ import { state as fleet, relayBases76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import type { SpeechToHear } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
-import type { SpeechToHear } from '#rules/wire/relay-routes'
 
 /** Why there is no text. "groq-empty": somebody has listened, and nobody speaks. */
 export type WhyNot =
