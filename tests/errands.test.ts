@@ -41,7 +41,17 @@ testOutside(
     await say('Ann Lee')
     const yes = page.getByRole('button', { name: 'Yes, do it' })
     await yes.waitFor()
+    // Behind a long chat, the one with the task is read only after the start.
+    const talk = Array.from({ length: 8 }, () => ({ role: 'user', content: 'All of it. '.repeat(2000) }))
+    await page.locator('#importChatFile129').setInputFiles({
+      name: 'long.json',
+      mimeType: 'application/json',
+      buffer: Buffer.from(JSON.stringify({ title: 'A long chat', messages: talk })),
+    })
+    await page.locator('#topTitle').getByText('A long chat').waitFor()
     await page.reload()
+    await page.locator('#menuBtn').tap()
+    await page.locator('#drawerChatsList176 .cp-title175').filter({ hasNotText: 'A long chat' }).tap()
     // The old question is of no use any more, and a new one comes.
     await page.getByText('Going on after the page was loaded anew.').first().waitFor()
     await yes.waitFor()

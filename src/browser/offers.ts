@@ -4,7 +4,7 @@ import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
 import { addPresses } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
@@ -63,8 +63,8 @@ const browser = {
   vaultAuth76,
   lvTaskReopenable32,
   /** Most people have none, and then nothing is loaded. */
-  async resumeChatTasks76(): Promise<void> {
-    if (hasTaskLeft()) (await import('#browser/run/end')).goOnAfterReload()
+  async resumeChatTasks76(chats: readonly Chat[] = Object.values(state.chats)): Promise<void> {
+    if (hasTaskLeft(chats)) (await import('#browser/run/end')).goOnAfterReload(chats)
   },
   /** Nearly nobody has any, and then nothing is loaded. */
   async resumeLongJobs45(): Promise<void> {

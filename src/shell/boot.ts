@@ -67,10 +67,10 @@ export const steps: Step[] = [
   { name: 'link the desktop browser', run: () => late.syncMyChrome19?.() },
   { name: 'look for the desktop browser', run: () => late.mcCheckInstalled19?.() },
   { name: 'settle send labels', run: () => whenMainTab(settleSendLabels20) },
-  { name: 'settle those of chats that are read later', run: () => whenRead(settleRead) },
   { name: 'resume browser jobs', run: () => whenMainTab(() => late.resumeLongJobs45?.()) },
   { name: 'resume browser tasks', run: () => whenMainTab(() => late.resumeChatTasks76?.()) },
   { name: 'resume unfinished work', run: () => whenMainTab(resumePending57) },
+  { name: 'settle and resume in chats that are read later', run: () => whenRead(settleRead) },
   { name: 'look again at kept pictures', run: () => late.resumeLooking?.() },
   { name: 'tell whether the profile is fresh', run: (start) => Object.assign(start, { fresh: isFresh() }) },
   { name: 'resume when back online', run: watchForResumes },
@@ -112,8 +112,13 @@ function isFresh(): boolean {
   return state.facts.length === 0 && !Object.values(state.chats).some((chat) => chat.messages.length > 0)
 }
 
+const begunAt = Date.now()
+
 function settleRead(chats: readonly Chat[]): void {
-  if (isMainTab()) settleSendLabels20(chats)
+  if (!isMainTab()) return
+  settleSendLabels20(chats)
+  // What has changed since this page began may be under way in another tab.
+  void late.resumeChatTasks76?.(chats.filter(({ updated }) => updated < begunAt))
 }
 
 /** Chats that can't be read, or that the backup may give back, still need their files. */

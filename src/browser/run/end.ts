@@ -13,7 +13,7 @@ import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 
 /** Ends a task together with its page. A second time changes nothing. */
@@ -73,8 +73,8 @@ export function continueTask(message: Message): void {
 }
 
 /** After a reload: what was under way goes on where it was. */
-export function goOnAfterReload(): void {
-  for (const chat of Object.values(state.chats)) {
+export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.chats)): void {
+  for (const chat of chats) {
     for (const message of chat.messages) if (message.lvTask?.isReporting) reportAfterReload(message)
     const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
     if (!message || lvRt5.has(message)) continue

@@ -1,7 +1,6 @@
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
-import type { Message } from '#core/records'
-import { state } from '#core/state'
+import type { Chat, Message } from '#core/records'
 
 /** What the first screen asks about tasks in the browser. Whatever drives one is loaded with the first of them. */
 
@@ -54,8 +53,6 @@ export function lvCodeWaitForChat74(chatId: string): Message | null {
 }
 
 /** Something was under way when the page was left. */
-export function hasTaskLeft(): boolean {
-  return Object.values(state.chats).some(({ messages }) =>
-    messages.some(({ lvTask }) => lvTask?.isReporting || isAtWork(lvTask)),
-  )
+export function hasTaskLeft(chats: readonly Chat[]): boolean {
+  return chats.some(({ messages }) => messages.some(({ lvTask }) => lvTask?.isReporting || isAtWork(lvTask)))
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import * as wholeChats from '#core/whole-chats'
 import { downloadBlob } from '#files/downloads'
 import { putReminder } from '#schedule/mirror'
 import { downloadAgentData105 } from '#settings/status/export'
@@ -16,7 +17,8 @@ test('the file holds what the assistant keeps, without temporary chats, contents
   const [kept, passing] = [newChat(), newChat()]
   passing.ephemeral = true
   const message = { role: 'assistant' as const, content: 'Here', ts: 1, pdfBlobUrl: 'blob:gone' }
-  kept.messages.push(message)
+  // Of many chats most are read only when they are needed.
+  vi.spyOn(wholeChats, 'allChats').mockImplementation(async () => void kept.messages.push(message))
   state.chats = { [kept.id]: kept, [passing.id]: passing }
   state.vaultModels87 = [{ id: 'secret' }]
   for (const task of [{ text: 'Water' }, { text: 'Old', done: true }]) putReminder({ localId: task.text, ...task })

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { storedValue, stringify } from '#core/stored-text'
+import { allChats } from '#core/whole-chats'
 import { downloadBlob } from '#files/downloads'
 import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
@@ -36,6 +37,7 @@ export function exportAgentData105(): Record<string, unknown> {
 /** Of files only what is known about them goes along. True when the user has got the file. */
 export async function downloadAgentData105(): Promise<boolean> {
   const hand = async () => {
+    await allChats()
     const listed = await guard('Listing the files', async () => (await late.fileStore20?.listAll?.()) ?? [], [])
     const files = listed.map((file) => {
       const { id, name, type, size, ts } = recordOf(file)
