@@ -229,6 +229,14 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       return {}
     }),
   )
+  liveView.post(
+    '/browser-history/clear',
+    route(async (_, { key }) => {
+      if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
+      visits.clear(key)
+      return {}
+    }),
+  )
   liveView.get(
     '/browser-history',
     route(async (context) => {

@@ -261,6 +261,13 @@ test('pages that were seen are found again by the devices that share a key', asy
     (await app.ask(`/browser-history?${new URLSearchParams({ key, q: query })}`)).json()
   expect(await find('Lakes')).toMatchObject({ items: [{ url: 'http://news.example/lakes', host: 'news.example' }] })
   expect((await find('')).items).toHaveLength(2)
+  const others = 'a key of somebody else'
+  await app.ask('/browser-history', { key: others, url: 'http://news.example/' })
+  expect((await app.ask('/browser-history/clear', {})).status).toBe(400)
+  await app.ask('/browser-history/clear', { key })
+  expect(await find('')).toEqual({ ok: true, items: [] })
+  const left = await (await app.ask(`/browser-history?${new URLSearchParams({ key: others })}`)).json()
+  expect(left.items).toHaveLength(1)
 })
 
 test('what the browser has done for one device is told to the others that share its key', async () => {

@@ -26,6 +26,7 @@ export function openVisits(store: Store) {
   const trim = store.prepare(
     `delete from visits where owner = @owner and at < (select at from visits where owner = @owner order by at desc limit 1 offset ${most - 1})`,
   )
+  const forget = store.prepare('delete from visits where owner = ?')
   const find = store.prepare<[string, string], Visit>(
     "select url, host, at from visits where owner = ? and instr(lower(url || ' ' || host), ?) > 0 order by at desc limit 200",
   )
@@ -37,6 +38,7 @@ export function openVisits(store: Store) {
       trim.run({ owner })
       return true
     },
+    clear: (key: string): unknown => forget.run(digest(key)),
     find: (key: string, words: string): Visit[] => find.all(digest(key), words.trim().toLowerCase()),
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
+  clearHistory,
   exportJson107,
   historySearch107,
   lvHistoryLoad13,
@@ -52,6 +53,26 @@ test('pages of a temporary chat are kept nowhere', () => {
   expect(hosts(lvHistoryLoad13()).sort()).toEqual(['open.example', 'secret.example'])
   expect(JSON.stringify(localStorage)).not.toContain('secret')
   expect(vi.mocked(lvPost5).mock.calls.map(([, body]) => (body as Visit).url)).toEqual(['https://open.example/'])
+})
+
+test('a cleared history stays empty while the page is still open, and nothing of it is sent afterwards', async () => {
+  state.chats = {}
+  lv102.url = 'https://b.example/'
+  lvRecordHistory13('https://a.example/')
+  lvRecordHistory13('https://b.example/')
+  const cleared = clearHistory()
+  vi.advanceTimersByTime(5000)
+  expect(await cleared).toBe(true)
+  lvRecordHistory13('https://b.example/')
+  expect(lvHistoryLoad13()).toEqual([])
+  expect(vi.mocked(lvPost5).mock.calls.map(([path]) => path)).toEqual(['/browser-history/clear'])
+  lvRecordHistory13('https://c.example/')
+  lvRecordHistory13('https://b.example/')
+  expect(hosts(lvHistoryLoad13())).toEqual(['b.example', 'c.example'])
+  vi.mocked(lvPost5).mockRejectedValueOnce(new Error('away'))
+  expect(await clearHistory()).toBe(false)
+  expect(lvHistoryLoad13()).toEqual([])
+  lv102.url = ''
 })
 
 test('the lists of several devices become one', () => {

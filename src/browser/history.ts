@@ -17,6 +17,8 @@ const syncMs = { gather: 2000, patience: 15_000 }
 /** What was opened from a temporary chat is gone with this page. */
 let unkept: Visit[] = []
 let sending: ReturnType<typeof setTimeout> | undefined
+/** The page that was open when the list was cleared: it stays open, which is no new visit. */
+let left = ''
 
 export function lvHistoryLoad13(): Visit[] {
   const kept = readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.flatMap(readVisit) : []))
@@ -28,7 +30,8 @@ export function lvRecordHistory13(address: string): void {
   if (!url) return
   const visit = { url, host: lvHost102(url), at: Date.now() }
   const before = lvHistoryLoad13()
-  if (before[0]?.url === url) return
+  if (before[0]?.url === url || url === left) return
+  left = ''
   if (state.chats[lv102.chatId ?? '']?.ephemeral) {
     unkept = [visit, ...unkept.filter((other) => other.url !== url)]
     return
@@ -41,6 +44,20 @@ export function lvRecordHistory13(address: string): void {
     sending = undefined
     lvPost5('/browser-history', { key: syncKey150(), url }, syncMs.patience).catch(() => undefined)
   }, syncMs.gather)
+}
+
+/** False when the list that the devices share could not be reached: that one still has them. */
+export async function clearHistory(): Promise<boolean> {
+  clearTimeout(sending)
+  sending = undefined
+  unkept = []
+  left = lvNormUrl102(lv102.url)
+  writeDevice(KEY, [])
+  const cleared = lvPost5('/browser-history/clear', { key: syncKey150() }, syncMs.patience)
+  return cleared.then(
+    () => true,
+    () => false,
+  )
 }
 
 /** What all devices of the user have visited. Null when the server can't be asked. */

@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { held } from '#browser/chrome/held'
-import { letGoOfChrome, lvMcNavigate19, lvMcOpen19, mcOpenSession19, refreshHeld } from '#browser/chrome/mode'
+import {
+  letGoOfChrome,
+  lvMcNavigate19,
+  lvMcOpen19,
+  mcOpenSession19,
+  myChromeLine19,
+  refreshHeld,
+} from '#browser/chrome/mode'
 import { getObservation, getSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
 import { state } from '#core/state'
@@ -102,4 +109,12 @@ test('the tabs in use are named above the chat, until one press lets go of them'
   await letGoOfChrome()
   expect(sent('ungroupTabs')[0]!.params).toEqual({ tabIds: [7, 8, 9] })
   expect([banner(), held.mcTabId19]).toEqual(['', null])
+})
+
+test('what is missing is told with where to mend it', async () => {
+  await myChromeLine19()
+  expect(held.mcStatusLine19).toBe('Connected — your Chrome is ready')
+  state.myChromeExtId19 = ''
+  await myChromeLine19()
+  expect(held.mcStatusLine19).toBe('Not set up — add your extension ID in Settings')
 })

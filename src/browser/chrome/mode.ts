@@ -75,6 +75,9 @@ const lines: Readonly<Record<string, string>> = {
   connected: 'Connected — your Chrome is ready',
   paused: 'Paused — tap Resume in the extension popup',
   not_connected: 'Not connected — tap Connect in the extension popup',
+  not_configured: 'Not set up — add your extension ID in Settings',
+  stale_id: 'Extension ID changed — save the new ID in Settings > Browser',
+  unavailable: 'Extension not found — open Vexora in Chrome with the extension installed',
 }
 
 /** How the connection stands, as the browser beside the chat says it. */

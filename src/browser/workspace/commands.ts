@@ -15,7 +15,7 @@ import { lvIsDriving13 } from '#browser/task/runs'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { dropDownload, giveFile, noticeDownload, saveDownload } from '#browser/workspace/file-field'
 import { doInPage } from '#browser/workspace/hands'
-import { exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
+import { askToClearHistory, exportHistory, findVisits, openHistory } from '#browser/workspace/history-commands'
 import { openPageText } from '#browser/workspace/page-text'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
@@ -87,6 +87,7 @@ export interface Commands {
   'history-back': Nothing
   'history-rename-task': { jobId: string; title: string }
   'history-export': Nothing
+  'history-clear': Nothing
 }
 
 const hasTask = () => isAtWork(lv102.taskMsg?.lvTask)
@@ -188,6 +189,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     writeInComposer(`Rename the browser task ${jobId} "${title.slice(0, 100)}" to — `)
   },
   'history-export': exportHistory,
+  'history-clear': askToClearHistory,
 }
 
 /** Each control of the workspace, and whoever else sends such an event, is answered here. */

@@ -1,4 +1,5 @@
 import {
+  clearHistory,
   exportFileName107,
   exportJson107,
   historySearch107,
@@ -11,6 +12,7 @@ import { lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { downloadBlob } from '#files/downloads'
+import { confirmDlg132 } from '#kit/dialogs'
 
 export async function openHistory(): Promise<void> {
   bw27.history78 = { ...bw27.history78, open: true, tasks: lvTasksLoad78() }
@@ -28,6 +30,18 @@ export async function findVisits(query: string): Promise<void> {
   if (bw27.history78.query !== query) return
   bw27.history78 = { ...bw27.history78, items: mergeHistory107(own, synced ?? []), offline: synced === null }
   bwPublish27()
+}
+
+export async function askToClearHistory(): Promise<void> {
+  const detail = 'The pages you visited go from this device and from the list that your devices share.'
+  if (!(await confirmDlg132('Clear the browser history?', detail, 'Clear'))) return
+  const isAll = await clearHistory()
+  await findVisits('')
+  lvSetStatus102(
+    isAll
+      ? 'Browser history cleared.'
+      : 'Cleared on this device. The list that your devices share could not be reached: clear it once more later.',
+  )
 }
 
 export async function exportHistory(): Promise<void> {

@@ -29,6 +29,7 @@ export function showHistory(history: History): void {
   if (document.activeElement !== field && field.value !== query) field.value = query
   byId('bwHistoryOff').hidden = !offline
   byId('bwHistoryCount').textContent = items.length > 0 ? counted(items.length, 'visit') : ''
+  byId('bwHistoryClear').hidden = items.length === 0 && !query
   byId('bwHistoryNone').hidden = items.length > 0
   byId('bwHistoryNone').textContent = query ? 'No page matches.' : 'No pages visited yet.'
   paintRows(
@@ -70,6 +71,7 @@ function build(place: HTMLElement): void {
         <h3>History</h3>
         <span id="bwHistoryCount" role="status"></span>
         <button type="button" id="bwHistoryExport" class="icon-button" title="Export" aria-label="Export the history" data-bw="history-export">${icon('download')}</button>
+        <button type="button" id="bwHistoryClear" class="icon-button" title="Clear browser history" aria-label="Clear browser history" data-bw="history-clear">${icon('delete')}</button>
       </div>
       <div class="search-field">${icon('search')}<input type="search" id="bwHistorySearch" placeholder="Search the pages you visited" aria-label="Search the pages you visited" autocomplete="off" dir="auto"></div>
       <p id="bwHistoryOff" class="bw-hint" hidden>Only the pages of this device: the others can't be reached just now.</p>

@@ -345,7 +345,10 @@ export interface FileParked {
   bytes: number
 }
 
-/** `/browser-history` takes this; GET `/browser-history?key=&q=` gives `VisitsFound`, the latest first. */
+/**
+ * `/browser-history` takes this; GET `/browser-history?key=&q=` gives `VisitsFound`, the latest first, and
+ * `/browser-history/clear` with the key alone forgets them all.
+ */
 export interface VisitToKeep {
   /** What all devices of the user share. */
   key: string
