@@ -1,6 +1,7 @@
 import { type IDBPDatabase, type IDBPTransaction, openDB, unwrap } from 'idb'
+import type { Change } from '#core/find-changes'
 import { newId } from '#core/ids'
-import type { Change, Key, Row, Said } from '#core/kept'
+import type { Key, Row, Said } from '#core/kept'
 import { inLine } from '#rules/in-line'
 import { FORMAT_VERSION } from '#rules/media/blob'
 import { recordOf } from '#rules/record'

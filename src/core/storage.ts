@@ -2,23 +2,12 @@ import { whenBack } from '#core/back'
 import { holdDeviceValues, putBackDeviceValues } from '#core/cleared'
 import { STORAGE } from '#core/config'
 import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
+import { type Change, changes, seekChange } from '#core/find-changes'
 import { guard } from '#core/guard'
 import { beginAnew, holdSaving, page, savingHeld, tellTakenOver } from '#core/hold'
 import { newId } from '#core/ids'
 import { joinChat } from '#core/join-chat'
-import {
-  type Change,
-  changes,
-  forgetKept,
-  isLookedAt,
-  lookAtAll,
-  lookCloselyAt,
-  type Row,
-  seekChange,
-  takeHead,
-  takeIn,
-  takeValue,
-} from '#core/kept'
+import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/kept'
 import { late } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import {
@@ -41,6 +30,7 @@ import { repaint, repaintChat } from '#core/shows'
 import { firstState, session, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
+import { takeHead, takeIn, takeValue } from '#core/take-in'
 import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
 import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
 import { FORMAT_VERSION } from '#rules/media/blob'

@@ -1,13 +1,15 @@
 import { STORAGE } from '#core/config'
 import { writeDeviceText } from '#core/device-store'
+import { changes } from '#core/find-changes'
 import { beginAnew, type Hold, holdSaving, savingHeld, tellTakenOver } from '#core/hold'
 import { joinChat } from '#core/join-chat'
-import { changes, forgetKept, isKept, lookCloselyAt, type Row, takeIn } from '#core/kept'
+import { forgetKept, isKept, lookCloselyAt, type Row } from '#core/kept'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { fieldNames, fields, put, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
+import { takeIn } from '#core/take-in'
 import {
   type BlobRecord,
   classifyBlob,
