@@ -4,6 +4,7 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { asCalendarsTake } from '#vault/writes/calendar'
 import { writeErrorLine127 } from '#vault/writes/lines'
+import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
 /** Services whose lists tell the name and the id of each thing, so that people can call it by its name. */
@@ -66,21 +67,16 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   const { records, data } = recordOf(result)
   const all = listOf(records ?? data).map((one) => {
     const { Title, Name, ID } = recordOf(recordOf(one).fields ?? { Title: recordOf(one).title, ID: recordOf(one).id })
-    return { called: textOf(Title ?? Name), id: textOf(ID) }
+    return { name: textOf(Title ?? Name), id: textOf(ID) }
   })
-  const wanted = name.toLowerCase()
-  const exact = all.filter(({ called, id }) => [called, id].some((text) => text.toLowerCase() === wanted))
-  const found = exact.length > 0 ? exact : all.filter(({ called }) => called.toLowerCase().includes(wanted))
+  const found = thingsNamed(all, name)
   const [one, ...others] = found
   // A model may know it by its id.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
   if (!one) return `I found no ${what} called “${name}”.`
-  if (others.length > 0) {
-    const names = found.slice(0, 5).map(({ called }) => `“${called}”`)
-    return `Which ${what} do you mean: ${names.join(' or ')}?`
-  }
+  if (others.length > 0) return whichOne(what, name, found)
   values[input] = one.id
-  if (by) values.called = one.called
+  if (by) values.called = one.name
   return undefined
 }
 

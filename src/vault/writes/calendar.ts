@@ -6,6 +6,7 @@ import { textOf } from '#rules/text'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { writeErrorLine127 } from '#vault/writes/lines'
+import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
@@ -32,16 +33,17 @@ async function find({ values, read, service }: Write): Promise<string | undefine
   if (!name) return undefined
   const { ok, result, error, detail } = await read('listEvents', { q: name })
   if (!ok) return writeErrorLine127(error, detail)
-  const found = listOf(recordOf(result).items).map(recordOf)
-  const exact = found.filter(({ id, summary }) => [id, summary].includes(name))
-  const alike = found.filter(({ summary }) => textOf(summary).toLowerCase().includes(name.toLowerCase()))
+  const events = listOf(recordOf(result).items)
+    .map(recordOf)
+    .map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary) }))
+  const named = thingsNamed(events, name)
   // Google has looked for the words, and Outlook lists all that is coming.
-  const fitting = alike.length > 0 || service !== 'gcal' ? alike : found
-  const [event, ...others] = exact.length > 0 ? exact : fitting
-  if (!event) return `I found no event called "${name}" in your calendar.`
-  if (others.length > 0) return `There is more than one event called "${name}" — tell me its whole title and its day.`
+  const found = named.length > 0 || service !== 'gcal' ? named : events
+  const [event, ...others] = found
+  if (!event) return `I found no event called “${name}” in your calendar.`
+  if (others.length > 0) return whichOne('event', name, found)
   values.eventId = event.id
-  values.called = event.summary
+  values.called = event.name
   return undefined
 }
 

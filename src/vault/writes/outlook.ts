@@ -2,6 +2,7 @@ import { listOf, recordOf } from '#rules/record'
 import { nameOf, peopleIn } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
 import { gcal } from '#vault/writes/calendar'
+import { thingsNamed } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
 
 /** It takes the same as Google's. */
@@ -18,12 +19,15 @@ async function findAddress({ values, read }: Write): Promise<string | undefined>
   })
   const mails = known.length > 0 ? null : await read('searchMessages', { q: name })
   const senders = listOf(recordOf(mails?.result).messages).map((mail) => textOf(recordOf(mail).from))
-  const found = [...known, ...senders].filter((one) => one.toLowerCase().includes(name.toLowerCase()))
-  const addresses = [...new Set(found.flatMap(peopleIn).map(({ address }) => address.toLowerCase()))]
-  const [address, ...others] = addresses
-  if (!address) return `I have no address for ${name} — what is it?`
-  if (others.length > 0) return `Which address of ${name} do you mean: ${addresses.slice(0, 5).join(' or ')}?`
-  values.to = found[0]
+  const people = [...known, ...senders].flatMap((written) =>
+    // The address tells a name too.
+    peopleIn(written).map(({ address }) => ({ id: address.toLowerCase(), name: written })),
+  )
+  const found = thingsNamed(people, name)
+  const addresses = [...new Set(found.map(({ id }) => id))]
+  if (addresses.length === 0) return `I have no address for ${name} — what is it?`
+  if (addresses.length > 1) return `Which address of ${name} do you mean: ${addresses.slice(0, 5).join(' or ')}?`
+  values.to = found[0]!.name
   return undefined
 }
 

@@ -2,10 +2,11 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { LV_BASE102 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { isPrivateHost } from '#rules/pages/addresses'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { base64Of } from '#vault/writes/files'
 import { writeErrorLine127 } from '#vault/writes/lines'
+import { isCalled } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 import { correspondents, type Network } from '#vault/writes/talks'
 
@@ -19,16 +20,18 @@ async function findPage(write: Write): Promise<string | undefined> {
   if (/^\d+$/.test(named) || !op.includes('Page')) return undefined
   const { ok, result, error, detail } = await read('listPages')
   if (!ok) return writeErrorLine127(error, detail)
-  const pages = listOf(recordOf(result).data).filter(isRecord)
-  const meant = named ? pages.filter(({ name }) => textOf(name).trim().toLowerCase() === named.toLowerCase()) : pages
-  if (meant.length !== 1) {
-    const names = pages.map(({ name }) => textOf(name)).join(', ')
+  const pages = listOf(recordOf(result).data)
+    .map(recordOf)
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const [page, ...others] = named ? pages.filter((one) => isCalled(one, named)) : pages
+  if (!page || others.length > 0) {
+    const names = pages.map(({ name }) => name).join(', ')
     return pages.length > 0
       ? `Which Page do you mean? You manage ${names}.`
       : 'You manage no Facebook Page that I can see.'
   }
-  values.pageId = textOf(meant[0]!.id)
-  values.pageName = meant[0]!.name
+  values.pageId = page.id
+  values.pageName = page.name
   return undefined
 }
 

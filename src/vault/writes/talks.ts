@@ -2,11 +2,10 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { type Inbox, inboxes } from '#rules/time/auto-replies'
+import { type Thing, thingsNamed } from '#vault/writes/named'
 
 /** Somebody who has written to the user on a social network: nobody else can be written to there. */
-export interface Correspondent {
-  id: string
-  name: string
+export interface Correspondent extends Thing {
   /** To which of the user's Pages. */
   pageId?: string
   page?: string
@@ -14,7 +13,7 @@ export interface Correspondent {
 
 export type Network = Exclude<Inbox, 'gmail'>
 
-/** Those whose name holds these words, among the latest. Null when the network doesn't answer. */
+/** Those who may be meant, among the latest. Null when the network doesn't answer. */
 export async function correspondents(
   network: Network,
   named: string,
@@ -22,12 +21,11 @@ export async function correspondents(
 ): Promise<Correspondent[] | null> {
   const { ok, result } = await read(inboxes[network].read)
   if (!ok) return null
-  const wanted = named.toLowerCase()
-  return listOf(recordOf(result).data)
+  const people = listOf(recordOf(result).data)
     .map(recordOf)
-    .filter(({ id, name }) => id === named || textOf(name).toLowerCase().includes(wanted))
     .map(({ id, name, pageId, page }) => ({
       ...{ id: textOf(id), name: textOf(name) },
       ...(pageId ? { pageId: textOf(pageId), page: textOf(page) } : {}),
     }))
+  return thingsNamed(people, named)
 }

@@ -1,0 +1,24 @@
+/** What a service has, as people speak of it. */
+export interface Thing {
+  id: string
+  name: string
+}
+
+/** Also by its id, which a model may have seen. */
+export function isCalled({ id, name }: Thing, wanted: string): boolean {
+  return [id, name].some((one) => one.trim().toLowerCase() === wanted.toLowerCase())
+}
+
+/** Those that may be meant: what is called exactly so, else all that have these words in their names. */
+export function thingsNamed<One extends Thing>(all: readonly One[], wanted: string): One[] {
+  const exact = all.filter((thing) => isCalled(thing, wanted))
+  return exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted.toLowerCase()))
+}
+
+/** What is asked when a name may mean several. */
+export function whichOne(what: string, wanted: string, found: readonly Thing[]): string {
+  const names = [...new Set(found.map(({ name }) => `“${name}”`))]
+  return names.length > 1
+    ? `Which ${what} do you mean: ${names.slice(0, 5).join(' or ')}?`
+    : `There is more than one ${what} called “${wanted}” — tell me its whole name and its day.`
+}
