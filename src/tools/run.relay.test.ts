@@ -28,6 +28,17 @@ test('tools run side by side, and their sources are counted through', async () =
   expect(hasRealToolResults33(run.text)).toBe(true)
 })
 
+test('the steps of a recipe keep their numbers, and are no sources', async () => {
+  const content = 'The dough:\n1. Mix flour and water.\n2. Wait for an hour.'
+  world.says('tavily', { results: [{ title: 'Bread', url: 'https://bread.example/', content }] })
+  const { text } = await runTools([
+    { type: 'web_search', q: 'bread' },
+    { type: 'web_search', q: 'how to bake' },
+  ])
+  expect(text.match(/^\d\. .*/gm)).toEqual(['1. Bread', '2. Bread'])
+  expect(text.match(/2\. Wait for an hour/g)).toHaveLength(2)
+})
+
 test('a secret goes to no tool, and a stop ends them all', async () => {
   const secret = `sk-ant-${'a1B2'.repeat(12)}`
   const { sections, text } = await runTools([{ type: 'web_search', q: `why does ${secret} fail` }])

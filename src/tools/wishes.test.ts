@@ -85,6 +85,10 @@ test.each([
   ['Is https://a.example or https://b.example down?', 'http_check: https://a.example | http_check: https://b.example'],
   ['Ist https://a.example gerade erreichbar?', 'http_check: https://a.example'],
   ['¿Está caído https://a.example?', 'http_check: https://a.example'],
+  ['Check if https://a.example is online', 'http_check: https://a.example'],
+  ['lakes.example is down', 'http_check: https://lakes.example'],
+  ['Is lakes.example working?', 'http_check: https://lakes.example'],
+  ['ping lakes.example', 'http_check: https://lakes.example'],
   ['Is lakes.example down?', 'http_check: https://lakes.example'],
   [
     'Sind lakes.example und www.hills.example/maps erreichbar?',
@@ -150,6 +154,10 @@ test.each([
   'Which films with his/her name have five stars?',
   'Is https://a.example up to date?',
   'Is node.js down?',
+  'Check https://a.example for mistakes',
+  'Tell me when https://a.example is down',
+  'Ping me when lakes.example is up',
+  'Write an app that tells me whether lakes.example is up',
   'Is Netflix up?',
 ])('"%s" is nothing of it', (text) => {
   expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)

@@ -160,7 +160,7 @@ export const wishes: Wish[] = [
     name: 'reachable',
     told: { site: 'address that may be down' },
     signs: ['site up asks'],
-    sure: ['= up site ?'],
+    sure: ['= up site words ?', '= up site words'],
     isSure: (_, clause) => addressesToTry(clause).length > 0,
     isMeant: (_, message) => says(message, 'site'),
     reads,

@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { readsLittle } from '#models/talk-room'
+import { cut, oneLine } from '#rules/text'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { homeTown, whichTown } from '#tools/live/places'
 import { nobodyAnswered } from '#tools/outside/sources'
@@ -40,8 +41,9 @@ export async function toolWebSearch(
   const chat = state.chats[chatId ?? '']
   const most = chat && readsLittle(pinnedModel76() || pickedModel76(chat)) ? little : usual
   const shown = results.slice(0, most.results)
+  // A line that begins with a number is a source, and no step of a recipe.
   const entries = shown.map(({ title, url, snippet }, at) => {
-    return [`${at + 1}. ${title}`, url, snippet.slice(0, most.letters)].filter(Boolean).join('\n')
+    return [`${at + 1}. ${oneLine(title)}`, url, cut(oneLine(snippet), most.letters)].filter(Boolean).join('\n')
   })
   const sources = shown.map(({ title, url, snippet }, at) => ({
     n: at + 1,
