@@ -17,19 +17,31 @@ import { mimeForName } from '#files/downloads'
 import { inFence } from '#rules/answers/fences'
 import type { TextPart } from '#rules/asks/text-parts'
 import { undoStep } from '#rules/builds/build'
-import { fileCalled } from '#rules/builds/project-paths'
+import { afterMove } from '#rules/builds/moved-file'
+import { fileCalled, isSafePath } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 
 /** What a message wants with the files of a finished build. */
 export interface FileAsk {
-  type: 'file' | 'print' | 'inventory' | 'exists' | 'delete' | 'delete-fuzzy100' | 'delete-cancel100' | 'missing'
+  type:
+    | 'file'
+    | 'print'
+    | 'inventory'
+    | 'exists'
+    | 'delete'
+    | 'delete-fuzzy100'
+    | 'delete-cancel100'
+    | 'missing'
+    | 'rename'
   /** The file of the project that is meant; null when none has that name. */
   path: string | null
   /** The name as the user has written it. */
   want: string
   /** Several that may be meant, the nearest first. */
   candidates?: string[]
+  /** The path that it is to have. */
+  to?: string
   /** Files that are to be deleted with it. */
   others?: string[]
   /** Only that much of it is to be shown. */
@@ -64,6 +76,8 @@ export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Pro
       return serveBuildDeleteCancel100(chat, ask)
     case 'missing':
       return writeMissing(chat, job)
+    case 'rename':
+      return renameFile(chat, job, ask)
   }
 }
 
@@ -178,6 +192,54 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
   const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
   if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
   save(chat)
+}
+
+/** Why a file can't have this name. Empty when it can. */
+export function cannotMove(to: string, isThere: (path: string) => boolean): string {
+  if (isThere(to)) return `There is a **${literal(to)}** already. Say another name, or remove that one first.`
+  return isSafePath(to) ? '' : `**${literal(to)}** can’t be the name of a file here. Say another one.`
+}
+
+/** What is said after it, with the files that had to change so that all still fit together. */
+export function movedLine(from: string, to: string, others: readonly string[]): string {
+  const files =
+    others.length > 3 ? `${others.length} other files` : others.map((one) => `**${literal(one)}**`).join(', ')
+  const led = others.length > 0 ? ` What led to it in ${files} leads there still.` : ''
+  return `**${literal(from)}** is now called **${literal(to)}**.${led} Say **undo** to take that back.`
+}
+
+async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: FileAsk): Promise<void> {
+  const hindrance = has(job, path) ? cannotMove(to, (one) => has(job, one)) : `${noSuch(want)} ${listOf(job)}`
+  if (hindrance || !has(job, path)) {
+    await postAssistant20(chat, hindrance)
+    return
+  }
+  const release = await takeBuild(chat.id)
+  if (!release) {
+    await postAssistant20(chat, 'The build is still running — stop it first, then I can rename files.')
+    return
+  }
+  try {
+    const before = job.files!
+    const led = afterMove(new Map(Object.entries(before)), path, to)
+    const nameNow = (one: string) => (one === path ? to : one)
+    const others = [...led.keys()].filter((one) => one !== to)
+    const files = { ...Object.fromEntries([path, ...others].map((one) => [one, before[one]!])), [to]: null }
+    job.undo20 = undoStep({ kind: 'job', files, removed: [path] }, job.undo20)
+    const moved = Object.entries(before).map(([one, text]) => [nameNow(one), text])
+    Object.assign(job, {
+      files: { ...Object.fromEntries(moved), ...Object.fromEntries(led) },
+      manifest: job.manifest?.map((entry) => ({ ...entry, path: nameNow(entry.path) })),
+      // An undo needs the old name as well.
+      ...(job.binaryFiles116?.[path] && { binaryFiles116: { ...job.binaryFiles116, [to]: true } }),
+    } satisfies BuildJob)
+    buildLog(job, '✎', `Renamed ${path} to ${to}`)
+    await deliverBuild(chat, job, { said: movedLine(path, to, others) })
+    save(chat)
+  } finally {
+    release()
+    buildRefresh(chat.id)
+  }
 }
 
 /** A name that is only nearly right deletes nothing: the user picks the file. */

@@ -1,7 +1,7 @@
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import type { Chat, Message } from '#core/records'
-import { isNamedIn } from '#files/asked-names'
+import { isFileNamedIn } from '#files/asked-names'
 
 declare module '#core/records' {
   interface Message {
@@ -38,5 +38,5 @@ export function namesFile(text: string, chat: Chat): boolean {
     projectAtHand(chat) === 'archive'
       ? sent.flatMap(({ zipManifest = [] }) => zipManifest.map(({ name }) => name))
       : Object.keys(chat.buildJob?.files ?? {})
-  return paths.some((path) => /\.\w+$/.test(path) && isNamedIn(text, path.slice(path.lastIndexOf('/') + 1)))
+  return paths.some((path) => /\.\w+$/.test(path) && isFileNamedIn(text, path))
 }

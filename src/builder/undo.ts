@@ -4,36 +4,39 @@ import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
+import { projectAtHand } from '#builder/project-at-hand'
 import { repliesIn } from '#builder/replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { fileEditDeliver51 } from '#files/edits'
-import { undoZipChange } from '#files/zip-changes'
+import { reopenArchive, sentArchive, zipBefore } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
 import { literal } from '#rules/language/literal'
 
 /** Takes back the latest change of the chat's files: one in an archive that was sent, or else the last build. */
 export async function undoLastEdit20(chat: Chat): Promise<boolean> {
-  const { key = '', ws } = latestZipWorkspace(chat) ?? {}
   const { buildJob: job } = chat
-  if (ws?.undo20?.entries.length) await undoInArchive(chat, key, ws.name)
-  else if (job?.undo20 || job?.preIterate99) await undoBuild(chat, job)
+  const canGoBack = job?.undo20 || job?.preIterate99
+  if (!(projectAtHand(chat) === 'build' && canGoBack) && (await undoInArchive(chat))) return true
+  if (job && canGoBack) await undoBuild(chat, job)
   else {
     await postAssistant20(chat, repliesIn(chat).nothingToUndo)
   }
   return true
 }
 
-async function undoInArchive(chat: Chat, key: string, name: string): Promise<void> {
-  const back = await undoZipChange(chat, key)
-  if (!back) {
-    await postAssistant20(chat, 'That could not be undone just now. Say **undo** once more and I will try again.')
-    return
-  }
-  const { blob, paths } = back
-  const files = paths.length === 1 ? literal(paths[0]!) : `${paths.length} files`
-  await fileEditDeliver51(chat, { blob, name, line: `Undid the change to ${files}.` })
+/** Whether there was a change to take back. */
+async function undoInArchive(chat: Chat): Promise<boolean> {
+  const sent = sentArchive(chat)
+  const before = sent && (await zipBefore(chat, sent))
+  if (!before) return false
+  const { blob, what } = before
+  const name = latestZipWorkspace(chat)?.ws.name ?? sent.name
+  const zipStep = { key: sent.zipKey!, what, isUndo: true } as const
+  await fileEditDeliver51(chat, { blob, name, line: `Undid the change to ${literal(what)}.`, zipStep })
+  await reopenArchive(chat, sent.zipKey)
+  return true
 }
 
 async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {

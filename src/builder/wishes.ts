@@ -199,12 +199,12 @@ export const wishes: Wish[] = [
     holds: ['change'],
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
-    sure: ['make/put/take/move what', 'repair/rename what'],
-    isSure: ({ make, what = '', repair, rename }, _, chat) =>
+    sure: ['make/put/take/move what', 'repair/rename what', 'convert what'],
+    isSure: ({ make, what = '', repair, rename, convert }, _, chat) =>
       // Behind a build, a name is given to the build itself.
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&
-      (isOfApp(what, make !== undefined) || namesFile(what, chat!)),
+      ((!convert && isOfApp(what, make !== undefined)) || namesFile(what, chat!)),
     isOrdered: statesMore,
     order: (_, clause, chat) =>
       projectAtHand(chat) === 'archive'

@@ -1,7 +1,7 @@
 import { conversionOf, nameOf, nothingToConvert } from '#builder/conversion'
 import { handedOver } from '#builder/delivery/finish'
 import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
-import { type FileAsk, serveFileAsk } from '#builder/file-services'
+import { cannotMove, type FileAsk, movedLine, serveFileAsk } from '#builder/file-services'
 import { isBuilding } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
@@ -14,9 +14,10 @@ import { atDesk } from '#files/desk/call'
 import { mimeForName } from '#files/downloads'
 import { fileEditDeliver51 } from '#files/edits'
 import type { ZipWorkspace } from '#files/zip'
-import { changeZip, reopenArchive, sentArchive } from '#files/zip-changes'
+import { changeZip, nameOfChange, reopenArchive, sentArchive, versionsOf } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
 import { sanitizeZipName } from '#render/text-rules'
+import { afterMove } from '#rules/builds/moved-file'
 import { isSafePath } from '#rules/builds/project-paths'
 import { literal } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
@@ -49,10 +50,21 @@ async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }
   }
   if (type === 'delete') {
     const gone = [path, ...others]
-    const blob = await changeZip(chat, key, new Map(gone.map((one) => [root + one, null])), `Remove ${gone.join(', ')}`)
+    const blob = await changeZip(key, new Map(gone.map((one) => [root + one, null])))
     if (!blob) return tell(`${bold(gone)} could not be removed just now.`)
     const line = `Removed ${bold(gone)}. Every other file is as it was. Say **undo** to put it back.`
-    await fileEditDeliver51(chat, { blob, name: ws.name, line })
+    await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: nameOfChange(gone) } })
+  } else if (type === 'rename') {
+    const to = root + (ask.to ?? '')
+    const hindrance = cannotMove(ask.to ?? '', (one) => ws.files.has(root + one) || ws.others.includes(root + one))
+    if (hindrance) return tell(hindrance)
+    const all = new Map([...ws.files, ...ws.others.map((other) => [other, ''] as const)])
+    const led = afterMove(all, root + path, to)
+    const blob = await changeZip(key, led, new Map([[root + path, to]]))
+    if (!blob) return tell(`${bold([path])} could not be renamed just now.`)
+    const others = Array.from(led.keys(), (one) => one.slice(root.length)).filter((one) => one !== ask.to)
+    const line = movedLine(path, ask.to ?? '', others)
+    await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: `the name of ${path}` } })
   } else if (type !== 'exists' && ws.others.includes(root + path)) {
     const bytes = await atDesk('unpackMember', [ws.blob, root + path])
     if (!bytes) return tell(`${bold([path])} could not be unpacked.`)
@@ -75,13 +87,14 @@ export async function handZip(chat: Chat, wanted: string): Promise<string | true
     return true
   }
   await reopenArchive(chat)
-  const ws = latestZipWorkspace(chat)?.ws
+  const { key = '', ws } = latestZipWorkspace(chat) ?? {}
   if (!ws) return 'The ZIP is no longer on this device. Attach it again, and I can go on with it.'
   ws.name = name || ws.name
   await fileEditDeliver51(chat, {
     blob: ws.blob,
     name: ws.name,
     line: `Here is **${literal(ws.name)}**, as it is now.`,
+    zipStep: { key, what: '' },
   })
   return true
 }
@@ -117,7 +130,8 @@ export function seedZipBuild(
   const files = [...ws.files]
   const { manifest, seedFiles, gone, skipped } = conversionOf(files, language, order)
   if (manifest.length === 0) return nothingToConvert(language)
-  const id = sentArchive(chat, key)?.attachmentId20 ?? ''
+  const sent = sentArchive(chat, key)
+  const id = (sent && versionsOf(chat, sent).at(-1)?.id) ?? ''
   const left = new Set(gone)
   let total = 0
   // So many of the others as the build can hold: they can be looked at, and asked about.

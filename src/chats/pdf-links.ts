@@ -10,7 +10,8 @@ const asked = new WeakSet<Message>()
 
 const lostPdf = ({ pdfStoreId76, pdfBlobUrl, pdfStoreFailed76 }: Message) =>
   pdfStoreId76 && !pdfBlobUrl && !pdfStoreFailed76
-const lostFile = ({ changedFile, fileBlobUrl }: Message) => changedFile?.attachmentId20 && !fileBlobUrl
+const lostFile = ({ changedFile, fileBlobUrl, zipBlobUrl }: Message) =>
+  changedFile?.attachmentId20 && !fileBlobUrl && !zipBlobUrl
 
 /** The address of a file made for the user ends with the page; its bytes lie in the file store. */
 export function rehydratePdfCards185(chat: Chat): void {
@@ -25,7 +26,7 @@ export function rehydratePdfCards185(chat: Chat): void {
         const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
         if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
         const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
-        if (file) message.fileBlobUrl = linkTo(file)
+        if (file) message[message.zipName ? 'zipBlobUrl' : 'fileBlobUrl'] = linkTo(file)
         return Boolean(text || file)
       },
       false,

@@ -39,3 +39,11 @@ export function isNamedIn(text: string, name: string): boolean {
   }
   return false
 }
+
+/** The same for a file of a project, which may be called "the README" or "LICENSE" without its ending. */
+export function isFileNamedIn(text: string, path: string): boolean {
+  const name = path.slice(path.lastIndexOf('/') + 1)
+  const [bare = ''] = /^[A-Z]{4,}(?=\.(?:md|txt|rst)$|$)/.exec(name) ?? []
+  const isBare = bare === 'README' || text.includes(bare)
+  return isNamedIn(text, name) || (bare !== '' && isBare && isNamedIn(text, bare))
+}

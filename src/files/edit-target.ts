@@ -55,8 +55,10 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
     const made = madeIn(message)
     if (!made) continue
     const { name } = made
-    if (!found.some((one) => one.name === name)) add({ ...made, ...archiveOf(chat, name) })
-    changed.add(name)
+    const archive = archiveOf(chat, name, message.zipStep?.key)
+    const isOf = (one: Candidate) => one.name === name || (archive !== undefined && one.zipKey === archive.zipKey)
+    if (!found.some(isOf)) add({ ...made, zipKey: archive?.zipKey, zipManifest: archive?.zipManifest })
+    changed.add(name).add(archive?.name ?? name)
   }
   return found
 }
@@ -79,9 +81,9 @@ export function wasJustChanged({ messages }: Chat): boolean {
 }
 
 /** A changed archive goes on under the key that the first one had. */
-function archiveOf({ messages }: Chat, name: string): Partial<Listed> {
-  const first = messages.flatMap(({ files = [] }) => files).findLast((file) => file.name === name && file.zipKey)
-  return first ? { zipKey: first.zipKey, zipManifest: first.zipManifest } : {}
+function archiveOf({ messages }: Chat, name: string, key?: string): Listed | undefined {
+  const isMeant = (file: Listed) => (key ? file.zipKey === key : file.name === name && file.zipKey)
+  return messages.flatMap(({ files = [] }) => files as Listed[]).findLast(isMeant)
 }
 
 export type FileKind51 = 'pdf' | 'docx' | 'zip' | 'pptx' | 'xlsx' | 'text' | 'other'

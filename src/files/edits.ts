@@ -19,7 +19,7 @@ import { Refusal, unchanged } from '#files/refusal'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
-import { zipBlobs } from '#files/zip'
+import { isHandedOver, reopenArchive, type ZipStep } from '#files/zip-changes'
 import { shorten } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
@@ -31,6 +31,8 @@ interface Made {
   line: string
   /** The text that it was made of. */
   bareText?: string
+  /** Of a changed archive. */
+  zipStep?: ZipStep
 }
 
 /** "Change the second column": the file comes back whole, with everything else as it was. Every outcome is a message. */
@@ -75,10 +77,13 @@ declare module '#core/records' {
 }
 
 /** Shows the file as a card that can be saved, also after a reload. */
-export async function fileEditDeliver51(chat: Chat, { blob, name, line, bareText }: Made): Promise<Message> {
+export async function fileEditDeliver51(chat: Chat, { blob, name, line, ...more }: Made): Promise<Message> {
   const changedFile = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
-  return postAssistant20(chat, line, { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, bareText })
+  const fields = { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, ...more }
+  const message = await postAssistant20(chat, line, fields)
+  isHandedOver(message)
+  return message
 }
 
 export async function keepMade(blob: Blob, name: string): Promise<FileNote | undefined> {
@@ -114,8 +119,8 @@ const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<
   text: changePlain,
   other: changePlain,
   async zip(target, order) {
-    const archive = zipBlobs.get(target.zipKey) ?? (await originalOf(target))
-    return changeProject(target, archive, order)
+    await reopenArchive(order.chat, target.zipKey)
+    return changeProject(target, await originalOf(target), order)
   },
 }
 

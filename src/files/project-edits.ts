@@ -8,7 +8,7 @@ import { applyEdits } from '#files/line-edits'
 import { type ProjectPlan, planChange } from '#files/project-plan'
 import { Refusal, unchanged } from '#files/refusal'
 import { extractZipWorkspace, readZipEntry, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/zip'
-import { changeZip } from '#files/zip-changes'
+import { changeZip, nameOfChange, type ZipStep } from '#files/zip-changes'
 import { codeBlocks } from '#rules/builds/reply-files'
 import { literal } from '#rules/language/literal'
 import { cut } from '#rules/text'
@@ -19,6 +19,7 @@ export interface ProjectMade {
   blob: Blob
   name: string
   line: string
+  zipStep: ZipStep
 }
 
 interface Work {
@@ -53,7 +54,7 @@ export async function changeProject(
   for (const path of plan.add) await addFile(work, path)
   const { change, notes, reports } = work
   if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(name)
-  const blob = await changeZip(order.chat, zipKey, change, cut(order.request, 80))
+  const blob = await changeZip(zipKey, change)
   if (!blob) throw new Refusal(`I couldn’t rebuild ${name} with the edit — the original file is untouched.`)
   const files = change.size === 1 ? `**${literal([...change.keys()][0]!)}**` : `${change.size} files`
   const rest = 'every other file exactly as it was'
@@ -61,6 +62,7 @@ export async function changeProject(
   return {
     blob,
     name,
+    zipStep: { key: zipKey, what: nameOfChange([...change.keys()]) },
     line: [line, ...reports.slice(0, mostReports), more(reports.length), ...notes].filter(Boolean).join('\n\n'),
   }
 }

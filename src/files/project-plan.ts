@@ -1,4 +1,4 @@
-import { isNamedIn } from '#files/asked-names'
+import { isFileNamedIn, isNamedIn } from '#files/asked-names'
 import { atDesk } from '#files/desk/call'
 import { type Exchange, exchangeIn, search } from '#files/edit-answer'
 import { asked, converse, type EditOrder, FILE_EDIT_MAX_CHARS51 } from '#files/edit-model'
@@ -27,7 +27,7 @@ const depthOf = (path: string) => path.split('/').length
 export function filesNamed(paths: readonly string[], request: string): { paths: string[]; isSure: boolean } {
   const whole = paths.filter((path) => path.includes('/') && isNamedIn(request, path))
   const known = new Set(whole.map(nameOf))
-  const named = paths.filter((path) => !known.has(nameOf(path)) && isNamedIn(request, nameOf(path)))
+  const named = paths.filter((path) => !known.has(nameOf(path)) && isFileNamedIn(request, path))
   const highest = named.filter((path) =>
     named.every((other) => nameOf(other) !== nameOf(path) || depthOf(other) >= depthOf(path)),
   )

@@ -26,6 +26,29 @@ test('members are replaced, added and left out, and the others stay as they are 
   ])
 })
 
+test('a file that was changed or renamed can still be started, and one that only moved keeps its date', async () => {
+  const mtime = new Date(2019, 2, 4)
+  const program = { os: 3, attrs: 0o100755 << 16, mtime } as const
+  const files = { 'bin/run': [strToU8('#!/bin/sh'), program], 'bin/go': [strToU8('go'), program] } as const
+  const before = new Blob([zipSync(files as never) as BlobPart])
+  const moved = new Map([['bin/go', 'bin/größer']])
+  const after = (await replaceMembers(before, new Map([['bin/run', strToU8('#!/bin/bash')]]), moved))!
+  expect(Object.keys(await open(after))).toEqual(['bin/run', 'bin/größer'])
+  expect(await listOf(after)).toEqual([
+    { rights: 0o100755, year: new Date().getFullYear() },
+    { rights: 0o100755, year: 2019 },
+  ])
+})
+
+/** What the list at the end of an archive says of its files. */
+async function listOf(archive: Blob): Promise<{ rights: number; year: number }[]> {
+  const view = new DataView(await archive.arrayBuffer())
+  const places = Array.from({ length: view.byteLength - 45 }, (_, at) => at)
+  return places
+    .filter((at) => view.getUint32(at, true) === 0x02014b50)
+    .map((at) => ({ rights: view.getUint16(at + 40, true), year: (view.getUint16(at + 14, true) >> 9) + 1980 }))
+}
+
 test('an archive behind a program is packed anew', async () => {
   const bytes = new Uint8Array(await archive({ 'a.txt': strToU8('old'), 'b.txt': strToU8('b') }).arrayBuffer())
   const moved = new Blob([strToU8('#!/bin/sh\n') as BlobPart, bytes])

@@ -4,6 +4,11 @@ import { readWorkspace } from '#files/zip-text'
 
 const signs = { end: 0x06054b50, listed: 0x02014b50 }
 const endLength = 22
+/** What stands before the name. */
+const headLengths = { member: 30, listed: 46 }
+
+/** New names by the old ones. */
+export type Moved = ReadonlyMap<string, string>
 
 interface Entry {
   name: string
@@ -13,12 +18,14 @@ interface Entry {
 }
 
 /**
- * The same archive with some members written anew, added, or, for null, left out. Every other member is copied as it
- * lies there, packed, with its date and all that belongs to it. Null for an archive of a kind that can't be rewritten so.
+ * The same archive with some members written anew, added, or, for null, left out. Those that have moved have their new
+ * names in the changes too. Every other member is copied as it lies there, packed, with its date and all that belongs to
+ * it. Null for an archive of a kind that can't be rewritten so.
  */
 export async function replaceMembers(
   archive: Blob,
   changes: ReadonlyMap<string, Uint8Array | null>,
+  moved: Moved = new Map(),
 ): Promise<Blob | null> {
   const bytes = new Uint8Array(await archive.arrayBuffer())
   const found = readList(bytes)
@@ -37,11 +44,15 @@ export async function replaceMembers(
     list.push(line)
     length += member.length
   }
-  for (const { name, listed, start } of entries) {
+  for (const { name: before, listed, start } of entries) {
+    const name = moved.get(before) ?? before
     const change = changes.get(name)
+    const member = bytes.subarray(start, ends.get(start))
     // An archive may name a file twice: then the change takes the place of both.
-    if (change === undefined) add(bytes.subarray(start, ends.get(start)), listed)
-    else if (change && left.has(name)) add(...packed(name, change))
+    if (change === undefined && name === before) add(member, listed)
+    else if (change === undefined)
+      add(called(name, member, headLengths.member), called(name, listed, headLengths.listed))
+    else if (change && left.has(name)) add(...packed(name, change, listed))
     left.delete(name)
   }
   for (const [name, content] of left) if (content) add(...packed(name, content))
@@ -66,12 +77,14 @@ export async function replaceMembers(
 export async function withTexts(
   archive: Blob,
   texts: readonly (readonly [path: string, text: string | null])[],
+  moved: Moved = new Map(),
 ): Promise<Blob | null> {
-  const before = new Map((await readWorkspace(archive)).files)
+  const nameNow = (name: string) => moved.get(name) ?? name
+  const before = new Map((await readWorkspace(archive)).files.map(([path, text]) => [nameNow(path), text]))
   const { members, unpack } = await openArchive(archive)
   /** Some programs need this mark to read a text, and whoever reads it for a model leaves it out. */
   const markOf = (path: string) => {
-    const member = members.find(({ name }) => name === path)
+    const member = members.find(({ name }) => nameNow(name) === path)
     const [start] = member ? unpack(member) : []
     return start?.[0] === 0xef && start[1] === 0xbb && start[2] === 0xbf ? '\uFEFF' : ''
   }
@@ -80,12 +93,12 @@ export async function withTexts(
       .filter(([path, text]) => text === null || before.get(path) !== text)
       .map(([path, text]) => [path, text === null ? null : new TextEncoder().encode(markOf(path) + text)]),
   )
-  const changed = await replaceMembers(archive, changes)
+  const changed = await replaceMembers(archive, changes, moved)
   if (changed) return changed
   const files = Object.create(null) as Record<string, Uint8Array>
   for (const member of members) {
     if (!member.isFolder)
-      files[member.name] = new Uint8Array(await new Blob([...unpack(member)] as BlobPart[]).arrayBuffer())
+      files[nameNow(member.name)] = new Uint8Array(await new Blob([...unpack(member)] as BlobPart[]).arrayBuffer())
   }
   for (const [path, content] of changes) {
     if (content) files[path] = content
@@ -96,13 +109,38 @@ export async function withTexts(
   })
 }
 
-/** An archive with this one file is made, and its two records are taken out of it. */
-function packed(name: string, content: Uint8Array): [member: Uint8Array, listed: Uint8Array] {
+/**
+ * An archive with this one file is made, and its two records are taken out of it. Where it was there before, it stays what
+ * it was: a program that can be started, say.
+ */
+function packed(name: string, content: Uint8Array, before?: Uint8Array): [member: Uint8Array, listed: Uint8Array] {
   const files = Object.create(null) as Record<string, Uint8Array>
   files[name] = content
   const archive = zipSync(files, { level: 6 })
   const listStart = viewOf(archive).getUint32(archive.length - endLength + 16, true)
-  return [archive.subarray(0, listStart), archive.subarray(listStart, archive.length - endLength)]
+  const listed = archive.subarray(listStart, archive.length - endLength)
+  if (before) {
+    const [system, rights] = [5, 38]
+    listed[system] = before[system]!
+    listed.set(before.subarray(rights, rights + 4), rights)
+  }
+  return [archive.subarray(0, listStart), listed]
+}
+
+/** A record under another name. */
+function called(name: string, record: Uint8Array, headLength: number): Uint8Array {
+  const encoded = new TextEncoder().encode(name)
+  const [flags, lengthAt] = headLength === headLengths.member ? [6, 26] : [8, 28]
+  const view = viewOf(record)
+  const rest = record.subarray(headLength + view.getUint16(lengthAt, true))
+  const now = new Uint8Array(headLength + encoded.length + rest.length)
+  now.set(record.subarray(0, headLength))
+  now.set(encoded, headLength)
+  now.set(rest, headLength + encoded.length)
+  viewOf(now).setUint16(lengthAt, encoded.length, true)
+  // Says that the name is written in UTF-8.
+  viewOf(now).setUint16(flags, view.getUint16(flags, true) | 0x800, true)
+  return now
 }
 
 function readList(bytes: Uint8Array): { entries: Entry[]; listStart: number; note: Uint8Array } | null {

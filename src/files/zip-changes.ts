@@ -1,59 +1,75 @@
 import type { SentFile } from '#chats/message-fields'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { atDesk } from '#files/desk/call'
 import { fileStore20 } from '#files/store'
-import { extractZipWorkspace, mutateZipFile60, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/zip'
-import { createUndoStack, popUndo, pushUndo, type UndoStack } from '#rules/builds/data-edits'
+import { extractZipWorkspace, mutateZipFile60, zipBlobs, zipWorkspaces } from '#files/zip'
 
 /** By its path, what a file says from now on. Null takes it out of the archive. */
 export type ZipChange = ReadonlyMap<string, string | null>
 
 declare module '#files/zip' {
   interface ZipWorkspace {
-    /** What the files said before each change; null for one that was new. */
-    undo20?: UndoStack<ZipChange>
+    /** Which of the chat's archives it holds, by the name in the file store: at first the one that was sent. */
+    isOf?: string
   }
 }
 
+declare module '#core/records' {
+  interface Message {
+    /** It hands over the archive of this key, changed. */
+    zipStep?: ZipStep
+  }
+}
+
+export interface ZipStep {
+  key: string
+  /** What has changed, as the user reads it after an undo. Empty where it is as it was. */
+  what: string
+  isUndo?: true
+}
+
 /**
- * Writes a change into the archive of a chat, all of it or nothing, as one step that can be taken back. Every other file
- * is copied as it lies there. Null when the archive can't be packed.
+ * Writes a change into the archive of a chat, all of it or nothing. Every other file is copied as it lies there. The change
+ * counts once a message has handed the archive over. Null when it can't be packed.
  */
-export async function changeZip(chat: Chat, key: string, change: ZipChange, label: string): Promise<Blob | null> {
+export async function changeZip(
+  key: string,
+  change: ZipChange,
+  moved: ReadonlyMap<string, string> = new Map(),
+): Promise<Blob | null> {
   const ws = zipWorkspaces.get(key)
   if (!ws) return null
-  const before: ZipChange = new Map(Array.from(change.keys(), (path) => [path, ws.files.get(path) ?? null]))
-  const blob = await write(chat, key, ws, change)
-  ws.undo20 ??= createUndoStack()
-  if (blob) pushUndo(ws.undo20, label, before, Date.now())
-  return blob
-}
-
-/** Takes the latest change back. Null when there is none, or when it can't be taken back. */
-export async function undoZipChange(chat: Chat, key: string): Promise<{ blob: Blob; paths: string[] } | null> {
-  const ws = zipWorkspaces.get(key)
-  const before = ws?.undo20?.entries.at(-1)?.record
-  const blob = before && (await write(chat, key, ws, before))
-  if (!blob) return null
-  popUndo(ws.undo20!)
-  return { blob, paths: [...before.keys()] }
-}
-
-async function write(chat: Chat, key: string, ws: ZipWorkspace, change: ZipChange): Promise<Blob | null> {
   let changed: Blob | null = null
   await mutateZipFile60(ws, '', async (files) => {
-    changed = await guard('Packing a changed archive', () => atDesk('rezip', [ws.blob, [...change]]), null)
+    const pack = () => atDesk('rezip', [ws.blob, [...change], [...moved]])
+    changed = await guard('Packing a changed archive', pack, null)
     if (!changed) return
-    ws.blob = changed
+    Object.assign(ws, { blob: changed, isOf: '' })
+    ws.others = ws.others.map((path) => moved.get(path) ?? path).filter((path) => change.get(path) !== null)
+    for (const [from, to] of moved) {
+      const text = files.get(from)
+      if (text === undefined) continue
+      files.delete(from)
+      files.set(to, text)
+    }
     for (const [path, text] of change) {
       if (text === null) files.delete(path)
       else files.set(path, text)
       ws.edited.add(path)
     }
   })
-  if (changed) await keepForLater(chat, key, changed)
   return changed
+}
+
+/** How a change is called. */
+export const nameOfChange = (paths: readonly string[]): string =>
+  paths.length === 1 ? paths[0]! : `${paths.length} files`
+
+/** The message has handed the archive over as it is now. */
+export function isHandedOver({ zipStep, changedFile }: Message): void {
+  const ws = zipWorkspaces.get(zipStep?.key ?? '')
+  if (ws && zipStep?.what && changedFile?.attachmentId20) ws.isOf = changedFile.attachmentId20
 }
 
 /** The file that an archive came as: the one of this key, else the latest. */
@@ -62,18 +78,45 @@ export function sentArchive({ messages }: Chat, key?: string): SentFile | undefi
   return sent.findLast(({ zipKey }) => zipKey && (!key || zipKey === key))
 }
 
-/** After a reload the archive is there again with its changes. */
-async function keepForLater(chat: Chat, key: string, blob: Blob): Promise<void> {
-  const id = sentArchive(chat, key)?.attachmentId20
-  if (id) await fileStore20.keepFile(id, blob, !chat.ephemeral)
+interface Version {
+  /** Its name in the file store. */
+  id: string
+  /** What has changed since the one before. */
+  what: string
 }
 
-/** Opens the archive of the chat again, which a reload has closed. */
-export async function reopenArchive(chat: Chat): Promise<void> {
-  const { zipKey: key, attachmentId20: id, name = 'archive.zip' } = sentArchive(chat) ?? {}
-  if (!key || !id || zipWorkspaces.has(key)) return
+/**
+ * The archive as it came and after each change, the latest last. It is read from the messages, so that a reload, another
+ * tab, and a message that is written anew leave the files that the user sees there.
+ */
+export function versionsOf({ messages }: Chat, { attachmentId20, zipKey }: SentFile): Version[] {
+  const versions = attachmentId20 ? [{ id: attachmentId20, what: '' }] : []
+  for (const { zipStep, changedFile } of messages) {
+    if (zipStep?.key !== zipKey) continue
+    if (zipStep?.isUndo) versions.pop()
+    else if (changedFile?.attachmentId20 && zipStep?.what)
+      versions.push({ id: changedFile.attachmentId20, what: zipStep.what })
+  }
+  return versions
+}
+
+/** The archive before its latest change. Null when there is none. */
+export async function zipBefore(chat: Chat, sent: SentFile): Promise<{ blob: Blob; what: string } | null> {
+  const [before, last] = versionsOf(chat, sent).slice(-2)
+  const blob = before && last ? await fileStore20.fileOf(before.id) : null
+  return blob && { blob, what: last!.what }
+}
+
+/** Opens the archive of the chat as it was handed over last, unless it lies open. */
+export async function reopenArchive(chat: Chat, key?: string): Promise<void> {
+  const sent = sentArchive(chat, key)
+  const id = sent && versionsOf(chat, sent).at(-1)?.id
+  if (!sent?.zipKey || !id) return
+  const open = zipWorkspaces.get(sent.zipKey)
+  if (open && (open.isOf ?? sent.attachmentId20) === id) return
   const blob = await fileStore20.fileOf(id)
   if (!blob) return
-  zipBlobs.set(key, blob)
-  await extractZipWorkspace(new File([blob], name), key)
+  zipBlobs.set(sent.zipKey, blob)
+  await extractZipWorkspace(new File([blob], open?.name ?? sent.name), sent.zipKey)
+  Object.assign(zipWorkspaces.get(sent.zipKey) ?? {}, { isOf: id })
 }

@@ -39,6 +39,7 @@ const block = (path: string, content: string) => `### ${path}\n\`\`\`\n${content
 async function reply(content: string, text: string = 'Fix it'): Promise<Message> {
   const answer = says('assistant', content)
   await applyZipEdits(chat, text, answer)
+  chat.messages.push(answer)
   return answer
 }
 

@@ -1,9 +1,11 @@
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { wholeFrom } from '#files/diff-answer'
 import { isPieceOf } from '#files/edit-answer'
+import { keepMade } from '#files/edits'
 import type { ZipWorkspace } from '#files/zip'
-import { changeZip } from '#files/zip-changes'
+import { changeZip, isHandedOver, nameOfChange } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
 import { droppedKeys } from '#rules/builds/data-edits'
 import { fileCalled } from '#rules/builds/project-paths'
@@ -11,7 +13,6 @@ import { codeBlocks } from '#rules/builds/reply-files'
 import { foldName, nameScore } from '#rules/language/names'
 import { cleanPath } from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
-import { cut } from '#rules/text'
 import { gateWriteZip20 } from '#tools/gate'
 import { wantsWords } from '#wishes/answers'
 
@@ -127,7 +128,7 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   const notes = judged.flatMap(({ note }) => note ?? [])
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
   const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
-  const blob = change.size > 0 ? await changeZip(chat, key, change, cut(text, 80)) : null
+  const blob = change.size > 0 ? await changeZip(key, change) : null
   if (!blob) return
   const name = `${(ws.name || 'archive.zip').replace(/\.zip$/i, '')}-fixed.zip`
   Object.assign(answer, {
@@ -135,6 +136,9 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
     zipName: name,
     zipSize: blob.size,
     zipFixed: [...change.keys()],
-  })
+    zipStep: { key, what: nameOfChange([...change.keys()]) },
+    changedFile: await guard('Storing a changed archive', () => keepMade(blob, name), undefined),
+  } satisfies Partial<Message>)
+  isHandedOver(answer)
   answer.content += `\n\n📦 **Fixed ZIP ready: ${name}** — updated: ${[...change.keys()].join(', ')}. Every other file in the zip is exactly as you uploaded it.`
 }

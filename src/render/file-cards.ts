@@ -84,7 +84,7 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
 }
 
 function whereItWent({ ts, pdfStoreId76, changedFile }: Message, kind: FileKind): string {
-  if ((kind === 'pdf' && pdfStoreId76) || (kind === 'file' && changedFile)) return 'Saved — restoring the download…'
+  if ((kind === 'pdf' && pdfStoreId76) || (kind !== 'pdf' && changedFile)) return 'Saved — restoring the download…'
   const day = new Date(ts || Number.NaN)
   if (Number.isNaN(day.getTime())) return 'No longer available — ask me to recreate it'
   const date = day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })

@@ -1,7 +1,7 @@
 import type { SentFile } from '#chats/message-fields'
 import type { Chat } from '#core/records'
 import { documentInArchive } from '#files/archived-document'
-import { isNamedIn } from '#files/asked-names'
+import { isFileNamedIn } from '#files/asked-names'
 import { passagesFor, untrustedText20 } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/zip'
@@ -14,7 +14,7 @@ interface Hit {
 
 /** One file of an archive that was sent before and is named now: all of it, as it is by now. */
 export async function memberNamed(chat: Chat, question: string, room: number): Promise<string> {
-  const hits = hitsOf(chat, question.toLowerCase())
+  const hits = hitsOf(chat, question)
   const exact = hits.filter(({ path }) => question.toLowerCase().includes(path.toLowerCase()))
   const hit = hits.length === 1 ? hits[0] : exact.length === 1 ? exact[0] : undefined
   if (!hit) return hits.length > 0 ? askWhich(exact.length > 1 ? exact : hits) : ''
@@ -30,7 +30,7 @@ export async function memberNamed(chat: Chat, question: string, room: number): P
     return show(current, `current workspace version${fixes}`)
   }
   const { attachmentId20: id } = archive
-  const blob = zipBlobs.get(key) ?? (id ? await fileStore20.fileOf(id) : null)
+  const blob = workspace?.blob ?? zipBlobs.get(key) ?? (id ? await fileStore20.fileOf(id) : null)
   const text = blob && ((await readZipEntry(blob, path)) ?? (await documentInArchive(blob, path)))
   if (text) return show(text, 'read in full on request')
   const stored = await storedMember(archive, path)
@@ -58,8 +58,8 @@ function hitsOf({ messages }: Chat, asked: string): Hit[] {
   const archives = sent.flatMap(({ files = [] }) => files.filter(({ zipManifest }) => zipManifest))
   return archives.flatMap((archive) =>
     pathsOf(archive).flatMap((path) => {
-      const base = path.slice(path.lastIndexOf('/') + 1).toLowerCase()
-      return base.length > 2 && isNamedIn(asked, base) ? { path, archive } : []
+      const base = path.slice(path.lastIndexOf('/') + 1)
+      return base.length > 2 && isFileNamedIn(asked, path) ? { path, archive } : []
     }),
   )
 }

@@ -6,7 +6,17 @@ const files = { 'index.html': '', 'main.css': '', 'maps.css': '', 'js/app.js': '
 const job: BuildJob = { files, manifest: [{ path: 'index.html' }, { path: 'readme.md' }] }
 const told = (text: string, of: BuildJob = job) => {
   const ask = fileAskOf(text, of, true)
-  return ask && [ask.type, ask.candidates?.join(' ') ?? ask.path ?? ask.want, ...(ask.others ?? [])].join(' ').trim()
+  return (
+    ask &&
+    [
+      ask.type,
+      ask.candidates?.join(' ') ?? ask.path ?? ask.want,
+      ...(ask.to ? ['to', ask.to] : []),
+      ...(ask.others ?? []),
+    ]
+      .join(' ')
+      .trim()
+  )
 }
 
 test.each([
@@ -37,6 +47,10 @@ test.each([
   ['delete indx.html', 'delete-fuzzy100 index.html'],
   ['delete photos.css', 'delete photos.css'],
   ['delete main.css and app.js', 'delete main.css js/app.js'],
+  ['rename main.css to style.css', 'rename main.css to style.css'],
+  ['Benenne bitte app.js in start um', 'rename js/app.js to js/start.js'],
+  ['Kannst du app.js in lib/app.js umbenennen?', 'rename js/app.js to lib/app.js'],
+  ['把main.css重命名为style.css', 'rename main.css to style.css'],
   ['write the missing file', 'missing'],
   ['Schreib die fehlende Datei', 'missing'],
   ['write readme.md', 'file readme.md'],
@@ -52,7 +66,9 @@ test.each([
   'delete main.css?',
   'should I delete main.css?',
   'delete the header in index.html',
-  'rename main.css to style.css',
+  'rename the title in index.html to Home',
+  'rename main.css to style.css and make it dark',
+  'move app.js to the end of index.html',
   'delete main.css, but not app.js',
   'remove the link to main.css and app.js from index.html',
   'show the time in index.html',

@@ -3,6 +3,7 @@ import type { BuildJob } from '#builder/job-record'
 import { printAskOf47 } from '#builder/turn-shape'
 import { folded, isOf } from '#rules/asks/order-words'
 import { partIn } from '#rules/asks/text-parts'
+import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
@@ -17,6 +18,8 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   const paths = Object.keys(job.files ?? {})
   const { part, rest: message } = partIn(said) ?? { rest: said }
   const names = Array.from(message.matchAll(fileName(paths)), ([name]) => name)
+  const renaming = renameOf(message, names[0], paths)
+  if (renaming) return renaming
   if (names.length > 1) return deleteSeveral(message, names, paths)
   if (names.length === 0) return withoutName(message, paths, isAtHand)
   const [before, after] = message.split(names[0]!).map(wordsOf) as [string[], string[]]
@@ -125,6 +128,26 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
   const isVerb = (word: string) => deletes(word) || (word.length > 3 && deletes(typoCanon100(word) ?? ''))
   const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, polite))
   return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(isOf('of, von, vom, de, del'))
+}
+
+const renames = isOf(
+  `rename, renames, renaming, renamed, benenne, umbenennen, nenne, renombra, renombrar, renomme, renommer, rinomina, renomeie, 重命名, 改名, 重新命名`,
+)
+const newName =
+  /^[\s"'“”„`*]*(?:to|into|as|in|zu|nach|a|como|en|à|para|(?:重命名|重新命名|改名)?[为為成])\s*["'“”„`]*(?<to>[\p{L}\d_.][\p{L}\d_./-]*[\p{L}\d_])["'“”`]*(?<rest>.*)$/isu
+
+/** "Rename main.css to style.css", and nothing else in the same breath. */
+function renameOf(message: string, name: string | undefined, paths: readonly string[]): FileAsk | null {
+  if (!name) return null
+  const at = message.indexOf(name)
+  const { to, rest } = newName.exec(message.slice(at + name.length))?.groups ?? {}
+  const [before, after] = [wordsOf(message.slice(0, at)), wordsOf(rest ?? '')]
+  const isAsked = [...before, ...after].some(renames) || /重命名|重新命名|改名/.test(message)
+  const isOnly = before.every(any(renames, asking, articles)) && after.every(any(renames, polite, isOf('um')))
+  if (!to || !isAsked || !isOnly) return null
+  const want = name.replace(/^\.\//, '')
+  const path = called(paths, want)
+  return { type: 'rename', path, want, to: movedTo(path ?? want, to) }
 }
 
 /** "Delete main.css and app.js": each has to be there, since a question about several names would confuse. */

@@ -74,8 +74,12 @@ export const work = {
     const { outlineOf } = await import('#files/project-search')
     return outlineOf(among ? files.filter(([path]) => among.includes(path)) : files, request, room)
   },
-  rezip: async (_: Tell, archive: Blob, texts: readonly (readonly [path: string, text: string | null])[]) =>
-    (await import('#files/rezip')).withTexts(archive, texts),
+  rezip: async (
+    _: Tell,
+    archive: Blob,
+    texts: readonly (readonly [path: string, text: string | null])[],
+    moved?: readonly (readonly [from: string, to: string])[],
+  ) => (await import('#files/rezip')).withTexts(archive, texts, new Map(moved)),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
