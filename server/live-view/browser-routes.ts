@@ -5,9 +5,8 @@ import type {
   BrowserLimits,
   BrowserRefusal,
   BrowserRefused,
+  LiveViewAnswers,
   SessionOpened,
-  SessionReplaced,
-  ViewRenewed,
 } from '#rules/wire/live-view-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
@@ -68,7 +67,9 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   /** Runs the work of a route; whatever it throws becomes an answer. */
   const route =
-    (work: (context: Context, body: Record<string, unknown>) => Promise<object>) =>
+    <Path extends keyof LiveViewAnswers>(
+      work: (context: Context, body: Record<string, unknown>) => Promise<Omit<LiveViewAnswers[Path], 'ok'>>,
+    ) =>
     async (context: Context): Promise<Response> => {
       try {
         const body = context.req.method === 'POST' ? recordOf(await readJson(context)) : {}
@@ -119,7 +120,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route(async (context, { url, profile, size }) => {
+    route<'/session'>(async (context, { url, profile, size }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
       const wish = { url: textOf(url), profile: textOf(profile), density }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
@@ -129,25 +130,25 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/failover',
-    route(async (context, { fromSessionId, url, profile }) => {
+    route<'/failover'>(async (context, { fromSessionId, url, profile }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
       const whose = old?.profile ?? textOf(profile)
       const opened = await openSession(context, { url: textOf(url), profile: whose })
       if (old) await worker.end(old)
-      return { ...opened, stateRestored: whose !== '' } satisfies SessionReplaced
+      return { ...opened, stateRestored: whose !== '' }
     }),
   )
 
   liveView.post(
     '/view',
-    route(async (context, { sessionId }) => {
-      return { ok: true, liveViewUrl: viewOf(context, sessionIn(context, sessionId)) } satisfies ViewRenewed
+    route<'/view'>(async (context, { sessionId }) => {
+      return { liveViewUrl: viewOf(context, sessionIn(context, sessionId)) }
     }),
   )
 
   liveView.post(
     '/close',
-    route(async (context, { sessionId }) => {
+    route<'/close'>(async (context, { sessionId }) => {
       const session = worker.get(owner(context), textOf(sessionId))
       if (session) await worker.end(session)
       return {}
@@ -179,7 +180,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/act',
-    route(async (context, body) => {
+    route<'/act'>(async (context, body) => {
       if (Number(context.req.header('Content-Length')) > longestAct)
         throw new Refusal('BAD_REQUEST', 'That is too much at once.')
       return act(context, sessionIn(context, body.sessionId), body)
@@ -188,7 +189,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/shot',
-    route(async (context, { sessionId }) => {
+    route<'/shot'>(async (context, { sessionId }) => {
       const { tab } = sessionIn(context, sessionId)
       const picture = await tab.during((page) => withoutSecrets(page, () => tab.pictures.take()), 12_000)
       return picture ?? (await tab.pictures.take())
@@ -205,7 +206,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/upload',
-    route(async (context, { name, type, data, keepUntil }) => {
+    route<'/upload'>(async (context, { name, type, data, keepUntil }) => {
       const text = textOf(data)
       if (!text || /[^a-z\d+/=\s]/i.test(text))
         throw new Refusal('BAD_REQUEST', 'A file is sent as {name, type, data}.')
@@ -223,7 +224,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/browser-history',
-    route(async (_, { key, url }) => {
+    route<'/browser-history'>(async (_, { key, url }) => {
       if (!isKey(key) || !visits.add(key, textOf(url)))
         throw new Refusal('BAD_REQUEST', 'A visit is sent as {key, url}.')
       return {}
@@ -239,7 +240,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
   )
   liveView.get(
     '/browser-history',
-    route(async (context) => {
+    route<'/browser-history?'>(async (context) => {
       const { key, q = '' } = context.req.query()
       if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
       return { items: visits.find(key, q) }
@@ -248,14 +249,14 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/tasks',
-    route(async (_, { key, task }) => {
+    route<'/tasks'>(async (_, { key, task }) => {
       if (!isKey(key) || !tasks.add(key, task)) throw new Refusal('BAD_REQUEST', 'A task is sent as {key, task}.')
       return {}
     }),
   )
   liveView.get(
     '/tasks',
-    route(async (context) => {
+    route<'/tasks?'>(async (context) => {
       const key = context.req.query('key')
       if (!isKey(key)) throw new Refusal('BAD_REQUEST', 'The key is missing.')
       return { tasks: tasks.list(key) }
@@ -264,14 +265,14 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/profile/clear',
-    route(async (context, { profile }) => {
+    route<'/profile/clear'>(async (context, { profile }) => {
       await worker.clearProfile(owner(context), textOf(profile))
       return {}
     }),
   )
   liveView.post(
     '/profile/rename',
-    route(async (context, { from, to }) => {
+    route<'/profile/rename'>(async (context, { from, to }) => {
       if (!textOf(from) || !textOf(to)) throw new Refusal('BAD_REQUEST', 'A profile is renamed with {from, to}.')
       await worker.renameProfile(owner(context), textOf(from), textOf(to))
       return {}
@@ -281,7 +282,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
   parkedFiles(open, parked)
   links.routes(open, {
     find: (id) => worker.find(id),
-    act: (context, session, body) => route(async () => act(context, session, body))(context),
+    act: (context, session, body) => route<'/act'>(async () => act(context, session, body))(context),
   })
 }
 

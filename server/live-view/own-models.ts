@@ -2,6 +2,7 @@ import type { Context, Hono } from 'hono'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { MODEL_SERVICES } from '#rules/wire/model-services'
+import type { OwnModelAnswer, VaultAnswers } from '#rules/wire/vault-routes'
 import { readJson } from '../relay/body'
 import { readChatRequest } from '../relay/chat-request'
 import type { ModelFailure } from '../relay/failures'
@@ -76,13 +77,13 @@ export function ownModels(
   liveView.post('/vault/model/delete', async (context) => {
     const { name, ref, model } = await asked(context)
     change.immediate(name, ({ [ref]: _, ...others }) => others)
-    return context.json({ ok: true, deleted: model !== undefined })
+    return context.json({ ok: true, deleted: model !== undefined } satisfies VaultAnswers['/vault/model/delete'])
   })
 
   liveView.post('/vault/model/list', async (context) => {
     const { models } = await asked(context)
     const told = Object.entries(models).map(([ref, { key: _, ...model }]) => ({ ref, ...model }))
-    return context.json({ ok: true, models: told })
+    return context.json({ ok: true, models: told } satisfies VaultAnswers['/vault/model/list'])
   })
 
   liveView.post('/vault/chat', async (context) => {
@@ -92,7 +93,7 @@ export function ownModels(
     if (!outcome) return refuse(context, 400, 'VAULT_400', 'The request has no list of messages.')
     if ('reply' in outcome) {
       const { content = '', usage } = outcome.reply
-      return context.json({ ok: true, text: content, ...(usage && { usage: usageOf(usage) }) })
+      return context.json({ ok: true, text: content, ...(usage && { usage: usageOf(usage) }) } satisfies OwnModelAnswer)
     }
     const { failure } = outcome.failures[0]!
     const [code, error] = [codeOf(failure), "The service didn't answer."]

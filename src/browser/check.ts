@@ -1,5 +1,4 @@
 import { getConnectionState, isConfigured, statusLine } from '#browser/chrome/transport'
-import type { Limits } from '#browser/live/budget'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
@@ -8,7 +7,6 @@ import { notify20 } from '#kit/notices'
 import { TIMED_OUT } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { messageOf } from '#rules/text'
-import type { BrowserLimits } from '#rules/wire/live-view-routes'
 
 /** Tries both browsers that a task can run in, and says how each of them stands. */
 
@@ -45,11 +43,9 @@ export async function checkMyChrome177(): Promise<Side> {
 
 const cloudMs = 10_000
 
-type Answer = Limits & Partial<Pick<BrowserLimits, 'browser'>>
-
 export async function checkCloud177(): Promise<Side> {
   try {
-    const { limits, browser } = await lvPost5<Answer>('/limits', null, cloudMs)
+    const { limits, browser } = await lvPost5('/limits', null, cloudMs)
     // The server may be there, and no browser on it.
     if (browser && !browser.ready) return { state: 'error', line: `Browser: ${browser.reason}` }
     const seconds = Math.round(limits?.usedBrowserTimeSeconds ?? 0)

@@ -6,7 +6,6 @@ import { guard } from '#core/guard'
 import { lvPost5 } from '#relay/live-view'
 import { lvNormUrl102 } from '#rules/pages/browser-address'
 import { pageState88 } from '#rules/pages/page-state'
-import type { PictureTaken, SessionOpened, SnapshotTaken } from '#rules/wire/live-view-routes'
 import type { BrowserRead } from '#tools/search/pages'
 
 /** Since the page was loaded: each one may start a whole browser. */
@@ -31,14 +30,14 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
     return null
   }
   const wish = { url, profile, consumer: 'browser' }
-  const opened = await lvPost5<SessionOpened>('/session', wish, patience.opening).catch(() => null)
+  const opened = await lvPost5('/session', wish, patience.opening).catch(() => null)
   if (!opened) return null
   const { sessionId } = opened
   const read = async (): Promise<BrowserRead> => {
     const settled = { sessionId, action: 'waitready', timeoutMs: patience.settling } as const
     await lvAct(settled, { ms: patience.settling + 2000 }).catch(() => undefined)
     const [{ snapshot }, shot] = await Promise.all([
-      lvAct<SnapshotTaken>({ sessionId, action: 'snapshot' }, { ms: patience.reading }),
+      lvAct({ sessionId, action: 'snapshot' }, { ms: patience.reading }),
       // The page has been read without it.
       pictureOf(sessionId).catch(() => ''),
     ])
@@ -53,6 +52,6 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
 
 /** Small enough to be kept with the answer. */
 async function pictureOf(sessionId: string): Promise<string> {
-  const taken = await lvPost5<PictureTaken>('/shot', { sessionId }, patience.picture)
+  const taken = await lvPost5('/shot', { sessionId }, patience.picture)
   return (await lvShotBlank20(taken)) ? '' : smallPicture(taken.image)
 }

@@ -64,7 +64,7 @@ export async function clearHistory(): Promise<boolean> {
 export async function lvHistoryFetch78(query = ''): Promise<Visit[] | null> {
   const asked = new URLSearchParams({ key: syncKey150(), q: query })
   try {
-    return (await lvPost5<VisitsFound>(`/browser-history?${asked}`, null, syncMs.patience)).items.flatMap(readVisit)
+    return (await lvPost5(`/browser-history?${asked}`, null, syncMs.patience)).items.flatMap(readVisit)
   } catch {
     return null
   }

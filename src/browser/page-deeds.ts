@@ -10,7 +10,7 @@ import type { PageOrder } from '#rules/asks/page-orders'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
-import type { CodeRun, PageElement, PageState, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { PageElement, PageState } from '#rules/wire/live-view-routes'
 
 type Does = PageOrder['does']
 
@@ -40,7 +40,7 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
 /** Where a page has no field for it, "look for the opening hours there" takes more than one step. */
 export async function canSearch({ sessionId, targetId }: LiveSession): Promise<boolean> {
   const ask = { sessionId, ...(targetId && { targetId }), action: 'snapshot' } as const
-  const taken = await lvAct<SnapshotTaken>(ask).catch(() => null)
+  const taken = await lvAct(ask).catch(() => null)
   return !taken || Boolean(searchField(taken.snapshot))
 }
 
@@ -111,7 +111,7 @@ function work(order: PageOrder): Promise<string> {
   }
 }
 
-const look = async () => (await actOnScreen<SnapshotTaken>({ action: 'snapshot' })).snapshot
+const look = async () => (await actOnScreen({ action: 'snapshot' })).snapshot
 
 /** Where the page has got to once it has come to rest. */
 async function settled(): Promise<PageState> {
@@ -150,7 +150,7 @@ async function scroll(where: keyof typeof scrolls): Promise<string> {
     return done
   }
   await actOnScreen({ action: 'scroll', dy: Math.round(by * (lv102.shotH || 700)) })
-  const { result } = await actOnScreen<CodeRun>({ action: 'runcode', code: place })
+  const { result } = await actOnScreen({ action: 'runcode', code: place })
   const [isTop, isEnd, isLong] = JSON.parse(result) as boolean[]
   if (isLong && by > 0 && isEnd) return 'That is the end of the page.'
   return isLong && by < 0 && isTop ? 'That is the top of the page.' : done

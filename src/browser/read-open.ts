@@ -4,7 +4,6 @@ import { forgetSession, pageOf } from '#browser/live/session'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import type { Chat } from '#core/records'
 import { pause } from '#relay/deadline'
-import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** A page as it stands in the browser at this moment, signed in or not. */
 export interface OpenPage {
@@ -26,7 +25,7 @@ export async function readCurrentBrowserPage20(chat: Chat, signal: AbortSignal):
     const tab = { sessionId, ...(targetId && { targetId }) }
     try {
       const ask = { ...tab, action: 'snapshot' } as const
-      const { snapshot, state } = await lvAct<SnapshotTaken>(ask, { ms: patience.reading, signal })
+      const { snapshot, state } = await lvAct(ask, { ms: patience.reading, signal })
       lvNotePage(state, sessionId)
       const { url, title, text } = snapshot
       return url && text.trim() ? { url, title, text } : null

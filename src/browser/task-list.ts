@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { syncKey150 } from '#core/sync-key'
 import { lvPost5 } from '#relay/live-view'
 import { displayTitle107 } from '#rules/pages/browser-titles'
-import type { TasksFound, TaskToKeep } from '#rules/wire/live-view-routes'
+import type { TaskToKeep } from '#rules/wire/live-view-routes'
 
 /** The browser's tasks, the latest first, as the history shows them: the device has its own, and the server all of the user's. */
 export interface TaskEntry {
@@ -59,7 +59,7 @@ export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> |
 /** Those of all devices of the user. This one knows best how its own stand, also when the server can't be asked. */
 export async function lvTasksFetch78(): Promise<TaskEntry[]> {
   const asked = new URLSearchParams({ key: syncKey150() })
-  const found = await lvPost5<TasksFound>(`/tasks?${asked}`, null, patienceMs).catch(() => null)
+  const found = await lvPost5(`/tasks?${asked}`, null, patienceMs).catch(() => null)
   const own = lvTasksLoad78()
   if (found) ofOthers = found.tasks.filter(isEntry).filter(({ id }) => !own.some((task) => task.id === id))
   return [...own, ...ofOthers].sort((one, other) => (other.startedAt ?? 0) - (one.startedAt ?? 0)).slice(0, most)

@@ -42,7 +42,7 @@ test('a key goes to the vault alone, and leaves the page whatever comes of it', 
 })
 
 test('removing a key takes two presses within three seconds, and ends the chat’s choice of that model', async () => {
-  late.deleteVaultModel87 = vi.fn(async () => ({ ok: true }))
+  late.deleteVaultModel87 = vi.fn(async () => ({ ok: true as const, deleted: true }))
   late.vaultModelRemoveLocal87 = vi.fn()
   const chat = showChat([message], { model76: 'vault87:r1' })
   press(rowOf(message), '[data-vaultkey87-remove]')

@@ -5,6 +5,7 @@ import { LV_BASE102 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { installCreds } from '#relay/install'
 import { pubApiUserKey162 } from '#relay/public-keys'
+import type { LiveViewAnswer } from '#rules/wire/live-view-routes'
 
 export interface LiveViewFailure extends Error {
   code: string
@@ -27,13 +28,16 @@ function ownHeaders(extra: Record<string, string>): Record<string, string> {
   })
 }
 
-/** One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true. */
-export async function lvPost5<T extends object = Record<string, unknown>>(
-  path: string,
+/**
+ * One request to the worker that runs the browsers and keeps the vault. Its answer is good only with `ok` true, and is
+ * then what the path gives: both sides are built from the same table.
+ */
+export async function lvPost5<Path extends string>(
+  path: Path,
   body?: object | null,
   ms?: number,
   signal?: AbortSignal | null,
-): Promise<T & { ok: true }> {
+): Promise<LiveViewAnswer<Path>> {
   if (signal?.aborted) throw new Error('cancelled')
   const limit = deadline(ms && ms > 0 ? ms : usualMs, signal)
   const headers = ownHeaders({ 'Content-Type': 'application/json' })
@@ -48,7 +52,7 @@ export async function lvPost5<T extends object = Record<string, unknown>>(
     limit.met()
   }
   const answer: unknown = await response.json().catch(() => null)
-  if (isRecord(answer) && answer.ok === true) return answer as T & { ok: true }
+  if (isRecord(answer) && answer.ok === true) return answer as LiveViewAnswer<Path>
   throw failureOf(response.status, isRecord(answer) ? answer : {})
 }
 

@@ -7,25 +7,26 @@ import { finishReply, seenMessagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload } from '#models/types'
 import { messageOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
+import type { OwnModelAnswer, VaultAnswers } from '#rules/wire/vault-routes'
 import { vaultModelId87, vaultModelVerified87 } from '#vault/own-models'
 
 /** Only this one sends a key, and only once. */
-export function saveVaultModel87(model: VaultModel, key: string): Promise<{ ok?: boolean }> {
+export function saveVaultModel87(model: VaultModel, key: string): Promise<{ ok: true }> {
   const { ref, displayName, modelId, serviceName, baseUrl } = model
   return askVault('/vault/model/save', { ref, displayName, modelId, serviceName, baseUrl, key })
 }
 
 /** The vault asks the model one small thing. */
-export function verifyVaultModel87(ref: string = ''): Promise<{ verified?: boolean; code?: string }> {
+export function verifyVaultModel87(ref: string = ''): Promise<VaultAnswers['/vault/model/verify']> {
   return askVault('/vault/model/verify', { ref }, PATIENCE.page.trial)
 }
 
 /** `deleted` is false when there was nothing. */
-export function deleteVaultModel87(ref: string = ''): Promise<{ ok?: boolean; deleted?: boolean }> {
+export function deleteVaultModel87(ref: string = ''): Promise<VaultAnswers['/vault/model/delete']> {
   return askVault('/vault/model/delete', { ref })
 }
 
-export function listVaultModels87(): Promise<object> {
+export function listVaultModels87(): Promise<VaultAnswers['/vault/model/list']> {
   return askVault('/vault/model/list')
 }
 
@@ -46,7 +47,7 @@ export async function askOwnModel(
   }
   const signal = wanted ?? services.genSignal(0, generation)
   const question = { ref: vaultRef, messages: seenMessagesOf(payload) }
-  const asked = askVault<Told>('/vault/chat', question, PATIENCE.page.whole, signal)
+  const asked = askVault('/vault/chat', question, PATIENCE.page.whole, signal)
   const { text, usage } = await asked.catch((error) => {
     const { code, status = 0 } = error as { code?: unknown; status?: number }
     const code72 = typeof code === 'string' ? code : ''
@@ -66,11 +67,6 @@ export function providerVault87(
   return byName(askOwnModel({ payload: messages, signal }, options))
 }
 
-interface Told {
-  text?: string
-  usage?: Partial<Record<'prompt_tokens' | 'completion_tokens' | 'total_tokens', number>>
-}
-
 /** What the latest answer has used, as its service has counted it. */
 export const lastVaultUsage87 = {
   promptTokens: null as number | null,
@@ -80,7 +76,7 @@ export const lastVaultUsage87 = {
   isEstimated: false,
 }
 
-function noteUsage({ prompt_tokens, completion_tokens, total_tokens }: NonNullable<Told['usage']>): void {
+function noteUsage({ prompt_tokens, completion_tokens, total_tokens }: NonNullable<OwnModelAnswer['usage']>): void {
   Object.assign(lastVaultUsage87, {
     promptTokens: prompt_tokens ?? null,
     completionTokens: completion_tokens ?? null,

@@ -7,7 +7,6 @@ import { mcSaveSession143 } from '#browser/chrome/memory'
 import { myChrome } from '#browser/chrome/my-chrome'
 import { getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
 import { runBrowserAction } from '#browser/driver'
-import type { Limits } from '#browser/live/budget'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { sentences } from '#browser/live/sentences'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
@@ -240,7 +239,7 @@ const limitsMs = 5000
 
 /** Plain words are searched for where the server has been told to. */
 export async function searchFor(words: string): Promise<string> {
-  const limits = await lvPost5<Limits>('/limits', null, limitsMs).catch(() => null)
+  const limits = await lvPost5('/limits', null, limitsMs).catch(() => null)
   const { search = 'https://duckduckgo.com' } = limits?.browser ?? {}
   if (!search) throw new ChromeError('bad_url', 'Plain words are no search here: name the site, or its address.')
   const page = new URL(search)

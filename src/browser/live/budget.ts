@@ -1,10 +1,7 @@
 import { sentences } from '#browser/live/sentences'
 import { lvPost5 } from '#relay/live-view'
 import { lvHost102 } from '#rules/pages/browser-address'
-import type { BrowserLimits } from '#rules/wire/live-view-routes'
-
-/** Other workers than ours say less. */
-export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Part]> }
+import type { Limits } from '#rules/wire/live-view-routes'
 
 const patienceMs = 10_000
 
@@ -13,7 +10,7 @@ let search: string | null = null
 
 /** What the worker says of today. Null when it says nothing. */
 export async function limitsNow(): Promise<Limits | null> {
-  const limits = await lvPost5<Limits>('/limits', null, patienceMs).catch(() => null)
+  const limits = await lvPost5('/limits', null, patienceMs).catch(() => null)
   search = limits?.browser?.search ?? search
   return limits
 }

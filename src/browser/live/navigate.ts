@@ -7,7 +7,7 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import { type Deadline, deadline, pause } from '#relay/deadline'
 import { lvIsRealUrl102 } from '#rules/pages/browser-address'
 import { cut } from '#rules/text'
-import type { PageState, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { PageState } from '#rules/wire/live-view-routes'
 
 /** All of it, then the reading of the page at its end, and how long an empty tab gets to become a page. */
 const patience = { all: 85_000, reading: 10_000, settling: 1200 }
@@ -55,7 +55,7 @@ async function landAt(address: string, limit: Deadline): Promise<PageState | nul
   const { state } = await lvAct({ ...tabOnScreen(), action: 'navigate', url: address }, limit)
   if (lvIsRealUrl102(state.url)) return state
   await pause(patience.settling, limit.signal)
-  const { snapshot } = await lvAct<SnapshotTaken>({ ...tabOnScreen(), action: 'snapshot' }, limit)
+  const { snapshot } = await lvAct({ ...tabOnScreen(), action: 'snapshot' }, limit)
   return lvIsRealUrl102(snapshot.url) ? { url: snapshot.url, title: snapshot.title } : null
 }
 
@@ -63,7 +63,7 @@ async function landAt(address: string, limit: Deadline): Promise<PageState | nul
 async function readPage(): Promise<Pick<Done, 'summary' | 'keyElements' | 'readTimedOut'>> {
   try {
     const ask = { ...tabOnScreen(), action: 'snapshot' } as const
-    const { snapshot } = await lvAct<SnapshotTaken>(ask, { ms: patience.reading, signal: whileOnScreen() })
+    const { snapshot } = await lvAct(ask, { ms: patience.reading, signal: whileOnScreen() })
     const lines = snapshot.text.split('\n').map((line) => line.trim())
     return { summary: cut(snapshot.text, 1200), keyElements: lines.filter(Boolean).slice(0, 12) }
   } catch {

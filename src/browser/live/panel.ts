@@ -10,7 +10,7 @@ import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import { lvIsRealUrl102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
-import type { Acted, BrowserAct, PageState } from '#rules/wire/live-view-routes'
+import type { ActAnswer, BrowserAct, PageState } from '#rules/wire/live-view-routes'
 
 /** So many milliseconds, and more for a long sentence: so many for each sign. */
 const reading = { atLeast: 2500, sign: 60 }
@@ -62,11 +62,14 @@ export function lvAcceptStateUrl102(url: string, sessionId = lv102.sessionId, he
 }
 
 /** Does one thing in the page on screen, and hears with the answer where that is now. */
-export async function actOnScreen<Answer extends Acted = Acted>(deed: Deed, patience?: Patience): Promise<Answer> {
+export async function actOnScreen<Action extends Deed['action']>(
+  deed: Deed & { action: Action },
+  patience?: Patience,
+): Promise<ActAnswer<Action>> {
   const tab = tabOnScreen()
-  const answer = await lvAct<Answer>({ ...tab, ...deed } as BrowserAct, patience)
+  const answer = await lvAct({ ...tab, ...deed } as BrowserAct, patience)
   lvNotePage(answer.state, tab.sessionId)
-  return answer
+  return answer as ActAnswer<Action>
 }
 
 /** The list that Back and Forward go through moves along with the page. */

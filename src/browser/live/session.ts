@@ -18,7 +18,6 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
 import { lvHost102 } from '#rules/pages/browser-address'
-import type { SessionOpened } from '#rules/wire/live-view-routes'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself
@@ -182,7 +181,7 @@ export function bringBack(chatId: string): boolean {
 export async function newSession(address: string, profile: string): Promise<LiveSession> {
   const wanted = lvSitePick145(lvHost102(address))
   const wish = { url: address, profile, consumer: 'browser', size: pageSize(), ...(wanted && { engine: wanted }) }
-  const opened = await lvPost5<SessionOpened>('/session', wish)
+  const opened = await lvPost5('/session', wish)
   const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
   return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile }
 }

@@ -25,7 +25,6 @@ import {
 } from '#rules/pages/browser-address'
 import { profileList107 } from '#rules/pages/browser-profiles'
 import { lvScrub14 } from '#rules/pages/engine-names'
-import type { ViewRenewed } from '#rules/wire/live-view-routes'
 import { gateOpen20 } from '#tools/gate'
 
 export interface OpenOptions {
@@ -231,7 +230,7 @@ export async function lvRemint102(isAsked = false): Promise<void> {
   }
   if (isAsked) lvSetStatus102(sentences.renewing)
   try {
-    const { liveViewUrl: viewUrl } = await lvPost5<ViewRenewed>('/view', tabOnScreen())
+    const { liveViewUrl: viewUrl } = await lvPost5('/view', tabOnScreen())
     markHealthy()
     if (lv102.sessionId !== sessionId) return
     Object.assign(lv102, { viewUrl, mintedAt: Date.now() })

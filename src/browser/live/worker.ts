@@ -3,7 +3,7 @@ import { markHealthy } from '#browser/status'
 import { TIMED_OUT } from '#relay/deadline'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import { messageOf } from '#rules/text'
-import type { Acted, BrowserAct, BrowserRefusal, TabNamed } from '#rules/wire/live-view-routes'
+import type { ActAnswer, BrowserAct, BrowserRefusal, TabNamed } from '#rules/wire/live-view-routes'
 
 export interface Patience {
   ms?: number
@@ -11,13 +11,13 @@ export interface Patience {
 }
 
 /** One thing done in a page of the worker. Its answer, also one that refuses, shows that the session is there. */
-export async function lvAct<Answer extends Acted = Acted>(
-  body: BrowserAct,
+export async function lvAct<Action extends BrowserAct['action']>(
+  body: BrowserAct & { action: Action },
   { ms, signal }: Patience = {},
-): Promise<Answer> {
-  const answer = await lvPost5<Answer>('/act', body, ms, signal)
+): Promise<ActAnswer<Action>> {
+  const answer = await lvPost5('/act', body, ms, signal)
   markHealthy()
-  return answer
+  return answer as ActAnswer<Action>
 }
 
 /** How the worker knows the page on screen. */

@@ -75,7 +75,7 @@ async function fillIn(message: Message, host: string, isOver: () => unknown): Pr
   let answer: SignedIn
   try {
     const login = { action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) } as const
-    answer = await lvAct102<SignedIn>(task, login, { ms: signingInMs, signal: run?.stop.signal })
+    answer = await lvAct102(task, login, { ms: signingInMs, signal: run?.stop.signal })
   } catch (error) {
     if (isOver()) return undefined
     if (codeOf(error) === 'needs_you') {

@@ -3,6 +3,7 @@ import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import { isSameSite } from '#rules/pages/saved-logins'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import type { LiveViewAnswer } from '#rules/wire/live-view-routes'
 import type { LoginsListed } from '#rules/wire/vault-routes'
 
 const stored = 'vexora_vault_id_v1'
@@ -42,13 +43,13 @@ export function vaultProof76(): boolean | null {
 }
 
 /** One request to the vault of this device. */
-export async function askVault<T extends object>(
-  path: string,
+export async function askVault<Path extends string>(
+  path: Path,
   more: object = {},
   ms: number = vaultMs,
   signal?: AbortSignal,
-): Promise<T> {
-  const ask = async () => lvPost5<T>(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, ms, signal)
+): Promise<LiveViewAnswer<Path>> {
+  const ask = async () => lvPost5(path, { vaultId: lvVaultId5(), ...more, ...(await vaultAuth76()) }, ms, signal)
   try {
     return await ask()
   } catch (error) {
@@ -62,7 +63,7 @@ export async function askVault<T extends object>(
 export type SavedLogin = LoginsListed['entries'][number]
 
 export async function fetchVaultEntries20(): Promise<SavedLogin[]> {
-  const { entries } = await askVault<LoginsListed>('/vault/list')
+  const { entries } = await askVault('/vault/list')
   // Nothing but these two leaves this place, whatever the vault has sent.
   return listOf(entries).flatMap((entry) => {
     const { host, username } = recordOf(entry)

@@ -7,7 +7,7 @@ import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
 import { inPieces } from '#rules/text'
-import type { Acted, BrowserAct, TabNamed } from '#rules/wire/live-view-routes'
+import type { ActAnswer, Acted, BrowserAct, TabNamed } from '#rules/wire/live-view-routes'
 
 /** So many characters does the server type at once. */
 export const mostTyped = 4000
@@ -16,14 +16,14 @@ export const mostTyped = 4000
 export type Deed = BrowserAct extends infer Act ? (Act extends unknown ? Omit<Act, keyof TabNamed> : never) : never
 
 /** The one way to a task's page: that of the server's browser, or of the user's own Chrome. */
-export async function lvAct102<Answer extends Acted = Acted>(
+export async function lvAct102<Action extends OwnDeed['action']>(
   task: BrowserTask,
-  deed: Deed | OwnDeed,
+  deed: OwnDeed & { action: Action },
   patience: Patience = {},
-): Promise<Answer> {
+): Promise<ActAnswer<Action>> {
   const run = runOf(task)
   if (task.mcMode19) {
-    const answer = (await mcAct19(task, deed, patience)) as Answer
+    const answer = (await mcAct19(task, deed, patience)) as ActAnswer<Action>
     if (run) run.pageState = answer.state
     return answer
   }
@@ -32,14 +32,14 @@ export async function lvAct102<Answer extends Acted = Acted>(
   const whose = run && { task: { filled: task.filled ?? [], ...(run.entersCode && { code: true as const }) } }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
   try {
-    let answer: Answer | undefined
+    let answer: Acted | undefined
     for (const piece of eachPiece(deed as Deed)) {
-      answer = await lvAct<Answer>({ sessionId, ...tab, ...whose, ...piece } as BrowserAct, patience)
+      answer = await lvAct({ sessionId, ...tab, ...whose, ...piece } as BrowserAct, patience)
     }
     lvNotePage(answer!.state, sessionId)
     noteSite(task, answer!.state.url)
     if (run) run.pageState = answer!.state
-    return answer!
+    return answer as ActAnswer<Action>
   } catch (error) {
     if (codeOf(error) === 'SESSION_GONE') forgetSession(sessionId, whyOf(error))
     throw error

@@ -16,7 +16,7 @@ import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { cut, oneLine } from '#rules/text'
-import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { PageElement } from '#rules/wire/live-view-routes'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 
 /** Whatever a step needs to be carried out. */
@@ -128,7 +128,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     const end = Date.now() + Math.min(timeoutMs, 120_000)
     const quoted = cut(oneLine(text), 60)
     while (!run.stopped) {
-      const { snapshot } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.key })
+      const { snapshot } = await lvAct102(task, { action: 'snapshot' }, { ms: patience.key })
       if (snapshot.text.toLowerCase().includes(text.toLowerCase())) break
       if (Date.now() >= end) throw new Error(`"${quoted}" did not appear on the page`)
       await pause(patience.betweenLooks, run.stop.signal)

@@ -13,7 +13,7 @@ import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record'
 import { cut, messageOf, oneLine } from '#rules/text'
-import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3 }
 
@@ -86,7 +86,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     const label = lvElByRef5(page, wanted.element)?.text ?? ''
     run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
     job.pressAgain = async () => {
-      const { snapshot: now } = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' })
+      const { snapshot: now } = await lvAct102(task, { action: 'snapshot' })
       const again = sameControl(page, now, wanted)
       if (again) await lvDoAction76(task, again, { message, run, page: now })
     }

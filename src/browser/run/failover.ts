@@ -7,7 +7,6 @@ import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { messageOf } from '#rules/text'
-import type { SessionReplaced } from '#rules/wire/live-view-routes'
 
 /** What keeps a task going when its browser fails under it. */
 
@@ -37,7 +36,7 @@ export async function lvMaybeFailover5(
   const profile = profileOf(task)
   const body = { fromSessionId: task.sessionId ?? '', url: lastUrl, profile }
   try {
-    const opened = await lvPost5<SessionReplaced>('/failover', body, patience.failover, run.stop.signal)
+    const opened = await lvPost5('/failover', body, patience.failover, run.stop.signal)
     const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
     if (!sessionId) throw new Error('The backup browser did not return a usable session.')
     if (run.stopped) return null

@@ -15,7 +15,7 @@ import { literal } from '#rules/language/literal'
 import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { messageOf } from '#rules/text'
-import type { Acted, DownloadFetched, DownloadsListed, FileSet, PageElement } from '#rules/wire/live-view-routes'
+import type { DownloadsListed, PageElement } from '#rules/wire/live-view-routes'
 
 /** What goes from the chat into a page, and from a page into the chat. Neither does without the user's leave. */
 
@@ -62,7 +62,7 @@ export async function giveFile(
   const parked = await lvUpload102(file.name, type, content).catch(() => null)
   if (!parked) throw new Error('the file did not attach to the input (the upload failed)')
   const deed = { action: 'setfile', element: field.i, uploadId: parked.id, name: file.name } as const
-  const { set, reason } = await lvAct102<FileSet>(task, deed, { ms: patience.setting })
+  const { set, reason } = await lvAct102(task, deed, { ms: patience.setting })
   if (set !== true) throw new Error(`the file did not attach to the input${reason ? ` (${reason})` : ''}`)
   return file.name
 }
@@ -92,7 +92,7 @@ const isBrought = ({ downloads76 = [] }: BrowserTask, { url, name, at }: Listed)
   downloads76.some((file) => file.url === url && file.name === name && file.at === at)
 
 async function filesIn(task: BrowserTask): Promise<Listed[]> {
-  const { downloads = [] } = await lvAct102<Partial<DownloadsListed> & Acted>(task, { action: 'downloads' })
+  const { downloads = [] } = await lvAct102(task, { action: 'downloads' })
   return downloads
 }
 
@@ -134,7 +134,7 @@ async function deliver(task: BrowserTask, message: Message, run: Run, file: List
     return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const
-    const { url: link, bytes } = await lvAct102<DownloadFetched>(task, deed, { ms: patience.fetching })
+    const { url: link, bytes } = await lvAct102(task, deed, { ms: patience.fetching })
     if (run.stopped) return ''
     task.downloads76 = [...(task.downloads76 ?? []), { name, url, bytes, at }]
     const content = `Downloaded "${literal(name)}" (${fmtBytes(bytes)}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`

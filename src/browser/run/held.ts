@@ -5,7 +5,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
 import { pause } from '#relay/deadline'
 import { cut, oneLine } from '#rules/text'
-import type { HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
+import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const patience = { answer: 10_000, between: 150 }
 
@@ -36,7 +36,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       mayGoOn = false
       run.isRefused = true
     }
-    const answered = await lvAct102<HeldAnswered>(task, { action: 'answer', held: held.id, say }).catch(() => null)
+    const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {
       // The page has ended while the user was asked. Whoever looks at it next finds out.
       run.pageState = undefined

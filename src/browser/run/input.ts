@@ -7,7 +7,7 @@ import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
 import { controlNamed } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
-import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** What a task does in its page, one thing at a time. Failures stand in the result. */
 /** A place, a control, or the words that stand on something. */
@@ -55,8 +55,7 @@ export async function lvTypeTool40(
 function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolResult> {
   const press = (control: Target) =>
     lvAct102(task, { action: 'click', element: control.i, elementText: control.text }, { ms: actMs })
-  const read = async () =>
-    (await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: actMs })).snapshot.elements
+  const read = async () => (await lvAct102(task, { action: 'snapshot' }, { ms: actMs })).snapshot.elements
   return alone(task, 'type', async () => {
     try {
       for (let times = 0; times < 2; times += 1) {

@@ -50,7 +50,7 @@ export async function look(job: Job): Promise<Snapshot | null> {
         await pause(patience.drawing, signal)
         return read()
       }
-      const taken = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+      const taken = await lvAct102(task, { action: 'snapshot' }, { ms: patience.reading, signal })
       return taken.state.held?.length && !run.stopped ? read() : taken
     }
     let { snapshot: seen, state } = await read()

@@ -15,7 +15,6 @@ import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { cut, messageOf } from '#rules/text'
-import type { ConsoleRead, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What a long job does in its page, one step at a time. */
 
@@ -95,7 +94,7 @@ const works: Record<string, Work> = {
     if (trouble) throw new Error(trouble)
     // What the user's own pages say in their console is nobody's business.
     if (task.mcMode19) return 'page checks passed'
-    const { enabled, entries } = await lvAct102<ConsoleRead>(task, { action: 'console', since: job.lastNavAt ?? 0 })
+    const { enabled, entries } = await lvAct102(task, { action: 'console', since: job.lastNavAt ?? 0 })
     const [first, ...more] = entries.filter(({ level, kind }) => level === 'error' || kind === 'error')
     if (first) throw new Error(`console: ${cut(first.text, 120)}${more.length > 0 ? ` (+${more.length} more)` : ''}`)
     return `page checks passed (${enabled ? 'console: 0 errors' : 'console capture off'})`
@@ -122,7 +121,7 @@ export async function doStep44(
 }
 
 async function read(task: BrowserTask): Promise<Snapshot> {
-  return (await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, { ms: patience.reading })).snapshot
+  return (await lvAct102(task, { action: 'snapshot' }, { ms: patience.reading })).snapshot
 }
 
 /** Pages about a failure are short. A long one may well be about errors, or say that something cannot be. */

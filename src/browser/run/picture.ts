@@ -11,7 +11,7 @@ import { guard } from '#core/guard'
 import { pause } from '#relay/deadline'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 import { safely } from '#rules/text'
-import type { PagePicture, PictureTaken, StreamedPicture } from '#rules/wire/live-view-routes'
+import type { PagePicture, StreamedPicture } from '#rules/wire/live-view-routes'
 
 /**
  * The picture of the page on screen moves as a film while the workspace is open, and as one picture after another while a
@@ -107,7 +107,7 @@ function readPicture(event: string): StreamedPicture | null {
 async function takePicture(left: AbortSignal): Promise<string | null> {
   const tab = tabOnScreen()
   try {
-    await showPicture(await lvPost5<PictureTaken>('/shot', tab, times.shot, left), left)
+    await showPicture(await lvPost5('/shot', tab, times.shot, left), left)
     return null
   } catch (error) {
     if (left.aborted) return null

@@ -38,7 +38,7 @@ type Taken = Shot & { isBlank: boolean }
 async function onServer(sessionId: string, signal?: AbortSignal): Promise<Taken> {
   const isShown = sessionId === lv102.sessionId && lv102.targetId
   const tab = { sessionId, ...(isShown && { targetId: lv102.targetId }) }
-  const { image = '', w = 0, h = 0 } = await lvPost5<PictureTaken>('/shot', tab, patience.shot, signal)
+  const { image = '', w = 0, h = 0 } = await lvPost5('/shot', tab, patience.shot, signal)
   return { image, w, h, isBlank: image !== '' && (await lvShotBlank20({ image, w, h } as PictureTaken)) }
 }
 

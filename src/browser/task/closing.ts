@@ -14,7 +14,6 @@ import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** What comes after the last step: an answer that may still arrive, and a page that nobody needs any more. */
 
@@ -82,7 +81,7 @@ function rested(run: Run, deeds: number): false {
 
 async function read(task: BrowserTask, run: Run): Promise<Snapshot | null> {
   const patience = { ms: readingMs, signal: run.stop.signal }
-  const taken = await lvAct102<SnapshotTaken>(task, { action: 'snapshot' }, patience).catch(() => null)
+  const taken = await lvAct102(task, { action: 'snapshot' }, patience).catch(() => null)
   return taken && withoutCodes(taken.snapshot, run.codes)
 }
 

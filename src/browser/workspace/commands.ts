@@ -29,7 +29,7 @@ import { handOn } from '#kit/hand-on'
 import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
 import { inPieces } from '#rules/text'
-import type { CodeRun, Typed } from '#rules/wire/live-view-routes'
+import type { Typed } from '#rules/wire/live-view-routes'
 
 type Nothing = Record<never, never>
 
@@ -280,7 +280,7 @@ async function fitPage(): Promise<void> {
 
 async function copySelection({ cut }: { cut: boolean }): Promise<void> {
   const tab = tabOnScreen()
-  const { result } = await lvAct<CodeRun>({ ...tab, action: 'runcode', code: selectedText })
+  const { result } = await lvAct({ ...tab, action: 'runcode', code: selectedText })
   if (!result || !(await copyText(result))) return
   if (cut) doInPage({ action: 'key', key: 'Delete' })
   lvSetStatus102(cut ? 'Cut.' : 'Copied.')

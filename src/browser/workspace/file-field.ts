@@ -6,7 +6,7 @@ import { bw27 } from '#browser/workspace/record'
 import { startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
 import { lvPost5 } from '#relay/live-view'
-import type { DownloadFetched, DownloadsListed, FileParked, FileSet } from '#rules/wire/live-view-routes'
+import type { FileParked } from '#rules/wire/live-view-routes'
 
 const largest = 20_000_000
 const uploadMs = 60_000
@@ -20,7 +20,7 @@ export async function giveFile(): Promise<void> {
   lvSetStatus102(`Giving ${file.name} to the page…`)
   try {
     const parked = await lvUpload102(file.name, file.type, await base64Of(file))
-    const answer = await lvAct<FileSet>({ ...tab, action: 'setfile', uploadId: parked.id, name: file.name })
+    const answer = await lvAct({ ...tab, action: 'setfile', uploadId: parked.id, name: file.name })
     lvNotePage(answer.state, tab.sessionId)
     lvSetStatus102(answer.set ? `The page has ${file.name} now.` : `The page did not take the file (${answer.reason}).`)
   } catch (error) {
@@ -34,7 +34,7 @@ const told = new Set<string>()
 /** Some page has sent a file: it lies on the server until the user takes it. */
 export async function noticeDownload(): Promise<void> {
   const tab = tabOnScreen()
-  const { downloads } = await lvAct<DownloadsListed>({ ...tab, action: 'downloads' })
+  const { downloads } = await lvAct({ ...tab, action: 'downloads' })
   const last = downloads.findLast(({ state }) => state === 'done')
   const key = `${tab.sessionId} ${last?.at}`
   if (!last || told.has(key)) return
@@ -50,7 +50,7 @@ export async function saveDownload(): Promise<void> {
   try {
     // Another page may be on screen by now.
     const { from, url, name } = file
-    const fetched = await lvAct<DownloadFetched>({ ...from, action: 'fetch-download', url, name })
+    const fetched = await lvAct({ ...from, action: 'fetch-download', url, name })
     startDownload(fetched.url, fetched.name)
   } catch (error) {
     lvSetStatus102(`The file could not be saved (${whyOf(error)}).`)
@@ -63,7 +63,7 @@ export function dropDownload(): void {
 }
 
 export function lvUpload102(name = 'file', type = 'application/octet-stream', data = ''): Promise<FileParked> {
-  return lvPost5<FileParked>('/upload', { name, type, data }, uploadMs)
+  return lvPost5('/upload', { name, type, data }, uploadMs)
 }
 
 function base64Of(file: Blob): Promise<string> {

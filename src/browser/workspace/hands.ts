@@ -67,7 +67,7 @@ const failures: Record<HandDeed['action'], (why: string) => string> = {
 async function act({ deed, left, done }: Waiting): Promise<void> {
   const { sessionId } = tabOnScreen()
   try {
-    const answer = await actOnScreen<Typed & Pointed>(deed, { signal: left })
+    const answer = await actOnScreen(deed, { signal: left })
     done?.(answer)
   } catch (error) {
     if (left.aborted) return

@@ -4,7 +4,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { cut } from '#rules/text'
-import type { BrowserAct, PageElement, PageSnapshot, SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { BrowserAct, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 const most = { text: 20_000, controls: 200 }
 
@@ -16,7 +16,7 @@ export async function openPageText(): Promise<void> {
   const place = byId('bwText')
   if (!place.onclick) wire(place)
   try {
-    const { snapshot } = await actOnScreen<SnapshotTaken>({ action: 'snapshot' })
+    const { snapshot } = await actOnScreen({ action: 'snapshot' })
     paint(place, draw(snapshot))
     place.hidden = false
     place.classList.remove('hidden')

@@ -9,7 +9,6 @@ import { lvLine5 } from '#browser/task/narration'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { lvPost5 } from '#relay/live-view'
-import type { PictureTaken } from '#rules/wire/live-view-routes'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
 export async function lvNewSession77(): Promise<void> {
@@ -91,7 +90,7 @@ export async function lvCompare77(): Promise<void> {
   lvSetStatus102('Comparing the two tabs…')
   const look = async ({ sessionId, targetId, url }: typeof a): Promise<ComparedTab> => {
     const tab = { sessionId, ...(targetId && { targetId }) }
-    const { image: img } = await lvPost5<PictureTaken>('/shot', tab, pictureMs)
+    const { image: img } = await lvPost5('/shot', tab, pictureMs)
     return { img, url: sessionId === lv102.sessionId ? lv102.url : url }
   }
   try {

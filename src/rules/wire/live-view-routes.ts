@@ -1,5 +1,5 @@
 import type { Refused } from '#rules/wire/relay-routes'
-import type { VaultProof } from '#rules/wire/vault-routes'
+import type { VaultAnswers, VaultProof } from '#rules/wire/vault-routes'
 
 /**
  * What the page and the live-view worker say to one another: for each route what it takes, then what it gives. All are
@@ -59,6 +59,9 @@ export interface BrowserLimits {
     search: string
   }
 }
+
+/** The same as the page reads it: other workers than ours say less. */
+export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Part]> }
 
 /** `/session` opens a page. Plain words as `url` search the web. An empty `url` opens an empty tab. */
 export interface SessionToOpen {
@@ -379,3 +382,46 @@ export interface ProfileToRename {
   from: string
   to: string
 }
+
+interface Done {
+  ok: true
+}
+
+/** What each route gives, with a "?" where it is asked with a query. The page reads its answers so, and the worker can give nothing else. */
+export interface LiveViewAnswers extends VaultAnswers {
+  '/limits': Limits & Done
+  '/session': SessionOpened
+  '/failover': SessionReplaced
+  '/view': ViewRenewed
+  '/close': Done
+  '/shot': PictureTaken
+  '/act': Acted
+  '/upload': FileParked
+  '/browser-history': Done
+  '/browser-history?': VisitsFound
+  '/tasks': Done
+  '/tasks?': TasksFound
+  '/profile/clear': Done
+  '/profile/rename': Done
+}
+export type LiveViewAnswer<Path extends string> = Path extends keyof LiveViewAnswers
+  ? LiveViewAnswers[Path]
+  : Path extends `${infer Route extends '/browser-history' | '/tasks'}?${string}`
+    ? LiveViewAnswers[`${Route}?`]
+    : Done & Record<string, unknown>
+
+interface ActAnswers {
+  snapshot: SnapshotTaken
+  type: Typed
+  click: Acted & Partial<Typed>
+  pointer: Pointed
+  setfile: FileSet
+  runcode: CodeRun
+  downloads: DownloadsListed
+  'fetch-download': DownloadFetched
+  console: ConsoleRead
+  answer: HeldAnswered
+  login: SignedIn
+}
+/** What `/act` gives for this action. */
+export type ActAnswer<Action extends string> = Action extends keyof ActAnswers ? ActAnswers[Action] : Acted

@@ -33,3 +33,29 @@ export interface LoginsListed {
 export interface CustomKeyToSave extends VaultProof {
   key: string
 }
+
+/** What a model has answered that is asked with a key of the user's own. */
+export interface OwnModelAnswer {
+  ok: true
+  text: string
+  usage?: { prompt_tokens: number; completion_tokens: number; total_tokens: number }
+}
+
+/** What each route of the vault gives. `LiveViewAnswers` has the others. */
+export interface VaultAnswers {
+  /** `proof` is false where a worker has nothing to prove it with. Ours always has. */
+  '/vault/token': { ok: true; proof?: false } & Partial<VaultOpened>
+  '/vault/list': LoginsListed
+  '/vault/add': { ok: true }
+  '/vault/delete': { ok: true }
+  '/vault/model/save': { ok: true }
+  /** `code`: why not. */
+  '/vault/model/verify': { ok: true; verified: boolean; code?: string }
+  /** `deleted` is false when there was nothing. */
+  '/vault/model/delete': { ok: true; deleted: boolean }
+  '/vault/model/list': { ok: true; models: { ref: string; displayName: string; modelId: string; service: string }[] }
+  '/vault/chat': OwnModelAnswer
+  '/custom/key/save': { ok: true }
+  '/custom/key/delete': { ok: true }
+  '/custom/chat': { ok: true; text: string }
+}

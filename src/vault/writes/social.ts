@@ -72,7 +72,7 @@ async function withMedia({ values, files }: Write): Promise<string | undefined> 
   if (values.mediaUrl || !file) return undefined
   try {
     const upload = { name: file.name, type: file.type, data: await base64Of(file) }
-    values.mediaUrl = (await lvPost5<{ url?: string }>('/upload', upload, 60_000)).url
+    values.mediaUrl = (await lvPost5('/upload', upload, 60_000)).url
     return values.mediaUrl ? undefined : notUploaded
   } catch {
     return notUploaded
