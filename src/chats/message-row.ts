@@ -21,7 +21,7 @@ export function messageRow(message: Message, chat: Chat): Markup {
   const marks = Object.keys(rowMarks).filter((mark) => rowMarks[mark]!(message, chat))
   return html`<div class="${['message', message.role, ...marks].join(' ')}" data-msg-id74="${messageKey(message)}"><div class="avatar">${
     isUser ? 'You' : html`<img src="assets/icon.png" alt="V">`
-  }</div><div class="content"><div class="role">${isUser ? 'You' : 'Vexora'}</div>${rowHead(message, chat)}${group('quote')}${group('text')}${strip('cards', group('cards'))}${group('foot')}</div></div>`
+  }</div><div class="content"><div class="role visually-hidden">${isUser ? 'You' : 'Vexora'}</div>${rowHead(message, chat)}${group('quote')}${group('text')}${strip('cards', group('cards'))}${group('foot')}</div></div>`
 }
 
 /** What stands above the text, also while that is still being written. */

@@ -26,8 +26,8 @@ export function showTyping(): void {
     bubble,
     html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
       <div class="content">
-        <div class="role">Vexora</div>
-        <div class="typing"><span></span><span></span><span></span><span class="sr-only161">Vexora is writing a reply…</span></div>
+        <div class="role visually-hidden">Vexora</div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">Vexora is writing a reply…</span></div>
       </div>`,
   )
   // What a build is at stays below all that is said.

@@ -1,5 +1,6 @@
 import type { gmail as leg } from '#connectors/legs/gmail'
 import { listOf, recordOf } from '#rules/record'
+import type { Mail as MailRead } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
 import { guardedFetch } from '../../outside/guarded'
 import { type Attached, addressesIn, asMessage, attachedTo, bodyOf, headerOf, textOfHtml } from '../mail'
@@ -8,26 +9,8 @@ import { type Api, at, type Parameters, Refused, type Service } from '../service
 import { asRecords, atMost } from '../values'
 
 /** A mail that was found, with all that it takes to show and to answer it. */
-export interface Mail {
-  id: string
-  threadId: string
-  subject: string
-  from: string
-  to: string
-  cc: string
-  /** Where answers are wanted, when that isn't the sender. */
-  replyTo: string
-  /** As the sender's clock showed it. */
-  date: string
-  /** The same moment, in milliseconds since 1970. */
-  at: number
-  isUnread: boolean
-  snippet: string
-  body: string
+export interface Mail extends Omit<MailRead, 'account' | 'attachments'> {
   attachments: Attached[]
-  /** By which mails name each other. */
-  messageId: string
-  references: string
   /** A machine has sent it by itself: an answer to it would go round for ever. */
   isAutomatic: boolean
 }
@@ -93,7 +76,7 @@ export const gmail: Service<typeof leg> = {
 }
 
 /** The latest mails that match, with their texts. Drafts only where they are asked for. */
-export async function searchMail(api: Api, asked: Parameters): Promise<Mail[]> {
+async function searchMail(api: Api, asked: Parameters): Promise<Mail[]> {
   const query = { q: queryOf(asked), maxResults: atMost(asked.per_page, 10, 25) }
   const { messages } = recordOf(await api.get(at`/messages`, query))
   const whole = listOf(messages).map((message) => api.get(at`/messages/${recordOf(message).id}`, { format: 'full' }))

@@ -11,14 +11,17 @@ export interface Mail {
   from: string
   to: string
   cc: string
+  /** Where answers are wanted, when that isn't the sender. */
   replyTo: string
+  /** As the sender's clock showed it. */
   date: string
-  /** In milliseconds since 1970; 0 when nobody knows. */
+  /** The same moment, in milliseconds since 1970; 0 when nobody knows. */
   at: number
   isUnread: boolean
   snippet: string
   body: string
   attachments: string[]
+  /** By which mails name each other. */
   messageId: string
   references: string
   /** In which of the user's accounts it lies, when it isn't the usual one. */
