@@ -15,7 +15,7 @@ export interface Downloads {
   find(url: string, name: string): { path: string; type: string; bytes: number } | null
 }
 
-export const largestDownload = 200_000_000
+const largestDownload = 200_000_000
 const most = 50
 
 export function openDownloads(folder: string): Downloads {

@@ -34,7 +34,7 @@ export function openBuildWindow(chat: Chat): void {
   view.focus()
 }
 
-export const buildOfWindow = (): string => new URLSearchParams(location.search).get(parameters.chat) ?? ''
+const buildOfWindow = (): string => new URLSearchParams(location.search).get(parameters.chat) ?? ''
 
 /** In such a window: the build, and what it is at. */
 export async function fillBuildWindow(): Promise<void> {

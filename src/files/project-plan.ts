@@ -24,7 +24,7 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 const depthOf = (path: string) => path.split('/').length
 
 /** Which files a request names. Where several have the name, the one that lies highest is meant. */
-export function filesNamed(paths: readonly string[], request: string): { paths: string[]; isSure: boolean } {
+function filesNamed(paths: readonly string[], request: string): { paths: string[]; isSure: boolean } {
   const whole = paths.filter((path) => path.includes('/') && isNamedIn(request, path))
   const known = new Set(whole.map(nameOf))
   const named = paths.filter((path) => !known.has(nameOf(path)) && isFileNamedIn(request, path))

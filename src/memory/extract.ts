@@ -71,10 +71,6 @@ type Outcome = 'learnt' | 'unanswered' | 'passed over'
 
 let extractBusy = false
 
-export function isLearning(): boolean {
-  return extractBusy
-}
-
 async function learnFrom(text: string, chatId: string | null): Promise<Outcome> {
   if (!isWorthAsking(text, chatId)) return 'passed over'
   if (extractBusy) return 'unanswered'

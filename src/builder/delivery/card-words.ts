@@ -15,7 +15,7 @@ export function countsOf({ manifest = [], files = {}, written20 }: BuildJob): { 
   return { done: there.length, total: paths.length }
 }
 
-export function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
+function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
   return startedAt ? fmtDur((finishedAt || Date.now()) - startedAt) : ''
 }
 

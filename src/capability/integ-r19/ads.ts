@@ -103,7 +103,7 @@ const listOfAds =
 
 const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
-export const adObjects = ['campaigns', 'adsets', 'ads'] as const
+const adObjects = ['campaigns', 'adsets', 'ads'] as const
 const adObject = ({ objectType }: Input) => word(objectType, adObjects, 30)
 
 const isDay = (day: string): boolean =>

@@ -1,6 +1,6 @@
 import { assert, constantFrom, integer, property, string, tuple } from 'fast-check'
 import { expect, test } from 'vitest'
-import { clarifyTime, parseDateExpression, sanitiseReminderText, weeklyPhrase } from '#rules/time/dates'
+import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const ZONE = 'Africa/Nairobi'
@@ -102,19 +102,6 @@ test.each([
 })
 
 test.each([
-  ['every Monday at 9', { time: '09:00', days: [1] }],
-  ['each mon, Wed & fri 7pm', { time: '19:00', days: [1, 3, 5] }],
-  ['every tue/thu at 8', { time: '08:00', days: [2, 4] }],
-  ['at 07:15 every sunday and thursday', { time: '07:15', days: [7, 4] }],
-  ['every saturday', { time: '09:00', days: [6] }],
-  ['every other monday', null],
-  ['every day at 9', null],
-  ['monday', null],
-])('"%s" repeats weekly: %j', (phrase, args) => {
-  expect(weeklyPhrase(phrase)).toEqual(args)
-})
-
-test.each([
   ['  Buy\tmilk\n\nnow ', 'Buy milk now', false],
   ['a'.repeat(600), 'a'.repeat(500), true],
   [`${'a'.repeat(499)} b`, 'a'.repeat(499), true],
@@ -130,14 +117,12 @@ test.each([
   ['spaces after "at"', `at${' '.repeat(1e6)}x`],
   ['digits', '1'.repeat(1e6)],
   ['spaces between digits', `1${' '.repeat(1e6)}1`],
-  ['"every" without an end', `every monday${' '.repeat(1e6)}x`],
   ['"next"', 'next '.repeat(2e5)],
   ['dots', '1.1'.repeat(3e5)],
 ])('a million characters of %s take no time', (_, text) => {
   expectLittleWork(() => {
     parseDateExpression(text, now, ZONE)
     clarifyTime(`tonight ${text}`)
-    weeklyPhrase(text)
     sanitiseReminderText(text)
   })
 })

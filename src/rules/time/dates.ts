@@ -106,8 +106,8 @@ const nightHours = [
 const dottedHalf = /(\d\s?[ap])\.\s?m(?:\.|(?![\p{L}\p{M}]))/gu
 
 /**
- * What people mean by a time, in the words that `parseDateExpression` and `weeklyPhrase` read: "7.30 p.m." is 7:30 pm,
- * and "tonight at 9" is not nine in the morning.
+ * What people mean by a time, in the words that `parseDateExpression` reads: "7.30 p.m." is 7:30 pm, and "tonight at 9" is
+ * not nine in the morning.
  */
 export function clarifyTime(phrase: unknown): string {
   const said = plain(phrase).replace(dottedHalf, '$1m')
@@ -121,17 +121,6 @@ export function clarifyTime(phrase: unknown): string {
   if (half || Number(hour) < 1 || Number(hour) > 12) return text
   const after = found.index + found[0].length
   return `${text.slice(0, after)}${Number(hour) === 12 ? 'am' : 'pm'}${text.slice(after)}`
-}
-
-const everyWeekday = find(
-  String.raw`${begin}(?:every|each)(?<named>(?:[\s,&/]+(?:and\s+)?(?:${[...WEEKDAY_WORDS.keys()].join('|')})${end})+)`,
-)
-
-/** "every Monday and Friday at 9" as the arguments of a weekly rule, or null when no such days are named. */
-export function weeklyPhrase(phrase: unknown): { time: string; days: number[] } | null {
-  const text = plain(phrase)
-  const words = everyWeekday.exec(text)?.groups?.named?.match(/[a-z]+/g)
-  return words ? { time: clock(timeIn(text)), days: words.flatMap((word) => WEEKDAY_WORDS.get(word) ?? []) } : null
 }
 
 const REMINDER_LENGTH = 500

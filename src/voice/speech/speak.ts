@@ -168,7 +168,7 @@ function hearApp({ type, id, error }: AndroidSpeechEvent): void {
 
 let ownPlayer: HTMLAudioElement | undefined
 /** Plays clips for whoever brings no player. */
-export function clipPlayer(): HTMLAudioElement {
+function clipPlayer(): HTMLAudioElement {
   ownPlayer ??= new Audio()
   return ownPlayer
 }
@@ -238,7 +238,7 @@ async function byClip(piece: Piece, report: Report): Promise<void> {
 const settleMs = 180
 let silencedAt = Number.NEGATIVE_INFINITY
 
-export function silenceDevice(): void {
+function silenceDevice(): void {
   if (!('speechSynthesis' in window)) return
   window.speechSynthesis.cancel()
   silencedAt = performance.now()
