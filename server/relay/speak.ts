@@ -1,7 +1,7 @@
 import { spokenLanguage } from '#rules/language/spoken'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import type { SpeechMade, TextToSay } from '#rules/wire/model-routes'
+import type { SpeechMade } from '#rules/wire/model-routes'
 import { sayThere } from '../voice/speech-server'
 import { readJson } from './body'
 import type { Capability } from './routes'
@@ -15,7 +15,7 @@ const silentMs = 3000
 export const speak: Capability = (relay, { settings: { speech }, voice: brought }) => {
   let restsUntil = 0
   relay.post('/tts', async (context) => {
-    const said = recordOf(await readJson(context)) as Partial<TextToSay>
+    const said = recordOf(await readJson(context))
     const text = cut(textOf(said.text).trim(), longest)
     if (!text) return context.json({ ok: false, error: 'Text is sent as {text, voice}.' }, 400)
     const voice = textOf(said.voice) || 'Kore'

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { RouteNotSetUp, SpeechHeard, SpeechToHear } from '#rules/wire/model-routes'
+import type { RouteNotSetUp, SpeechHeard } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
 import { readJson } from './body'
@@ -39,7 +39,7 @@ const notSetUp: RouteNotSetUp = {
 export const transcribe: Capability = (relay, { settings: { listener } }) => {
   relay.post('/groq/transcribe', async (context) => {
     if (!listener) return context.json(notSetUp, 401)
-    const { audio, mimeType, language } = recordOf(await readJson(context)) as Partial<SpeechToHear>
+    const { audio, mimeType, language } = recordOf(await readJson(context))
     if (typeof audio !== 'string' || !audio) {
       return context.json({ ok: false, error: 'Sound is sent as {audio, mimeType}, in Base64.' }, 400)
     }

@@ -1,15 +1,14 @@
-import { askAboutModel } from '#assistant/missing-model'
 import { hasKey, providersRoutes20 } from '#assistant/routes/config'
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
 import type { LegHealth } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
+import { askModelServer, offeredModels } from '#relay/model-server'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
 import { listOf, recordOf } from '#rules/record'
 import type { CatalogueEntry } from '#rules/wire/catalogue'
 import { atProvider, canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/wire/model-legs'
-import type { ConnectedModel, ModelsOffered } from '#rules/wire/model-routes'
 
 /** What the relay has last said of the models that are there, so that a list of them never waits for it. */
 export interface KnownModels {
@@ -72,7 +71,7 @@ export async function askForModels(changed: () => void): Promise<boolean> {
     if (said) learn({ services: said.providers ?? {} })
     return said !== undefined
   })
-  const connected = askAboutModel<ConnectedModel>('GET').then((model) => {
+  const connected = askModelServer('model').then((model) => {
     if (!model?.ok) return false
     const { url, name, hasKey, isThere } = model
     // The models of a server that is no longer the connected one are gone, and so are those of one that isn't there.
@@ -82,8 +81,8 @@ export async function askForModels(changed: () => void): Promise<boolean> {
   })
   // A server that is at work may list nothing, and its models are still there.
   const offered = connected.then(async (isThere) => {
-    const reply = isThere ? await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered') : null
-    if (reply?.models?.length) learn({ names: reply.models.filter(canTalk) })
+    const names = isThere ? await offeredModels('model') : []
+    if (names.length > 0) learn({ names: names.filter(canTalk) })
   })
   const provided = services.then(async (isThere) => {
     if (isThere) learn({ provided: await modelsOfProviders() })

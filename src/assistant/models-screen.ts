@@ -1,5 +1,5 @@
 import { customModelState } from '#assistant/custom-model'
-import { askAboutModel, modelIsThere } from '#assistant/missing-model'
+import { modelIsThere } from '#assistant/missing-model'
 import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
 import { hasProviders } from '#assistant/providers-pane'
 import { answeringRoute, noteModel } from '#assistant/routes/config'
@@ -8,11 +8,12 @@ import { repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { serverForm } from '#kit/server-form'
+import { serverForm, serverTyped } from '#kit/server-form'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
-import type { ConnectedModel, ModelsOffered, ModelToConnect } from '#rules/wire/model-routes'
+import { askModelServer, offeredModels } from '#relay/model-server'
+import type { ConnectedModel, ModelToConnect } from '#rules/wire/model-routes'
 
 const noServer = 'Vexora’s own server gave no answer. Try again.'
 
@@ -137,9 +138,9 @@ function problemLine(): Markup {
 }
 
 export async function opened(): Promise<void> {
-  const model = await askAboutModel<ConnectedModel>('GET')
-  view.problem = model ? '' : noServer
-  if (model) await show(model)
+  const model = await askModelServer('model')
+  view.problem = model?.ok ? '' : noServer
+  if (model?.ok) await show(model)
   else repaint()
 }
 
@@ -156,8 +157,8 @@ async function show(model: ConnectedModel): Promise<void> {
     view.model = model
     repaint()
   }
-  const reply = model.isThere === false ? null : await askAboutModel<ModelsOffered>('GET', undefined, '/model/offered')
-  Object.assign(view, { model, offered: reply?.models ?? [] })
+  const offered = model.isThere === false ? [] : await offeredModels('model')
+  Object.assign(view, { model, offered })
   repaint()
 }
 
@@ -166,7 +167,7 @@ async function connect(wanted: ModelToConnect): Promise<void> {
   if (view.isTrying) return
   Object.assign(view, { isTrying: true, problem: '' })
   repaint()
-  const reply = await askAboutModel('POST', wanted)
+  const reply = await askModelServer('model', 'POST', wanted)
   view.isTrying = false
   if (!reply?.ok) {
     view.problem = reply?.error ?? noServer
@@ -181,8 +182,7 @@ async function connect(wanted: ModelToConnect): Promise<void> {
 
 export const presses = {
   ...modelPresses,
-  connect: (_: string, form: HTMLElement) =>
-    connect(Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
+  connect: (_: string, form: HTMLElement) => connect(serverTyped(form as HTMLFormElement)),
   another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
   providers: () => late.openSettingsScreen76?.('settings-providers'),
   makers: () => late.openSettingsScreen76?.('settings-makers'),
@@ -190,7 +190,7 @@ export const presses = {
   cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
   async remove() {
     if (!(await confirmDlg132('Remove this model?', 'Vexora forgets its address and its key.', 'Remove'))) return
-    const reply = await askAboutModel('DELETE')
+    const reply = await askModelServer('model', 'DELETE')
     view.offered = []
     if (reply?.ok) await opened()
     else view.problem = reply?.error ?? noServer

@@ -1,6 +1,6 @@
 import { asJson, askServer, ofChat, type ServerAnswer } from '#connectors/call'
 import { connBgSyncAllowed74 } from '#connectors/records'
-import { text } from '#core/readers'
+import { shape, text } from '#core/readers'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -60,11 +60,14 @@ export async function gmailSend74(draft: MailDraft, options: MailOptions = {}): 
   )
 }
 
+const readMailAnswer = shape<MailAnswer>(() => ({ ok: false }))
+
 async function askMail(what: string, { isBackground, account }: MailOptions, body: object): Promise<MailAnswer> {
   if (isBackground && !connBgSyncAllowed74('gmail')) return { ok: false, error: 'bg_sync_denied' }
   const answer = await askServer(`/api/gmail/${what}`, asJson({ ...body, ...(account && { account }), ...ofChat() }))
   if (answer.status === 0) return { ok: false, error: 'network' }
-  if (answer.isGood && answer.body) return answer.body as MailAnswer
+  const read = answer.isGood && readMailAnswer(answer.body)
+  if (read) return read
   return { ok: false, error: text(answer.body?.error) || 'request_failed', status: answer.status }
 }
 

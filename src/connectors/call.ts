@@ -1,3 +1,4 @@
+import { shape } from '#core/readers'
 import { session } from '#core/state'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
@@ -104,7 +105,7 @@ export function asJson(body: object): RequestInit {
 
 async function ask(path: string, request: RequestInit, ms: number, signal?: AbortSignal | null) {
   const { body } = await askServer(path, request, ms, signal)
-  return body ? (body as unknown as ConnectorAnswer) : noAnswer()
+  return readAnswer(body) ?? noAnswer()
 }
 
 /** What the server has answered: its status, 0 when none came, and its JSON, null when that is no record. */
@@ -134,4 +135,5 @@ export async function askServer(
   }
 }
 
+const readAnswer = shape<ConnectorAnswer>(() => ({ ok: false }))
 const noAnswer = (): ConnectorAnswer => ({ ok: false, error: 'no_answer' })

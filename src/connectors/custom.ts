@@ -9,7 +9,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
-import { cut, safely } from '#rules/text'
+import { cut, safely, textOf } from '#rules/text'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
 
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
@@ -91,10 +91,15 @@ export async function testCustomConn190(): Promise<void> {
     const { mode } = view
     const { body } = await askServer('/api/connectors/own-server', asJson({ url, ...(key && { key }) }))
     Object.assign(view, {
-      message: outcome((body ?? { ok: false }) as unknown as OwnServerAnswer, mode),
+      message: outcome(readGreeting(recordOf(body)), mode),
       isTesting: false,
     })
   }
+}
+
+function readGreeting({ ok, status, type, text, isLate }: Record<string, unknown>): OwnServerAnswer {
+  if (ok !== true) return { ok: false, isLate: isLate === true }
+  return { ok, status: Number(status), type: textOf(type), text: textOf(text) }
 }
 
 /** What the answer to a greeting means. */

@@ -19,6 +19,15 @@ export function map(value: unknown): Record<string, never> | undefined {
   return Object.fromEntries(Object.entries(value).filter(([, entry]) => isRecord(entry))) as Record<string, never>
 }
 
+/** A record whose members are all of one kind. Others are left out. */
+export function membersOf<T>(read: Reader<T>): Reader<Record<string, T>> {
+  return (value) => {
+    if (!isRecord(value)) return undefined
+    const members = Object.entries(value).map(([name, member]) => [name, read(member)] as const)
+    return Object.fromEntries(members.filter((entry): entry is [string, Awaited<T>] => entry[1] !== undefined))
+  }
+}
+
 export function oneOf<T extends string | number>(...allowed: T[]): Reader<T> {
   return (value) => (allowed.includes(value as T) ? (value as T) : undefined)
 }

@@ -1,4 +1,6 @@
 import { html, type Markup } from '#kit/markup'
+import { textOf } from '#rules/text'
+import type { ModelToConnect } from '#rules/wire/model-routes'
 
 interface ServerForm {
   /** Given to `presses.connect` and `presses.cancel`, where a screen has several. */
@@ -11,7 +13,7 @@ interface ServerForm {
   canCancel: boolean
 }
 
-/** Address, key and model of a server that the user connects. Its fields are `url`, `key` and `name`. */
+/** Address, key and model of a server that the user connects. */
 export function serverForm({ id, intro, address, suggested, problem, isTrying, canCancel }: ServerForm): Markup {
   const list = `models-offered${id ? `-${id}` : ''}`
   return html`<form class="setting-form" data-key="form-${id}" data-submit="connect" data-id="${id}">
@@ -26,4 +28,10 @@ export function serverForm({ id, intro, address, suggested, problem, isTrying, c
       <button class="button primary" ${isTrying && html`disabled`}>${isTrying ? 'Trying it…' : 'Connect'}</button>
     </div>
   </form>`
+}
+
+export function serverTyped(form: HTMLFormElement): ModelToConnect {
+  const typed = new FormData(form)
+  const [url, key, name] = ['url', 'key', 'name'].map((field) => textOf(typed.get(field)))
+  return { url, key, name }
 }

@@ -1,5 +1,5 @@
 import type { DecisionCard } from '#chats/message-fields'
-import { isRecord } from '#core/readers'
+import { count, isRecord, membersOf } from '#core/readers'
 import { jsonRequest } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'
 import { notJson } from '#models/reply'
@@ -50,6 +50,7 @@ export interface Decision {
 }
 
 const longestMessage = 4000
+const readShares = membersOf(membersOf(count))
 
 /** Has the relay say how likely each answer about a message is. Null when its reply is no decision. */
 export async function runDecision158(text: string, signal?: AbortSignal): Promise<Decision | null> {
@@ -58,7 +59,8 @@ export async function runDecision158(text: string, signal?: AbortSignal): Promis
   const reply: unknown = await response.json().catch(notJson)
   const found = isRecord(reply) ? reply : {}
   if (!response.ok) throw refusal(response.status, found.userMessage)
-  return isRecord(found.decision) ? (found as unknown as Decision) : null
+  const decision = readShares(found.decision)
+  return decision ? { decision, elapsedMs: found.elapsedMs } : null
 }
 
 /** What the relay says to the user comes along. */

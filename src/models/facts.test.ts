@@ -18,7 +18,8 @@ import {
   shortListState156,
 } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
-import { state as fleet, type Health } from '#relay/nodes'
+import type { Health } from '#relay/health'
+import { state as fleet } from '#relay/nodes'
 
 const relaySays = (health: Partial<Health>) => {
   fleet.health[RELAY65] = { ok: true, ...health }

@@ -1,4 +1,4 @@
-import { isRecord } from '#core/readers'
+import { isRecord, shape } from '#core/readers'
 import { genSignal } from '#core/running'
 import { session, state } from '#core/state'
 import { save } from '#core/storage'
@@ -91,9 +91,11 @@ async function translate(
   return {
     text: typeof translation === 'string' ? translation : '',
     reviewed: wasReviewed === true,
-    check: isRecord(check) ? (check as unknown as Translation['check']) : null,
+    check: readCheck(check) ?? null,
   }
 }
+
+const readCheck = shape(() => ({ ok: true, entries: 0, masked: 0 }))
 
 function checkProvider(provider: string, sessionId?: string): void {
   if (provider === 'bing' || provider === 'google') return

@@ -5,7 +5,8 @@ import { isRecord } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
-import { state as fleet, type Health } from '#relay/nodes'
+import { readHealth } from '#relay/health'
+import { state as fleet } from '#relay/nodes'
 import { safely } from '#rules/text'
 
 export type ConnectionState = 'checking' | 'connected' | 'no_network' | 'server_unavailable' | 'captive_portal'
@@ -108,10 +109,11 @@ async function askRelay(): Promise<ConnectionState> {
   const answer = await ask(`${RELAY65}/health`, { headers: relayHeaders65() })
   if (!answer) return nobodyAnswered()
   unanswered = 0
-  const health = answer.ok ? safely((): unknown => JSON.parse(answer.text), null) : null
-  if (isRecord(health) && typeof health.backgroundJobs === 'boolean') late.noteBackgroundJobs?.(health.backgroundJobs)
-  if (isRecord(health) && health.ok === true) {
-    fleet.health[RELAY65] = health as unknown as Health
+  const said = answer.ok ? safely((): unknown => JSON.parse(answer.text), null) : null
+  if (isRecord(said) && typeof said.backgroundJobs === 'boolean') late.noteBackgroundJobs?.(said.backgroundJobs)
+  const health = readHealth(said)
+  if (health?.ok === true) {
+    fleet.health[RELAY65] = health
     goodProbes += 1
     backOff = leastMs
     if (current === 'connected') late.flushQueue?.()

@@ -1,17 +1,7 @@
 import { isRecord } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, isUsableAddress, RELAY65 } from '#relay/deployment'
-
-export interface Health {
-  ok: unknown
-  sessions?: { enabled?: unknown; reason?: unknown; sandbox?: unknown; longest?: unknown }
-  backgroundJobs?: unknown
-  providers?: Record<string, boolean>
-  capacity?: Record<string, string>
-  retention?: Record<string, string | null>
-  outside?: Record<string, boolean>
-  signIns?: string[]
-}
+import { type Health, readHealth } from '#relay/health'
 
 export interface Fleet {
   cfg: { nodes: string[]; exec: boolean; historySync: boolean }
@@ -134,9 +124,9 @@ async function probeHealth76(base: string, ms: number): Promise<boolean> {
   try {
     const controller = new AbortController()
     const response = await withTimeout(fetch(`${base}/health`, { signal: controller.signal }), ms, controller)
-    const health: unknown = response.ok ? await response.json() : null
-    if (isRecord(health) && health.ok) {
-      state.health[base] = health as unknown as Health
+    const health = response.ok ? readHealth(await response.json()) : null
+    if (health) {
+      state.health[base] = health
       return true
     }
   } catch {

@@ -4,6 +4,7 @@ import { syncKey150 } from '#core/sync-key'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
+import { recordOf } from '#rules/record'
 
 /** One of the user's keys for other programs. The key itself is shown once, when it is made. */
 export interface PublicKey {
@@ -37,9 +38,8 @@ export function pubApiUserKey162(): string {
 
 export async function pubApiKeysCreate162(name: string): Promise<{ key: string } | null> {
   const answer = await ask('POST', '', { name: name.trim().slice(0, longestName) })
-  return answer?.ok && isRecord(answer.body) && typeof answer.body.key === 'string'
-    ? (answer.body as { key: string })
-    : null
+  const { key } = recordOf(answer?.body)
+  return answer?.ok && typeof key === 'string' ? { key } : null
 }
 
 export async function pubApiKeysList162(): Promise<KeyList> {
@@ -53,7 +53,8 @@ export async function pubApiKeysList162(): Promise<KeyList> {
 
 export async function pubApiKeysRevoke162(id: string): Promise<{ revoked: unknown } | null> {
   const answer = await ask('DELETE', `/${encodeURIComponent(id ?? '')}`)
-  return answer?.ok && isRecord(answer.body) && answer.body.revoked ? (answer.body as { revoked: unknown }) : null
+  const { revoked } = recordOf(answer?.body)
+  return answer?.ok && revoked ? { revoked } : null
 }
 
 const readKey = shape<PublicKey>(() => ({ id: '', name: '', prefix: '', createdAt: 0, calls: 0, revoked: false }))

@@ -3,7 +3,7 @@ import { isLookedAt } from '#core/looked-at'
 import { tab } from '#core/tabs'
 import { hostedHeaders75 } from '#relay/install'
 import { relayBases76 } from '#relay/nodes'
-import { isRecord, listOf } from '#rules/record'
+import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 import { DEFAULT_ZONE, type WallTime } from '#rules/time/calendar'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
@@ -19,6 +19,7 @@ import type {
   TaskToKeep,
   WatchLook,
 } from '#rules/wire/task-routes'
+import { readClaim, readClosed, readDue, readLook, readRows, readTask } from '#schedule/answers'
 import {
   droppedReminders,
   dropReminder,
@@ -118,7 +119,7 @@ export async function schedulerCreate20(given: TaskToKeep): Promise<{ ok: true; 
   return failed(answer, 'The reminder service did not confirm that save.')
 }
 
-const taskIn = (task: Record<string, unknown>) => byOwnClock(task as unknown as FullTask, 'nextFire')
+const taskIn = (task: Record<string, unknown>) => byOwnClock(readTask(task)!, 'nextFire')
 
 /** A one-off fires at the moment that is settled here, whatever becomes of zones and clocks later. */
 function withMoment<Given extends TaskToKeep | TaskChange>(given: Given): Given {
@@ -171,13 +172,12 @@ export type TaskList = { ok: true; tasks: TaskRow[]; closed: ClosedTask[] } | (F
 
 export async function schedulerList20(): Promise<TaskList> {
   const answer = await ask('scheduler/tasks')
-  if (answer?.isFine && Array.isArray(answer.body.tasks))
+  const tasks = answer?.isFine && readRows(answer.body.tasks)
+  if (tasks)
     return {
       ok: true,
-      tasks: (answer.body.tasks as TaskRow[]).map((row) =>
-        byOwnClock(row, 'firedAt', 'nextFire', 'lastRun', 'missedAt'),
-      ),
-      closed: (listOf(answer.body.closed) as ClosedTask[]).map((task) => byOwnClock(task, 'closedAt')),
+      tasks: tasks.map((row) => byOwnClock(row, 'firedAt', 'nextFire', 'lastRun', 'missedAt')),
+      closed: (readClosed(answer.body.closed) ?? []).map((task) => byOwnClock(task, 'closedAt')),
     }
   const error = answer ? 'The reminder service did not list the tasks.' : notReachable
   return { ok: false, error, tasks: [], closed: [] }
@@ -194,7 +194,7 @@ export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown }
   const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)
   if (!answer || answer.status >= 500) return null
   const { tasks, version } = answer.body
-  const due = answer.isFine ? (listOf(tasks) as DueTask[]) : []
+  const due = (answer.isFine && readDue(tasks)) || []
   return { tasks: due.map((task) => byOwnClock(task, 'firedAt')), version }
 }
 
@@ -209,7 +209,7 @@ export async function claimFiring(id: string, firedAt: number): Promise<Claim | 
   const body = { firedAt: firedAt - ahead, holder: holder(), isSeen: isLookedAt() }
   const answer = await ask(task(id, 'claim'), { method: 'POST', body, ms: patience.short })
   if (answer?.status === 404) return 'unknown'
-  return isDone(answer) ? (answer!.body.claim as Claim) : null
+  return isDone(answer) ? (readClaim(answer!.body.claim) ?? null) : null
 }
 
 /** The user has heard of it here, though it isn't told yet: no notification is needed any more. */
@@ -259,7 +259,7 @@ export async function deleteDropped(): Promise<void> {
 /** What a page says to the server that is to watch it. Null when nobody has answered. */
 export async function lookAtPage(url: string, wish: WatchWish): Promise<WatchLook | null> {
   const answer = await ask('watch/look', { method: 'POST', body: { url, wish }, ms: patience.page })
-  return answer?.isFine ? (answer.body as unknown as WatchLook) : null
+  return (answer?.isFine && readLook(answer.body)) || null
 }
 
 /** Has the relay do its work for the task now. Null when it could not; else whether there is something to tell. */

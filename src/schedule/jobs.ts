@@ -13,6 +13,7 @@ import { listOf, recordOf } from '#rules/record'
 import { cut, shorten, textOf } from '#rules/text'
 import type { JobRow } from '#rules/wire/task-routes'
 import { announceResult150 } from '#schedule/announce'
+import { readJob } from '#schedule/answers'
 import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
@@ -32,7 +33,7 @@ export interface FailedJob {
 }
 
 /** It was taken, or waits on this device until the relay can be reached, or can't be done. */
-export type Submitted = { ok: true; job: Partial<JobRow> } | { queued: true } | { error: true }
+export type Submitted = { ok: true; job: JobRow } | { queued: true } | { error: true }
 
 /** Gives work away that is to go on while the app is closed. What comes of it is posted into the chat. */
 export async function submitBackgroundJob(
@@ -66,15 +67,15 @@ export async function restartJob({ id, type, prompt }: FailedJob, chatId: string
 }
 
 /** "Later" when the relay is away or busy, or doesn't know this page yet. */
-async function send(job: PendingJob): Promise<Partial<JobRow> | 'refused' | 'later'> {
+async function send(job: PendingJob): Promise<JobRow | 'refused' | 'later'> {
   const { type, payload, id } = job
   const answer = await jobFetch('/jobs', { method: 'POST', body: { type, payload, idempotency_key: id } })
   if (!answer || answer.status >= 500 || [401, 408, 429].includes(answer.status)) return 'later'
-  const row = answer.body as Partial<JobRow>
-  if (!answer.isFine || !row.id) return 'refused'
+  const row = readJob(answer.body)
+  if (!answer.isFine || !row?.id) return 'refused'
   const { payload: _, ...rest } = job
   // Its run may have ended meanwhile.
-  if (pendingJobs.get(id)) pendingJobs.put({ ...rest, jobId: row.id, status: row.status || 'submitted' })
+  if (pendingJobs.get(id)) pendingJobs.put({ ...rest, jobId: row.id, status: row.status })
   else void jobFetch(jobPath(row.id), { method: 'DELETE' })
   return row
 }

@@ -2,10 +2,10 @@ import { repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { serverForm } from '#kit/server-form'
+import { serverForm, serverTyped } from '#kit/server-form'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
-import { RELAY65, relayHeaders65 } from '#relay/request'
-import type { ModelRefused, ModelsOffered, ModelToConnect } from '#rules/wire/model-routes'
+import { askModelServer, offeredModels } from '#relay/model-server'
+import type { ModelToConnect } from '#rules/wire/model-routes'
 import type { ConnectedMaker } from '#rules/wire/picture-routes'
 import { lookAgainForMakers, serverFor } from '#studio/makers'
 import type { Surface } from '#studio/types'
@@ -97,20 +97,6 @@ function form(kind: Surface, isThere: boolean): Markup {
   return html`<section class="setting-group">${!isThere && html`<h2>${title}</h2>`}${fields}</section>`
 }
 
-/** Null when Vexora's own server gives no answer. */
-async function ask<T = ConnectedMaker | ModelRefused>(
-  path: string,
-  method: 'GET' | 'POST' | 'DELETE' = 'GET',
-  body?: ModelToConnect,
-): Promise<T | null> {
-  const headers = relayHeaders65({ 'Content-Type': 'application/json' })
-  const request = { method, headers, ...(body && { body: JSON.stringify(body) }) }
-  return fetch(`${RELAY65}/makers/${path}`, request).then(
-    (response) => response.json().catch(() => null),
-    () => null,
-  )
-}
-
 export async function opened(): Promise<void> {
   await Promise.all([look('image'), look('video')])
 }
@@ -120,11 +106,12 @@ export function closed(): void {
 }
 
 async function look(kind: Surface): Promise<void> {
-  const maker = await ask<ConnectedMaker>(kind)
+  const answer = await askModelServer(`makers/${kind}`)
+  const maker = answer?.ok ? answer : null
   Object.assign(view[kind], { maker, problem: maker ? '' : noServer })
   repaint()
   if (!maker || maker.from === 'nowhere') return
-  view[kind].offered = (await ask<ModelsOffered>(`${kind}/offered`))?.models ?? []
+  view[kind].offered = await offeredModels(`makers/${kind}`)
   repaint()
 }
 
@@ -133,7 +120,7 @@ async function connect(kind: Surface, wanted: ModelToConnect): Promise<void> {
   if (shown.isTrying) return
   Object.assign(shown, { isTrying: true, problem: '' })
   repaint()
-  const reply = await ask(kind, 'POST', wanted)
+  const reply = await askModelServer(`makers/${kind}`, 'POST', wanted)
   shown.isTrying = false
   if (!reply?.ok) {
     shown.problem = reply?.error ?? noServer
@@ -149,15 +136,14 @@ async function connect(kind: Surface, wanted: ModelToConnect): Promise<void> {
 }
 
 export const presses = {
-  connect: (kind: string, form: HTMLElement) =>
-    connect(kind as Surface, Object.fromEntries(new FormData(form as HTMLFormElement)) as unknown as ModelToConnect),
+  connect: (kind: string, form: HTMLElement) => connect(kind as Surface, serverTyped(form as HTMLFormElement)),
   another: (kind: string) => void Object.assign(view[kind as Surface], { isChanging: true, problem: '' }),
   cancel: (kind: string) => void Object.assign(view[kind as Surface], { isChanging: false, problem: '' }),
   async remove(id: string) {
     const kind = id as Surface
     const { one } = kinds[kind]
     if (!(await confirmDlg132(`Remove this ${one}?`, 'Vexora forgets its address and its key.', 'Remove'))) return
-    const reply = await ask(kind, 'DELETE')
+    const reply = await askModelServer(`makers/${kind}`, 'DELETE')
     if (!reply?.ok) view[kind].problem = reply?.error ?? noServer
     await Promise.all([look(kind), lookAgainForMakers()])
   },

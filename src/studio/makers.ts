@@ -1,7 +1,9 @@
 import { guard } from '#core/guard'
+import { membersOf, shape } from '#core/readers'
 import { repaint } from '#core/shows'
 import { pause } from '#relay/deadline'
 import { relayFetch76, relayHeaders65, withTimeout } from '#relay/request'
+import { recordOf } from '#rules/record'
 import type { PictureMaker, PictureMakers } from '#rules/wire/picture-routes'
 import type { GenModel, Surface } from '#studio/types'
 
@@ -11,6 +13,9 @@ const freshFor = 30_000
 
 let known: Omit<PictureMakers, 'ok'> | null = null
 let asked: Promise<void> | null = null
+
+const readServer = shape<PictureMaker>(() => ({ missing: '', address: '', hasKey: false }))
+const readModels = membersOf(shape(() => ({ by: '', model: '' })))
 
 /** Who would make a picture or video with this model. Null: nobody. Undefined: that isn't known yet. */
 export function makerOf(id: string): { by: string; model: string } | null | undefined {
@@ -68,7 +73,11 @@ export function lookAgainForMakers(): Promise<void> {
 async function ask(): Promise<void> {
   const response = await withTimeout(relayFetch76('/api/generate', { headers: relayHeaders65() }), patience)
   if (!response.ok) return
-  const { models, servers } = (await response.json()) as PictureMakers
+  const answer = recordOf(await response.json())
+  const models = readModels(answer.models)
+  const [image, video] = (['image', 'video'] as const).map((surface) => readServer(recordOf(answer.servers)[surface]))
+  if (!models || !image || !video) return
+  const servers = { image, video }
   if (JSON.stringify({ models, servers }) === JSON.stringify(known)) return
   known = { models, servers }
   repaint()

@@ -8,6 +8,7 @@ import { isAtWork } from '#browser/task/latest'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { guard } from '#core/guard'
+import { shape } from '#core/readers'
 import { pause } from '#relay/deadline'
 import { lvPost5, lvStreamFetch76 } from '#relay/live-view'
 import { safely } from '#rules/text'
@@ -97,9 +98,11 @@ async function film(left: AbortSignal): Promise<boolean> {
   return true
 }
 
+const readStreamed = shape<StreamedPicture>(() => ({ image: '', w: 0, h: 0, url: '', title: '' }))
+
 function readPicture(event: string): StreamedPicture | null {
   const data = /^data: (.+)$/m.exec(event)?.[1]
-  const picture = data ? safely(() => JSON.parse(data) as StreamedPicture, null) : null
+  const picture = data ? readStreamed(safely((): unknown => JSON.parse(data), null)) : null
   return picture?.image ? picture : null
 }
 

@@ -2,10 +2,9 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import type { PageState } from '#rules/pages/page-state'
 import { offerLine106, offerVsPage106 } from '#rules/pages/product-pages'
-import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watches'
-import type { AddressChecked, JsonFetched } from '#rules/wire/relay-routes'
+import { readChecked, readJsonFetched } from '#tools/outside/looks'
 import { apiPost } from '#tools/outside/site'
 import { fetchPageRich88, gateRefused88 } from '#tools/search/pages'
 
@@ -31,7 +30,7 @@ export async function toolHttpCheck(url: string, signal?: AbortSignal): Promise<
   if (gateRefused88(url)) {
     return `That address did not pass the safety check, so it was not checked. ${notInvented.status}`
   }
-  const answer = (await apiPost('api/check', { url, method: 'GET' }, undefined, signal)) as AddressChecked | null
+  const answer = readChecked(await apiPost('api/check', { url, method: 'GET' }, undefined, signal))
   if (!answer) return `CHECK FAILED for ${url}: the checker itself did not answer. ${notInvented.status}`
   if (!answer.status) {
     return `CHECK FAILED for ${url} from the server side: ${answer.error || 'network error'}. ${notInvented.status}`
@@ -46,8 +45,8 @@ export async function toolFetchJson(url: string, signal?: AbortSignal): Promise<
   if (gateRefused88(url)) {
     return 'That address did not pass the safety check, so it was not fetched. Do not invent a response.'
   }
-  const answer = (await apiPost('api/fetch_json', { url }, undefined, signal)) as JsonFetched | null
-  if (!isRecord(answer)) {
+  const answer = readJsonFetched(await apiPost('api/fetch_json', { url }, undefined, signal))
+  if (!answer) {
     return `Could not fetch ${url} — the server checker was unavailable. Say so plainly; do not invent a response.`
   }
   const { ok, status, ms, json, error, snippet = '', content_type: type } = answer

@@ -1,7 +1,7 @@
 import type { Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { escapePattern } from '#rules/phrases'
-import type { AddressChecked } from '#rules/wire/relay-routes'
+import { readChecked } from '#tools/outside/looks'
 import { apiPost } from '#tools/outside/site'
 import { gateRefused88 } from '#tools/search/pages'
 import { search } from '#tools/search/web'
@@ -62,7 +62,7 @@ async function findOther(dead: string, question: string, known: string[], inRepl
 async function check(url: string): Promise<Verdict> {
   if (gateRefused88(url)) return 'unknown'
   const ask = async (method: string) => {
-    return (await apiPost('api/check', { url, method }, patience)) as AddressChecked | null
+    return readChecked(await apiPost('api/check', { url, method }, patience))
   }
   let answer = await ask('HEAD')
   // Some servers know no such question.

@@ -8,11 +8,10 @@ import { deepseekFetch76, relayHeaders65 } from '#relay/request'
 import type { ProductOffer } from '#rules/pages/offer'
 import { type PageState, pageState88 } from '#rules/pages/page-state'
 import { leavesOpen, type ProductAsk } from '#rules/pages/product-pages'
-import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
-import type { TextFetched } from '#rules/wire/relay-routes'
 import { oc2FetchOpts130 } from '#tools/exec/helpers'
 import { gateFetch20 } from '#tools/gate'
+import { readTextFetched } from '#tools/outside/looks'
 import { apiPost } from '#tools/outside/site'
 import { readVideoPage } from '#tools/search/video-page'
 
@@ -118,20 +117,12 @@ function nothing(state: PageState, via: PageRead['via'], error?: string | null):
 }
 
 function readAnswer(answer: unknown): PageRead {
-  const {
-    ok,
-    status,
-    error,
-    text = '',
-    title = '',
-    url,
-    via,
-    content_type: type,
-    offer,
-  } = recordOf(answer) as Partial<TextFetched>
+  const told = readTextFetched(answer)
+  if (!told) return nothing('empty', 'direct', 'no answer')
+  const { ok, status, error, text = '', title = '', url, via, content_type: type, offer } = told
   const way = via === 'reader' ? 'reader' : 'direct'
   if (!ok && status === 200 && type?.includes('pdf')) return { ...nothing('empty', way), isPdf: true }
-  if (!ok || !text) return nothing(stateOf(status ?? 0, error), way, error ?? 'no answer')
+  if (!ok || !text) return nothing(stateOf(status, error), way, error ?? 'no answer')
   const state = pageState88(text)
   if (state !== 'ok') return nothing(state, way)
   return { text: cut(text, longestText), fullText: text, state, via: way, title, pageUrl: url, ...(offer && { offer }) }

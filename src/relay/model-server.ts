@@ -1,0 +1,46 @@
+import { shape } from '#core/readers'
+import { RELAY65 } from '#relay/deployment'
+import { relayHeaders65 } from '#relay/headers'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import type { ConnectedModel, ModelRefused, ModelToConnect } from '#rules/wire/model-routes'
+
+/** Where a server can be connected: the model that answers, and what makes pictures and videos. */
+type Place = 'model' | 'makers/image' | 'makers/video'
+
+/**
+ * What is connected there, or why it isn't. POST connects another, and DELETE forgets it. Null when Vexora's own server
+ * gives no answer.
+ */
+export async function askModelServer(
+  place: Place,
+  method: 'GET' | 'POST' | 'DELETE' = 'GET',
+  wanted?: ModelToConnect,
+): Promise<ConnectedModel | ModelRefused | null> {
+  const answer = await ask(place, method, wanted)
+  return (recordOf(answer).ok === true ? readConnected(answer) : readRefused(answer)) ?? null
+}
+
+/** The models that the connected server has. None when it doesn't tell. */
+export async function offeredModels(place: Place): Promise<string[]> {
+  return namesIn(recordOf(await ask(`${place}/offered`, 'GET')).models)
+}
+
+const namesIn = (models: unknown) => listOf(models).filter((name) => typeof name === 'string')
+
+const readConnected = shape<ConnectedModel>(() => ({
+  ...{ ok: true, from: 'nowhere', url: '', name: '', hasKey: false, mayChange: false },
+}))
+
+function readRefused(answer: unknown): ModelRefused | undefined {
+  if (!isRecord(answer)) return undefined
+  const refused = shape<ModelRefused>(() => ({ ok: false, code: 'NO_ANSWER', error: '' }))(answer)
+  return refused && { ...refused, models: namesIn(answer.models) }
+}
+
+function ask(path: string, method: string, body?: object): Promise<unknown> {
+  const headers = relayHeaders65({ 'Content-Type': 'application/json' })
+  return fetch(`${RELAY65}/${path}`, { method, headers, ...(body && { body: JSON.stringify(body) }) }).then(
+    (response) => response.json().catch(() => null),
+    () => null,
+  )
+}
