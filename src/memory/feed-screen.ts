@@ -13,6 +13,7 @@ import { dayInWords } from '#memory/days'
 import {
   dismissPost,
   MAX_BRIEF104,
+  movePost104,
   orderPosts104,
   postsForVisit104,
   saveBrief104,
@@ -158,9 +159,14 @@ function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind 
       <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
       ${recordButton('Discuss', 'discuss', id)}
       ${recordButton('Not for me', 'dismiss', id)}
+      ${moveButton('up', '↑', id, title)}${moveButton('down', '↓', id, title)}
     </div>`
  }
   </article>`
+}
+
+function moveButton(way: 'up' | 'down', sign: string, id: string, title: string): Markup {
+  return html`<button type="button" class="icon-button" data-press="${way}" data-id="${id}" title="Move ${way}" aria-label="Move “${title}” ${way}">${sign}</button>`
 }
 
 function statusLine(): string {
@@ -245,6 +251,8 @@ export const presses = {
     const words = post.kind === 'intro' ? 'Note hidden' : 'Hidden: less like this from now on'
     change(feedOnly, words, () => dismissPost(state.feed104, post.id))
   }),
+  up: (id: string) => move(id, -1),
+  down: (id: string) => move(id, 1),
   async accept(id: string, button: HTMLElement) {
     const draft = draftOf(id)
     if (!draft) return
@@ -276,6 +284,14 @@ export const presses = {
 
 export const changes = {
   isOn: (value: string) => turnFeed(value === 'on'),
+}
+
+/** It moves where it is seen, and stays there. */
+function move(id: string, step: -1 | 1): void {
+  const { feed104: feed } = state
+  if (!movePost104(feed, postsForVisit104(feed, visit, Date.now()), id, step)) return
+  visit = feed.order
+  save()
 }
 
 function takeOrder(): void {

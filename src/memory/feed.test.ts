@@ -7,6 +7,7 @@ import { fields, state } from '#core/state'
 import {
   createPost104,
   dismissPost,
+  movePost104,
   orderPosts104,
   postsForVisit104,
   seedIntroPosts104,
@@ -47,6 +48,18 @@ test('the unread and the newest stand first, and the list holds still while it i
   feed.posts[2]!.seen = true
   post('C', now + 2)
   expect(titles(postsForVisit104(feed, visit, now))).toEqual(['C', 'B', 'A', 'Old'])
+})
+
+test('a note stays where it was moved to, and what comes later stands above', () => {
+  const [a, b, c] = [post('A'), post('B', now + 1), post('C', now + 2)]
+  const shown = () => postsForVisit104(feed, [], now)
+  expect(titles(shown())).toEqual(['C', 'B', 'A'])
+  expect([movePost104(feed, shown(), a.id, 1), movePost104(feed, shown(), c.id, -1)]).toEqual([false, false])
+  movePost104(feed, shown(), a.id, -1)
+  b.seen = true
+  dismissPost(feed, c.id)
+  post('D', now - DAY_MS)
+  expect(titles(shown())).toEqual(['D', 'A', 'B'])
 })
 
 test('a full Feed makes room, and keeps what is loved', () => {

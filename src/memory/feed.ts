@@ -70,9 +70,30 @@ export function usefulnessScore104({ seen, loved, kind, deadline }: FeedPost, no
   return points.reduce((sum, [holds, worth]) => sum + (holds ? worth : 0), 0)
 }
 
+/** What has come since the user put them in order stands above it. */
 export function orderPosts104(store: Feed, now: number): FeedPost[] {
   const scored = store.posts.map((post) => ({ post, score: usefulnessScore104(post, now) }))
-  return scored.sort((one, other) => other.score - one.score || other.post.at - one.post.at).map(({ post }) => post)
+  const posts = scored
+    .sort((one, other) => other.score - one.score || other.post.at - one.post.at)
+    .map(({ post }) => post)
+  return inOrder(posts, store.order)
+}
+
+/** By one place, among those that are shown. False at either end. */
+export function movePost104(store: Feed, shown: readonly FeedPost[], id: string, step: -1 | 1): boolean {
+  const ids = shown.map((post) => post.id)
+  const place = ids.indexOf(id)
+  const neighbour = ids[place + step]
+  if (place < 0 || neighbour === undefined) return false
+  store.order = ids.with(place, neighbour).with(place + step, id)
+  return true
+}
+
+/** Those without a place come first. */
+function inOrder(posts: readonly FeedPost[], ids: readonly string[]): FeedPost[] {
+  const places = new Map(ids.map((id, place) => [id, place]))
+  const placeOf = ({ id }: FeedPost) => places.get(id) ?? -1
+  return posts.toSorted((one, other) => placeOf(one) - placeOf(other))
 }
 
 /**
@@ -80,9 +101,7 @@ export function orderPosts104(store: Feed, now: number): FeedPost[] {
  * first, where it is seen.
  */
 export function postsForVisit104(store: Feed, visit: readonly string[], now: number): FeedPost[] {
-  const places = new Map(visit.map((id, place) => [id, place]))
-  const placeOf = ({ id }: FeedPost) => places.get(id) ?? -1
-  return orderPosts104(store, now).sort((one, other) => placeOf(one) - placeOf(other))
+  return inOrder(orderPosts104(store, now), visit)
 }
 
 const intro = [

@@ -49,6 +49,7 @@ const goals = ['goals104'] as const
 /** So few are seen at a glance. */
 const fewEnough = 8
 
+/** A subgoal takes the place of what belongs to its goal. */
 let open: string | null = null
 const search = listSearch()
 let isWriting = false
@@ -74,11 +75,11 @@ export function draw(): Markup {
   const active = wanted.filter(({ status }) => status === 'active')
   const done = wanted.filter(({ status }) => status !== 'active')
   return html`
-    <p class="setting-note">What you are working towards. Add a goal here, or say it in a chat: “I want to learn Swahili by June, make it a goal”.</p>
+    <p class="setting-note">What you are working towards. A goal can have subgoals, progress notes, briefing letters and its own files. Deleting a goal removes its subgoals and its scheduled jobs too.</p>
     ${lineForm({ submit: 'addGoal', id: '', label: 'A new goal…', button: 'Add goal' })}
     ${all.length > fewEnough && listTop({ id: 'goalSearch104', query: search.query, label: 'Search goals', placeholder: 'Search goals…' })}
     <div id="goalsList104" class="record-part">
-      ${wanted.length === 0 && emptyLine(search.query ? `No goal has “${search.query}”.` : 'No goals yet.')}
+      ${wanted.length === 0 && emptyLine(search.query ? `No goal has “${search.query}”.` : 'No goals yet — add one above, or ask in a chat (“I want to learn Swahili by June”).')}
       ${settingGroup('Tracking', firstOf(active, goalRow))}
       ${settingGroup('Done', firstOf(done, goalRow))}
     </div>
@@ -98,14 +99,16 @@ function drawKinds(): Markup {
 }
 
 function goalRow(goal: Goal): Markup {
-  const { id, title, description, status, timeframe, entries, parentId } = goal
+  const { id, title, description, status, timeframe, entries, muted } = goal
   const isActive = status === 'active'
-  const steps = parentId ? [] : subgoalsOf104(state.goals104, id)
-  const reached = steps.filter((step) => step.status !== 'active').length
+  const subgoals = subgoalsOf104(state.goals104, id)
+  const reached = subgoals.filter((one) => one.status !== 'active').length
+  const shown = [goal, ...subgoals].find((one) => one.id === open)
   const about = line(
     timeframe && `by ${dayInWords(timeframe)}${timeframeEnded104(goal, Date.now()) ? ' — time is up' : ''}`,
-    steps.length > 0 && `${reached} of ${steps.length} steps`,
+    subgoals.length > 0 && `${reached} of ${subgoals.length} subgoals`,
     entries.length > 0 && `${entries.length} ${entries.length === 1 ? 'note' : 'notes'}`,
+    muted && 'quiet',
     description,
   )
   const row = rowWithButton(actionRow({ title, about, press: 'openGoal', id }), {
@@ -114,38 +117,55 @@ function goalRow(goal: Goal): Markup {
     press: isActive ? 'completeGoal' : 'reopenGoal',
     id,
   })
-  return html`<div data-key="goal ${id}">${row}${id === open && drawGoal(goal, steps)}</div>`
+  return html`<div data-key="goal ${id}">${row}${shown && drawGoal(shown)}</div>`
 }
 
-function drawGoal(goal: Goal, steps: Goal[]): Markup {
-  const { id, title, description, timeframe, entries, briefings, reflection, status, muted } = goal
+function drawGoal(goal: Goal): Markup {
+  const { id, title, description, timeframe, entries, briefings, reflection, status, muted, files } = goal
   const other = overlapOf(state.goals104, goal)
-  return html`<div class="record-detail">
+  const due = timeframe ? `by ${dayInWords(timeframe)}` : 'no date set'
+  const parent = goal.parentId && goalOf(goal.parentId)
+  return html`<div class="record-detail" data-key="of ${id}">
+    ${parent && html`<div>${recordButton(`‹ ${parent.title}`, 'openGoal', parent.id, 'quiet')}</div><h3 dir="auto">${title}</h3>`}
+    <p class="setting-note">${line(status, due, muted && 'quiet (no suggestions about this goal)')}</p>
     ${timeframeEnded104(goal, Date.now()) && html`<p class="record-due">Time is up — done, or extend it?</p>`}
-    ${other && html`<p class="setting-note">This may overlap with “${other.title}”. Worth combining, or are they separate?</p>`}
+    ${other && html`<p class="setting-note">This may overlap with “${other.title}” — they share the same words. Worth combining, or are they separate?</p>`}
+    <h3>Progress</h3>
     ${lineForm({ submit: 'logGoal', id, label: 'Log progress…', button: 'Log it', most: 2000 })}
-    ${logOf(entries, 'unlogGoal', id)}
-    <h3>Steps</h3>
-    ${steps.length > 0 && html`<ul class="record-log">${steps.map(stepLine)}</ul>`}
-    ${lineForm({ submit: 'addStep', id, label: 'A step towards it…', button: 'Add' })}
+    ${logOf(entries, 'unlogGoal', id) ?? none('No progress notes yet.')}
+    ${!goal.parentId && drawSubgoals(id)}
     ${!goal.parentId && status === 'active' && drawCheckIns(goal)}
     <h3>Files</h3>
-    ${goal.files.length > 0 && html`<ul class="record-log">${goal.files.map((file) => fileLine(id, file))}</ul>`}
+    ${files.length > 0 ? html`<ul class="record-log">${files.map((file) => fileLine(id, file))}</ul>` : none('No files attached.')}
     ${drawPicker(goal)}
-    <h3>Letters</h3>
-    ${briefings.length > 0 && html`<ul class="record-log">${briefings.toReversed().map((letter) => letterLine(id, letter))}</ul>`}
+    <h3>Briefing letters</h3>
+    ${briefings.length > 0 ? html`<ul class="record-log">${briefings.toReversed().map((letter) => letterLine(id, letter))}</ul>` : none('No briefing letters yet.')}
     <div>${recordButton(isWriting ? 'Writing…' : 'Write a briefing', 'writeBriefing', id)}</div>
-    ${reflection && html`<h3>Looking back</h3><p class="as-written" dir="auto">${reflection}</p>`}
+    ${reflection && html`<h3>Reflection</h3><p class="as-written" dir="auto">${reflection}</p>`}
     ${status === 'completed' && !reflection && html`<div>${recordButton('Write a reflection', 'writeReflection', id)}</div>`}
     <h3>Change</h3>
-    ${lineForm({ submit: 'renameGoal', id, label: 'Title', button: 'Rename', value: title })}
-    ${lineForm({ submit: 'dateGoal', id, label: 'Date', button: 'Set date', value: timeframe, type: 'date' })}
+    ${lineForm({ submit: 'renameGoal', id, label: 'Rename…', button: 'Rename', value: title })}
+    ${lineForm({ submit: 'dateGoal', id, label: 'Goal date', button: 'Set date', value: timeframe, type: 'date' })}
     ${lineForm({ submit: 'describeGoal', id, label: 'What it is about', button: 'Save', value: description, most: 2000 })}
     <div class="setting-buttons">
-      ${recordButton(muted ? 'Suggest things for it again' : 'Suggest nothing for it', 'muteGoal', id)}
-      ${recordButton('Delete goal', 'deleteGoal', id, 'danger')}
+      ${recordButton(muted ? 'Unmute suggestions' : 'Mute suggestions', 'muteGoal', id)}
+      ${recordButton('Delete', 'deleteGoal', id, 'danger')}
     </div>
   </div>`
+}
+
+const none = (text: string) => html`<p class="setting-note">${text}</p>`
+
+function drawSubgoals(id: string): Markup {
+  const subgoals = subgoalsOf104(state.goals104, id)
+  return html`<h3>Subgoals</h3>
+    ${subgoals.length > 0 ? html`<ul class="record-log">${subgoals.map(subgoalLine)}</ul>` : none('No subgoals yet.')}
+    ${lineForm({ submit: 'addSubgoal', id, label: 'A step towards it…', button: 'Add subgoal' })}`
+}
+
+function subgoalLine(goal: Goal): Markup {
+  const { id, title, status } = goal
+  return html`<li data-key="${id}"><input type="checkbox" name="subgoal" data-id="${id}" aria-label="Done: ${title}" ${status !== 'active' && html`checked`} /><button type="button" class="button quiet" data-press="openGoal" data-id="${id}" dir="auto">${title}</button></li>`
 }
 
 /** When Vexora asks by itself how it is going. */
@@ -153,9 +173,9 @@ function drawCheckIns({ id, muted }: Goal): Markup | null {
   const jobs = late.schedulerMirrorRead20?.().filter((job) => job.goalId === id && !job.done && !job.delivered) ?? []
   if (muted && jobs.length === 0) return null
   const words = ({ rule, text }: (typeof jobs)[number]) => line(text, whenOf(rule))
-  return html`<h3>Check-ins</h3>
-    ${jobs.length > 0 && html`<ul class="record-log">${jobs.map((job) => html`<li data-key="${job.localId}"><span dir="auto">${words(job)}</span></li>`)}</ul>`}
-    <div>${jobs.length > 0 ? recordButton('End the check-ins', 'endCheckIns', id) : recordButton('Ask me every day at 9:00', 'checkIn', id)}</div>`
+  return html`<h3>Scheduled work</h3>
+    ${jobs.length > 0 ? html`<ul class="record-log">${jobs.map((job) => html`<li data-key="${job.localId}"><span dir="auto">${words(job)}</span></li>`)}</ul>` : none('No scheduled jobs belong to this goal yet.')}
+    <div>${jobs.length > 0 ? recordButton('End the check-ins', 'endCheckIns', id) : recordButton('Daily check-in at 9:00', 'checkIn', id)}</div>`
 }
 
 function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): Markup {
@@ -166,7 +186,7 @@ function fileLine(id: string, { attachmentId20, name }: Goal['files'][number]): 
 function letterLine(id: string, letter: Goal['briefings'][number]): Markup {
   const { title, at } = letter
   const ids = `${id} ${letter.id}`
-  return html`<li data-key="${letter.id}"><button type="button" class="button quiet" data-press="showLetter" data-id="${ids}" dir="auto"><span>${title} <small>${dayWord(at)}</small></span></button><button type="button" class="icon-button" data-press="deleteLetter" data-id="${ids}" title="Delete" aria-label="Delete the letter ${title}">✕</button></li>`
+  return html`<li data-key="${letter.id}"><span dir="auto">${title} <small>${dayWord(at)}</small></span>${recordButton('Show in chat', 'showLetter', ids)}<button type="button" class="icon-button" data-press="deleteLetter" data-id="${ids}" title="Delete" aria-label="Delete the letter ${title}">✕</button></li>`
 }
 
 const mostOffered = 10
@@ -179,10 +199,6 @@ function drawPicker({ id, files }: Goal): Markup {
   if (rest.length === 0)
     return html`<p class="setting-note">No other files are saved on this device — attach one in a chat first.</p>`
   return html`<div class="rows">${rest.map((file) => actionRow({ title: file.name || file.id, press: 'attachFile', id: `${id} ${file.id}` }))}</div>`
-}
-
-function stepLine({ id, title, status }: Goal): Markup {
-  return html`<li data-key="${id}"><label><input type="checkbox" name="step" data-id="${id}" ${status !== 'active' && html`checked`} /> <span dir="auto">${title}</span></label><button type="button" class="icon-button" data-press="deleteGoal" data-id="${id}" title="Delete" aria-label="Delete the step ${title}">✕</button></li>`
 }
 
 /** It may have gone in another tab. */
@@ -200,19 +216,19 @@ const update = (notice: string, field: 'title' | 'timeframe' | 'description') =>
 
 async function add(title: string, parentId: string | null): Promise<boolean> {
   if (!title) {
-    notify20('action', 'Enter a name first.')
+    notify20('action', 'Enter a goal name first.')
     return false
   }
   const [similar] = parentId ? [] : findSimilar104(state.goals104, title)
   const question = `You already have “${similar?.title}”. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return false
   let made: ReturnType<typeof createGoal104> = 'too-many'
-  const tell = () => (typeof made === 'string' ? '' : parentId ? 'Step added' : 'Goal added')
+  const tell = () => (typeof made === 'string' ? '' : parentId ? 'Subgoal added' : 'Goal added')
   change(goals, tell, () => {
     made = createGoal104(state.goals104, { title, parentId }, Date.now())
   })
   const isAdded = typeof made !== 'string'
-  if (!isAdded) notify20('action', `There is room for ${mostGoals} goals and steps — delete one first.`)
+  if (!isAdded) notify20('action', `There is room for ${mostGoals} goals and subgoals — delete one first.`)
   return isAdded
 }
 
@@ -223,7 +239,7 @@ const addFrom = async (id: string, form: HTMLElement) => {
 export const presses = {
   more: showMore,
   addGoal: addFrom,
-  addStep: addFrom,
+  addSubgoal: addFrom,
   async shapeGoal(kind: string) {
     const { title, message } = goalShaping(kind)
     const about =
@@ -286,6 +302,7 @@ export const presses = {
   dateGoal: update('Date set', 'timeframe'),
   describeGoal: update('Goal changed', 'description'),
   deleteGoal: on((goal) => {
+    if (open === goal.id) open = goal.parentId
     void late.cancelGoalJobs104?.(goal.id)
     change(goals, `“${goal.title}” deleted`, () => deleteGoal104(state.goals104, goal.id))
   }),
@@ -319,11 +336,11 @@ export const presses = {
 }
 
 export const changes = {
-  step(isDone: string, field: HTMLElement) {
-    const step = goalOf(field.dataset.id!)
-    if (!step) return
-    change(goals, isDone ? 'Step done' : 'Step opened again', () =>
-      updateGoal104(step, { status: isDone ? 'completed' : 'active' }, Date.now()),
+  subgoal(isDone: string, field: HTMLElement) {
+    const goal = goalOf(field.dataset.id!)
+    if (!goal) return
+    change(goals, isDone ? 'Subgoal done' : 'Subgoal opened again', () =>
+      updateGoal104(goal, { status: isDone ? 'completed' : 'active' }, Date.now()),
     )
   },
 }

@@ -43,7 +43,7 @@ test('whoever asks for their goals gets an answer from how far they have come', 
   createGoal104(state.goals104, { title: 'Run 10 km', parentId: goal.id }, 2)
   logEntry104(goal, 'Ran 8 km', new Date(2026, 2, 1, 12).getTime())
   const [line, ...others] = keptFor('Give me an overview of my goals')
-  expect(line).toMatch(/^Goal "Marathon" \(active, 0 of 1 steps\); Mar 1, 2026, .*: Ran 8 km$/)
+  expect(line).toMatch(/^Goal "Marathon" \(active, 0 of 1 subgoals\); Mar 1, 2026, .*: Ran 8 km$/)
   expect(others).toEqual([])
 })
 

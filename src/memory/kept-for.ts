@@ -122,13 +122,13 @@ function goalsInShort(): string[] {
   const goals = state.goals104.list.filter(({ parentId }) => !parentId)
   if (goals.length === 0) return ['The user has saved no goals yet.']
   return goals.slice(0, mostGoals).map(({ id, title, status, timeframe, entries }) => {
-    const steps = state.goals104.list.filter(({ parentId }) => parentId === id)
-    const reached = steps.filter((step) => step.status !== 'active').length
+    const subgoals = state.goals104.list.filter(({ parentId }) => parentId === id)
+    const reached = subgoals.filter((one) => one.status !== 'active').length
     const notes = entries.slice(-mostNotes).map(({ at, text }) => `${moment.format(at)}: ${cut(text, 200)}`)
     const about = [
       status,
       timeframe && `by ${dayInWords(timeframe)}`,
-      steps.length > 0 && `${reached} of ${steps.length} steps`,
+      subgoals.length > 0 && `${reached} of ${subgoals.length} subgoals`,
     ]
     return [`Goal "${title}" (${about.filter(Boolean).join(', ')})`, ...notes].join('; ')
   })

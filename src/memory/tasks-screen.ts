@@ -64,7 +64,7 @@ export function draw(): Markup {
   const wanted = all.filter(isWanted).sort((one, other) => other.updatedAt - one.updatedAt)
   const active = wanted.filter(isOpen)
   return html`
-    <p class="setting-note">What you have to see to: tasks, deliveries, reservations and projects. Say it in a chat, as in “Track my flight to Mombasa on Friday”, or add it here.</p>
+    <p class="setting-note">Reservations, deliveries, reminders, ongoing projects and tasks — each with a status, a next step, and a link back to where it came from. Progress is logged without closing the item; an item closes only when its result is achieved.</p>
     <form class="setting-form" data-submit="addItem">
       <input class="input" name="text" maxlength="120" placeholder="Track something…" aria-label="New tracked item" autocomplete="off" dir="auto" />
       <div class="key-field">
@@ -79,7 +79,7 @@ export function draw(): Markup {
     ${!search.query && drawReview()}
     ${all.length > fewEnough && listTop({ id: 'taskSearch104', query: search.query, label: 'Search tasks', placeholder: 'Search tasks…' })}
     <div id="tasksList104" class="record-part">
-      ${wanted.length === 0 && emptyLine(search.query ? `Nothing has “${search.query}”.` : 'Nothing tracked yet.')}
+      ${wanted.length === 0 && emptyLine(search.query ? `Nothing has “${search.query}”.` : 'Nothing tracked yet — add one above, or ask in a chat (“Track my flight to Mombasa on Friday”).')}
       ${settingGroup(
         'Routines',
         firstOf(
@@ -88,7 +88,7 @@ export function draw(): Markup {
         ),
       )}
       ${settingGroup(
-        'Open',
+        'One-offs',
         firstOf(
           active.filter(({ routine }) => !routine),
           itemRow,
@@ -114,8 +114,11 @@ function drawReview(): Markup | null {
       const names = found.slice(0, 5).map((item) => item.title)
       return textRow({ title, about: `${names.join('; ')}${more}` })
     })
+  if (rows.length === 0 && state.tracked104.list.some(isOpen)) {
+    rows.push(textRow({ title: 'Nothing overdue, blocked, or missing a next step.' }))
+  }
   const advice = suggestions104(state.tracked104, now, 5).map((title) => textRow({ title }))
-  return settingGroup('What needs you', [...rows, ...advice])
+  return settingGroup('Review', [...rows, ...advice])
 }
 
 function itemRow(item: TrackedItem): Markup {
@@ -144,6 +147,7 @@ function drawItem(item: TrackedItem): Markup {
     ${logOf(entries, 'unlogItem', id)}
     ${lineForm({ submit: 'nextItem', id, label: 'Next step…', button: 'Set', value: nextAction === title ? '' : nextAction })}
     ${lineForm({ submit: 'dateItem', id, label: 'Due date', button: 'Set date', value: due, type: 'date' })}
+    ${hasCheckIn(id) && html`<p class="setting-note">Has a scheduled check-in.</p>`}
     ${selectField('itemPriority', 'Priority', priorities, priority, id)}
     <div class="setting-buttons">
       ${status === 'open' && recordButton('Blocked', 'blockItem', id)}
@@ -153,6 +157,11 @@ function drawItem(item: TrackedItem): Markup {
       ${recordButton('Delete', 'deleteItem', id, 'danger')}
     </div>
   </div>`
+}
+
+function hasCheckIn(id: string): boolean {
+  const jobs = late.schedulerMirrorRead20?.() ?? []
+  return jobs.some((job) => job.trackedId104 === id && !job.done && !job.delivered)
 }
 
 const on = (act: (item: TrackedItem, element: HTMLElement) => unknown) => (id: string, element: HTMLElement) => {

@@ -275,6 +275,8 @@ export const emptyDraft = (): FeedDraft => ({
 
 export interface Feed {
   posts: FeedPost[]
+  /** Their ids as the user has put them. Empty until one was moved. */
+  order: string[]
   queue: FeedDraft[]
   /** What the user wants it to cover, in the user's own words. */
   brief: string
@@ -300,6 +302,7 @@ export interface Feed {
 
 export const emptyFeed = (): Feed => ({
   posts: [],
+  order: [],
   queue: [],
   brief: '',
   taste: { mutedScaffolds: [], unwanted: [] },

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { createGoal104 } from '#memory/goals'
+import { closed, draw, presses } from '#memory/goals-screen'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+let body: HTMLElement
+beforeEach(() => {
+  freshState()
+  openPage()
+  closed()
+  body = document.createElement('main')
+})
+
+function make(title: string, parentId: string | null = null): string {
+  const goal = createGoal104(state.goals104, { title, parentId }, Date.now())
+  if (typeof goal === 'string') throw new Error(goal)
+  return goal.id
+}
+
+/** What can be changed now. */
+function shown(): string | undefined {
+  paint(body, draw())
+  const titles = body.querySelectorAll<HTMLInputElement>('[data-submit="renameGoal"] input')
+  expect(titles.length).toBeLessThan(2)
+  return titles[0]?.value
+}
+
+test('a subgoal has all that a goal has but subgoals and check-ins, and leads back to its goal', () => {
+  const goal = make('Marathon')
+  const subgoal = make('Run 10 km', goal)
+  make('Sing')
+  presses.openGoal(goal)
+  expect(shown()).toBe('Marathon')
+  const has = () =>
+    ['logGoal', 'addSubgoal', 'checkIn'].filter((name) =>
+      body.querySelector(`[data-submit=${name}], [data-press=${name}]`),
+    )
+  expect(has()).toEqual(['logGoal', 'addSubgoal', 'checkIn'])
+
+  const way = body.querySelector<HTMLElement>('.record-log [data-press="openGoal"]')!
+  presses.openGoal(way.dataset.id!)
+  expect([shown(), ...has()]).toEqual(['Run 10 km', 'logGoal'])
+  const back = body.querySelector<HTMLElement>('.record-detail [data-press="openGoal"]')!
+  expect([back.textContent, back.dataset.id]).toEqual(['‹ Marathon', goal])
+  presses.deleteGoal(subgoal, body)
+  expect(shown()).toBe('Marathon')
+  presses.openGoal(goal)
+  expect(shown()).toBeUndefined()
+})
