@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { cancelSignIn, connConnect76 } from '#connectors/connect'
 import { accountConnected } from '#connectors/connected'
 import { connRequestWrite64, connRevalidate64, connSignout64, signOutOfServices } from '#connectors/grants'
 import { connectorView } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
 import { late } from '#core/late'
+import { state } from '#core/state'
 import { useDeployment } from '#relay/deployment'
 import type { Account } from '#relay/sign-in'
 import { freshState } from '../../tests/support/fresh-state'
@@ -55,6 +57,18 @@ test.each([
   expect(connectorRecord(id)).toMatchObject({ state: 'connected', email: 'ann@mail.example', service: id })
   // No list is open that would show it.
   expect(document.getElementById('notify20')!.textContent).toContain('is connected.')
+})
+
+test('what has been connected stands in the chat of the system, once a day for each service', async () => {
+  const connect = async () => {
+    await connConnect76('gmail')
+    arrives({})
+  }
+  const told = () => state.chats[MAIN_CHAT_ID78]?.messages.map(({ sys78 }) => [sys78?.title, sys78?.linkKind])
+  await connect()
+  changeConnector('gmail', { state: 'attention' })
+  await connect()
+  expect(told()).toEqual([['Gmail connected', 'open-connectors']])
 })
 
 test('a sign-in that could not start leaves everything as it was', async () => {

@@ -1,3 +1,4 @@
+import { postMainChatSystem78 } from '#chats/main-chat'
 import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#connectors/lookup'
 import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
@@ -5,6 +6,7 @@ import { signInOf } from '#connectors/sign-in'
 import { notify20 } from '#kit/notices'
 import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
+import { appNames } from '#rules/app-names'
 import { isSendClassPerm125 } from '#vault/reads/scopes'
 
 /** A sign-in at a provider has ended well: only the server's word, which this is, makes a connector a connected one. */
@@ -55,6 +57,21 @@ export function markConnected(
     addingAccount74: undefined,
     needsReauth: undefined,
     revocationPending: undefined,
+  })
+  if (before.state !== 'connected') announceConnection(id)
+}
+
+/** Once a day for each service, in the chat in which the system tells what has changed. */
+export function announceConnection(id: string): void {
+  const name = connFind76(id)?.name ?? id
+  postMainChatSystem78({
+    kind: 'connector',
+    title: `${name} connected`,
+    body: 'Vexora can now see things through this connection.',
+    source: name,
+    linkText: `Open ${appNames.services.toLowerCase()}`,
+    linkKind: 'open-connectors',
+    linkRef: `${id}:${new Date().toISOString().slice(0, 10)}`,
   })
 }
 

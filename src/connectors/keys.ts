@@ -1,5 +1,6 @@
 import { connStatus74 } from '#connectors/accounts'
 import { addKey, type Extras, verifyKey } from '#connectors/call'
+import { announceConnection } from '#connectors/connected'
 import { NO_PROBE152 } from '#connectors/lookup'
 import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
@@ -40,8 +41,10 @@ export async function saveKey(
   changeConnector(id, { keyFingerprint: answer.fingerprint ?? '', keyClass: 'read', keyProof: 'unproven' })
   isKept()
   const { outcome, missing } = await verifySavedKey152(id)
+  const { keyFingerprint, state } = connectorRecord(id) ?? {}
   // It may have been removed meanwhile.
-  if (connectorRecord(id)?.keyFingerprint !== undefined) {
+  if (keyFingerprint !== undefined) {
+    if (outcome === 'verified' && state !== 'connected') announceConnection(id)
     changeConnector(id, {
       keyProof: outcome,
       keyProofMissing: (outcome !== 'verified' && missing) || undefined,
