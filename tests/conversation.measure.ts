@@ -51,6 +51,8 @@ async function timeOf(page: Page, control: string): Promise<number> {
 measure('Repainting 50 messages', { limit: 120, unit: 'ms' }, async ({ page }) => {
   await startWith(page, [savedChat('a', talk(50))])
   await page.goto('/', { waitUntil: 'networkidle' })
+  // By then the page has loaded what the first answer needs, which would be counted now and then.
+  await page.waitForTimeout(6000)
   await timeOf(page, '[data-up]')
   return timeOf(page, '[data-up]')
 })

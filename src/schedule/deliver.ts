@@ -21,7 +21,6 @@ import { gates } from '#schedule/gates'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { startRoutine } from '#schedule/routine-turn'
-import { podcastRenderNext117 } from '#voice/podcast/render'
 
 /**
  * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then
@@ -149,7 +148,8 @@ async function showNews(firing: Firing, chat: Chat): Promise<boolean> {
 
 async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
   const { entry } = firing
-  const made = await guard('Rendering an episode', async () => podcastRenderNext117(entry?.extra?.seriesId), null)
+  const render = async () => (await import('#voice/podcast/render')).podcastRenderNext117(entry?.extra?.seriesId)
+  const made = await guard('Rendering an episode', render, null)
   const outcome = made?.ok ? 'rendered' : made?.error ? 'error' : 'none'
   const title = (made?.ok ? made.title : made?.error) ?? ''
   const last = entry?.podcastLast147

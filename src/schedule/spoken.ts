@@ -16,7 +16,6 @@ import {
 } from '#schedule/speech-retries'
 import { isLive43 } from '#voice/call/state'
 import { serverVoiceFor76 } from '#voice/library'
-import { podcastRenderEpisode117 } from '#voice/podcast/render'
 import { gateSpeechLanguage117, previewDisclosure117 } from '#voice/speech/languages'
 
 export type Spoken =
@@ -64,7 +63,10 @@ async function retry(job: SpeechRetry): Promise<void> {
 }
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
-  if (kind === 'podcast') return (await podcastRenderEpisode117(episodeId, true)).ok
+  if (kind === 'podcast') {
+    const { podcastRenderEpisode117 } = await import('#voice/podcast/render')
+    return (await podcastRenderEpisode117(episodeId, true)).ok
+  }
   const url = await late.ttsServer20(text, voice, language)
   if (url) void playClip(url)
   return Boolean(url)

@@ -1,5 +1,6 @@
 import { VexoraLogs129 } from '#core/console-log'
 import { late, onFirstCall } from '#core/late'
+import { nextTurn } from '#core/next-turn'
 import { fileStore20, vision } from '#files/offers'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
@@ -59,21 +60,28 @@ export function publish(): void {
   Object.assign(window, outside)
 }
 
-/** What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise. */
+const lists: readonly (() => Promise<object>)[] = [
+  () => import('#turn/published'),
+  () => import('#agents/runtime/published'),
+  () => import('#agents/published'),
+  () => import('#browser/panel'),
+  () => import('#browser/hooks'),
+  () => import('#connectors/published'),
+  () => import('#vault/published'),
+  () => import('#documents/published'),
+  () => import('#studio/published'),
+  () => import('#voice/published'),
+]
+
+/**
+ * What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise.
+ * One after another, so that the page answers its user in between.
+ */
 export async function publishLists(): Promise<void> {
-  const lists = [
-    import('#turn/published'),
-    import('#agents/runtime/published'),
-    import('#agents/published'),
-    import('#browser/panel'),
-    import('#browser/hooks'),
-    import('#connectors/published'),
-    import('#vault/published'),
-    import('#documents/published'),
-    import('#studio/published'),
-    import('#voice/published'),
-  ]
-  Object.assign(window, ...(await Promise.all(lists)))
+  for (const load of lists) {
+    Object.assign(window, await load())
+    await nextTurn()
+  }
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
 }

@@ -34,7 +34,11 @@ export const stages: Stage[] = new Way<Turn>()
 
 /** Before the first message, so that nobody waits for it after Send, and an answer lands though the connection has gone. */
 export async function prepareToAnswer(): Promise<void> {
-  await Promise.allSettled(Object.values(loads).map((load) => load()))
+  // One after another, or the page would stand still until all have run.
+  for (const load of Object.values(loads)) {
+    await load().catch(() => undefined)
+    await nextTurn()
+  }
   // The browser gets its patterns ready at their first and second use, which would hold up the first word of an answer.
   for (let use = 0; use < 3; use += 1) {
     await nextTurn()

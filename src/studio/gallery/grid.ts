@@ -7,9 +7,9 @@ import { saveKey, saves, view } from '#studio/gallery/view'
 
 /**
  * So many tiles lie in a grid of their own, which the browser passes over while it is out of sight: it would lay out all
- * tiles anew at each step of the scrolling. Any number of columns up to six fills its last row.
+ * tiles anew at each step of the scrolling. Any number of columns up to six but five fills its last row.
  */
-const inGroup = 60
+const inGroup = 12
 
 /** Each tile as it was drawn last, with what it was drawn from: of thousands, few change at a time. */
 const drawn = new Map<string, { from: string; tile: Markup }>()
@@ -18,7 +18,11 @@ const drawn = new Map<string, { from: string; tile: Markup }>()
 export function paintGrid(): void {
   const grid = document.querySelector('.gallery-grid')
   if (!grid) return
-  const places = placesIn(view.scope).slice(0, view.shown)
+  const all = placesIn(view.scope).slice(0, view.shown)
+  // While one scrolls, a group is added with each frame: forty tiles at once would hold up the scrolling.
+  const most = grid.childElementCount > 0 ? (grid.childElementCount + 1) * inGroup : all.length
+  const places = all.slice(0, most)
+  if (places.length < all.length) requestAnimationFrame(paintGrid)
   const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
   const empty = html`<div class="gallery-group" role="presentation"></div>`
   paintRows(
