@@ -24,7 +24,8 @@ export async function ownZip(): Promise<Zip | null> {
           content instanceof Uint8Array ? content : fflate.strToU8(String(content)),
         ]),
       )
-      return fflate.zipSync(files, { level: 9 })
+      // Higher levels take more than twice as long for sheets, and make them no smaller.
+      return fflate.zipSync(files, { level: 5 })
     },
     read: async (bytes) => Object.entries(fflate.unzipSync(bytes)),
   }

@@ -50,7 +50,10 @@ interface Inside {
   getCurrentPageInfo(): { pageNumber: number }
   getFont(name: string, style: string): WriterFont
   write(...operators: string[]): void
-  events: { subscribe(topic: 'putFont', hear: (order: PutFont) => void): void }
+  events: {
+    subscribe(topic: 'putFont', hear: (order: PutFont) => void): void
+    getTopics(): Record<string, unknown>
+  }
 }
 
 interface PutFont {
@@ -78,7 +81,13 @@ export class Letters {
   /** Null when the text has letters that can't be set or drawn here: a PDF without them would be wrong. */
   static async for(doc: jsPDF, text: string, faces: readonly Face[]): Promise<Letters | null> {
     const letters = new Letters(doc)
-    if (western.test(text)) return letters
+    if (western.test(text)) {
+      // The writer would look at each line for Arabic and for embedded fonts, which takes a third of its time.
+      const topics = insideOf(doc).events.getTopics()
+      delete topics.preProcessText
+      delete topics.postProcessText
+      return letters
+    }
     const cuts: Cut[] = ['normal', 'bold']
     if (faces.some(({ italic }) => italic)) cuts.push('italic')
     if (faces.some(({ code }) => code)) cuts.push('code')

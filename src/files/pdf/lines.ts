@@ -107,9 +107,13 @@ const joined =
         last.italic === piece.italic &&
         last.code === piece.code &&
         last.href === piece.href
-      if (isSame) last.text += piece.text
-      else pieces.push({ ...piece })
+      if (isSame) {
+        last.text += piece.text
+        last.width += piece.width
+      } else pieces.push({ ...piece })
     }
-    for (const piece of pieces) piece.width = letters.width(piece.text, piece.by, size, piece)
+    // What the device draws, such as Arabic, is shaped as a whole.
+    for (const piece of pieces)
+      if (piece.by === 'device') piece.width = letters.width(piece.text, 'device', size, piece)
     return pieces
   }
