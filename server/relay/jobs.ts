@@ -4,7 +4,7 @@ import { DAY_MS } from '#rules/time/calendar'
 import type { JobResult, JobRow, JobStatus, JobToDo } from '#rules/wire/task-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
-import type { Owner } from './schedule'
+import type { Owner } from './task-rows'
 
 /** Work that goes on while the app is closed. */
 export interface Job extends JobToDo, Owner {

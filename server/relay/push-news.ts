@@ -1,7 +1,7 @@
 import { textOf } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
 import type { Capability } from './routes'
-import type { FiredTask } from './schedule'
+import type { FiredTask } from './task-rows'
 
 const minute = 60_000
 /** An open page tells it at once, or when it next asks what is due. */

@@ -7,7 +7,7 @@ import type { Store } from '../store'
 import { keepTable } from '../tables'
 import { isFetched, keepNotification, notificationOf } from './push'
 import { type News, notificationFor } from './push-words'
-import type { Owner } from './schedule'
+import type { Owner } from './task-rows'
 
 /** A device that wants to be told of things while the app is closed there. */
 export interface Device extends Owner {

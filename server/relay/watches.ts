@@ -18,7 +18,8 @@ import { askerOf } from './asker'
 import { openAutoReplies } from './auto-replies'
 import { readJson } from './body'
 import type { Capability } from './routes'
-import type { FiredTask, Run } from './schedule'
+import type { Run } from './schedule'
+import type { FiredTask } from './task-rows'
 
 const rememberedMs = 90 * 24 * 60 * 60 * 1000
 
