@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
-import { signal } from './support/model-server'
+import { never, signal } from './support/model-server'
 import { answer, ask } from './support/talk'
 
 const files = {
@@ -80,4 +80,25 @@ test('a build goes on in a window of its own, also when the conversation is clos
   await page.close()
   goOn.give()
   await view.frameLocator('#canvasPage').getByText('Buy milk').waitFor()
+})
+
+test('in its window a build is stopped and taken up again, and what came of it is told there', async ({
+  page,
+  models,
+}) => {
+  const faults = { 'write app.js': [(text: string) => ({ text, rest: never })] }
+  buildsProject(models, { files, faults })
+  await page.goto('/')
+  await ask(page, 'Build me a to-do list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await models.heard((asked) => callOf(wordsOf(asked)) === 'write')
+  await page.locator('.build-bar').click()
+  const opening = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Open in a window' }).click()
+  const view = await opening
+  await view.getByRole('button', { name: 'Stop' }).click()
+  await page.locator('.build-bar', { hasText: 'Stopped' }).waitFor()
+  await view.getByRole('button', { name: 'Continue' }).click()
+  await answer(view, 'Your to-do list is ready.')
 })

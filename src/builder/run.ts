@@ -20,6 +20,7 @@ import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
 import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/builds/jobs'
@@ -46,11 +47,19 @@ const runs = new Map<string, Run>()
 /** Chats whose next run waits until the one that was stopped has let go. */
 const next = new Set<string>()
 
+// Another window may have stopped it, and what a model is writing then would hold up whoever takes it up again.
+shows(() => {
+  for (const run of runs.values()) if (!run.isWanted()) stops.get(run)?.abort()
+})
+
+/** How often a run tries to begin while another window lets go of the build, and the milliseconds between. */
+const letsGo = { tries: 10, pause: 500 }
+
 /**
  * Works on the build of a chat until it is there, can't go on, or is stopped: plans the files where nobody has, writes
  * them, has them looked over, and hands the project over. Nobody needs to wait for it, and it never fails.
  */
-export async function buildRunPass(chatId: string): Promise<void> {
+export async function buildRunPass(chatId: string, tries: number = letsGo.tries): Promise<void> {
   const chat = state.chats[chatId]
   if (!chat) return
   chat.buildJob ??= emptyJob()
@@ -63,7 +72,10 @@ export async function buildRunPass(chatId: string): Promise<void> {
   // It may have been stopped before it began.
   if (job.stop || isInFlightJobStatus1(job.status) || !canJobContinue20(chat, job)) return
   const release = await takeBuild(chatId)
-  if (!release) return
+  if (!release) {
+    if (tries > 1) setTimeout(() => void buildRunPass(chatId, tries - 1), letsGo.pause)
+    return
+  }
   const run = begin(chat, job)
   const scope = arm(run)
   const listing = registerWorkerBuildJob144(chat, job)

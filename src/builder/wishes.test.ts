@@ -24,6 +24,8 @@ test.each([
   ['Create an app that counts my push-ups', 'An app that counts my push-ups'],
   ['Bau mir eine Einkaufsliste mit Preisen', 'Eine Einkaufsliste', 'Mit Preisen'],
   ['make me a tip calculator', 'A tip calculator'],
+  ['Build me a unit converter app', 'A unit converter app'],
+  ['Bau mir ein Spiel', 'Ein Spiel'],
   ['Kannst du mir bitte eine Wetter-App programmieren?', 'Eine Wetter-App'],
   ['Kannst du mir eine App bauen, die meine Pflanzen zählt?', 'Eine App die meine Pflanzen zählt'],
   ['Crea una aplicación para llevar mis gastos', 'Una aplicación para llevar mis gastos'],
@@ -41,6 +43,7 @@ test.each([
     'Create an app icon',
   ],
   ...['Write a website budget for my boss', 'write a poem about an app', 'build muscle fast', 'build a team of four'],
+  ...['Build a game plan for Saturday', 'Make a game for the party'],
   ...['My sister built a website for her shop', 'Make the website blue', 'Make a shopping list for the party'],
   ...[
     'Write an email about our new website',

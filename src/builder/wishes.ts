@@ -61,13 +61,19 @@ function isAskedFor(text: string, chat?: Chat): boolean {
   return chat?.build === true && !hasProject(chat)
 }
 
+/** Whoever says "build" wants these as software too. */
+const program =
+  /^(?:game|converter|tracker|dashboard|spiel|umrechner|juego|conversor|jeu|convertisseur|gioco|jogo|游戏|遊戲)$/i
+
 /** "An app that …", and neither "an app icon" nor "a poem about an app". A list is one only where it's to be built. */
 function isApp(what: string, isBuilt: boolean): boolean {
   const { pieces } = said(what)
-  const isThing = ({ marks }: Piece) => marks.has('app') || (isBuilt && (marks.has('list') || marks.has('task')))
+  const isThing = ({ marks, text }: Piece) =>
+    marks.has('app') || (isBuilt && (marks.has('list') || marks.has('task') || program.test(text)))
   const isLittle = ({ marks }: Piece) => marks.has('little') || marks.has('end') || marks.has('asks')
   const named = pieces.slice(pieces.findIndex((piece) => !isLittle(piece) || isThing(piece)))
-  const at = named.findIndex(isThing)
+  // The last one of "a converter app".
+  const at = named.findIndex((piece, place) => isThing(piece) && !(named[place + 1] && isThing(named[place + 1]!)))
   const next = named[at + 1]
   return at >= 0 && !named.slice(0, at).some(isLittle) && (!next || isLittle(next))
 }

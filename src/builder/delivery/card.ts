@@ -86,6 +86,10 @@ const presses = {
     const chat = openChat()
     if (chat) void late.openBuildWindow?.(chat)
   },
+  'data-build-stop': () => {
+    const chat = openChat()
+    if (chat) late.buildStop?.(chat.id)
+  },
   'data-build-say': (value: string) => void late.sendText?.(value, openChat()?.id ?? ''),
 }
 
@@ -114,7 +118,7 @@ function cardHtml(job: BuildJob, isOpen: boolean): Markup {
     ${
       isOpen &&
       isDesktop19() &&
-      html`<div class="build-more"><button type="button" class="button small" data-build-window>Open in a window</button></div>`
+      html`<div class="build-more">${isRunning(job) && html`<button type="button" class="button small" data-build-stop>Stop</button>`}<button type="button" class="button small" data-build-window>Open in a window</button></div>`
     }
     ${
       isRunning(job) &&
