@@ -37,7 +37,7 @@ test('what one says is written while one speaks, and no word is lost when nobody
   await answer(page, 'scripted model')
 })
 
-test('a long recording that was sent is written down to its end, also when the page is loaded again meanwhile', async ({
+test('a long recording that was sent is written down to its end, also when the page is loaded again before and meanwhile', async ({
   page,
   models,
 }) => {
@@ -47,14 +47,14 @@ test('a long recording that was sent is written down to its end, also when the p
   await page.goto('/')
   await isConnected(page)
   // On a slow line the message is sent before there is anything that could read the file.
-  await page.route('**/*.js', async (route) => {
-    await page.locator('.message.user').waitFor()
-    await route.continue()
-  })
+  await page.route('**/*.js', () => {})
   await page.locator('#fileInput').setInputFiles({ name: 'talk.wav', mimeType: 'audio/wav', buffer })
   await ask(page, 'Write out what is said')
-  await expect.poll(() => models.listened).toBe(2)
+  await page.locator('.message.user').waitFor()
+  expect(models.listened).toBe(0)
   await page.unroute('**/*.js')
+  await page.reload()
+  await expect.poll(() => models.listened).toBe(2)
   models.speech.push('And about the train.')
   await page.reload()
   await answer(page, 'We talk about bread. And about the train.')

@@ -5,6 +5,7 @@ import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
 import { type Attachment, attachedFiles, type Found } from '#files/attachment'
 import { limitFor, withType } from '#files/kinds'
 import { couldNotRead } from '#files/read-errors'
+import { keepRecording } from '#files/unread-recordings'
 import { collisionName } from '#rules/safety/paths'
 
 const mostInChat = 3
@@ -22,6 +23,7 @@ export async function handleFiles(files: File[], { maxFiles = 0, known }: Given 
   const taken = maxFiles > 0 ? files.slice(0, maxFiles) : files
   // All at once: whoever sends while the first is being read sends the others too.
   const items = taken.map(add)
+  if (!known) for (const item of items) if (item.status === 'loading') void keepRecording(item, item.file!)
   if (files.length > taken.length) attachedFiles.push(overflow(files.length, taken.length))
   show()
   focusComposer()

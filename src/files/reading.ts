@@ -11,7 +11,7 @@ import { promptSheet176 } from '#kit/dialogs'
 /** Goes on with recordings that were being written down when the page ended. */
 export async function readLeft(items: readonly Attachment[]): Promise<void> {
   for (const item of items) {
-    const file = item.type?.startsWith('audio/') ? await unreadRecording(item) : null
+    const file = await unreadRecording(item)
     if (!file) continue
     Object.assign(item, { file, status: 'loading', stage: 'Reading…' })
     void read(item)

@@ -5,6 +5,7 @@ import { shows } from '#core/shows'
 import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { attachmentStatsLine65 } from '#files/stats'
+import { forgetRecordings } from '#files/unread-recordings'
 import { releaseAttachmentZip20 } from '#files/zip'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -122,6 +123,7 @@ function remove(file: Attachment): void {
   if (place >= 0) attachedFiles.splice(place, 1)
   file.removed20 = true
   reading.get(file)?.abort()
+  void forgetRecordings([file])
   const { attachmentId20, zipKey } = file
   if (attachmentId20) {
     void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)

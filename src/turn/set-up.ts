@@ -14,6 +14,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
+import { forgetRecordings } from '#files/unread-recordings'
 import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
 import { recallFacts } from '#memory/recall'
@@ -155,6 +156,7 @@ async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
   if (readable.length > 0) chat.fileTainted = true
   if (!turn.message?.fileManifest20) await keepOnMessage(turn, readable, failed)
+  void forgetRecordings(files)
   return Object.assign(turn, { readable, failed, filesOnly })
 }
 

@@ -1,7 +1,6 @@
 import type { Found } from '#files/attachment'
 import type { ReadOrder } from '#files/readers/reader'
 import { type Transcript, transcribeMediaAudio65 } from '#files/transcripts'
-import { whileKept } from '#files/unread-recordings'
 import { extractVideoFrames } from '#files/video-frames'
 
 /** A longer video is looked at, not listened to. */
@@ -19,9 +18,9 @@ export async function readVideo({ file, signal, tell }: ReadOrder): Promise<Foun
   return { ...found, ...heard, ...(heard.text && { videoTranscript65: true }) }
 }
 
-export async function readAudio({ file, name, signal, tell }: ReadOrder): Promise<Found> {
+export async function readAudio({ file, signal, tell }: ReadOrder): Promise<Found> {
   tell('Listening…')
-  const heard = asFound(await whileKept(name, file, () => transcribeMediaAudio65(file, signal, tell)))
+  const heard = asFound(await transcribeMediaAudio65(file, signal, tell))
   return { audio: true, ...heard, ...(heard.audioFailed65 && { warn: 'no transcript' }) }
 }
 
