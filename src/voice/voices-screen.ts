@@ -17,19 +17,28 @@ import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
 /** What has come of describing one. */
 let result = ''
 
+const note =
+  'The ticked voice is the one Vexora uses to read replies aloud. Vexo is the voice built into Vexora now — the other eight are further voices to choose from.'
+
 /** The voice that introduces itself just now. */
 let playing: { id: string; speaking: Speaking } | null = null
 
 export function draw(): Markup {
-  const voices = VOICE_LIBRARY76.map(({ id, name, tag, desc }) => {
+  const voices = VOICE_LIBRARY76.map(({ id, name, tag, desc, intro }) => {
     const isChosen = id === voicePreset76(state.voice76).id
-    const row = pickRow({ title: tag ? `${name} · ${tag}` : name, about: desc, press: 'choose', id, isChosen })
+    const row = pickRow({
+      title: tag ? `${name} · ${tag}` : name,
+      about: playing?.id === id ? `“${intro}”` : desc,
+      press: 'choose',
+      id,
+      isChosen,
+    })
     return rowWithButton(row, { label: playing?.id === id ? 'Stop' : 'Listen', about: `to ${name}`, press: 'hear', id })
   })
   return html`
     ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, e.g. warm and friendly', button: 'Find' })}
     ${result && html`<p class="setting-note" role="status">${result}</p>`}
-    ${settingGroup('Voices', voices, 'Your choice reads answers to you, and speaks whatever else is spoken.')}
+    ${settingGroup('Voices', voices, note)}
     ${settingGroup('Calls & transcription', drawCallsSettings(), previewDisclosure117(state.speechLanguage117))}
   `
 }
@@ -55,7 +64,7 @@ function drawCallsSettings(): Markup[] {
     choiceRow({ title: 'Transcription route', name: 'route', chosen: transcribeRoute117, options: routes }),
     switchRow({
       title: 'Read deliveries aloud',
-      about: 'Due reminders and finished builds are also spoken, while Vexora is open',
+      about: 'When on, due reminders and finished builds are also spoken after the text posts.',
       name: 'deliveries',
       on: speakDeliveries117,
     }),

@@ -56,8 +56,8 @@ export function settingsSheet(): Markup {
   const voices = VOICE_LIBRARY76.map(({ id, name }) => [id, name] as const)
   const ways = Object.entries(styles).map(([id, { name }]) => [id, name] as const)
   const moments = [
-    ['default', 'Hands-free'],
-    ['push', 'Push to talk'],
+    ['default', 'Default'],
+    ['push', 'Push to Talk'],
   ] as const
   return html`
     <div id="voiceSheetBackdrop43" class="backdrop" data-call="done">
