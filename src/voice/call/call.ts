@@ -1,9 +1,11 @@
 import { whenBack } from '#core/back'
+import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
+import { spokenLanguage } from '#rules/language/spoken'
 import { startWithCall, stopCamera43 } from '#voice/call/camera'
 import { closeMicStream43, micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { callSound, restSound, wakeSound } from '#voice/call/player'
@@ -45,6 +47,7 @@ export async function openCall43(): Promise<boolean> {
   openPlayer(callSound().player)
   Object.assign(call, {
     voiceId43: state.voice76 || 'vexo',
+    language: spokenLanguage('', readDeviceText('vexora-voice-lang20') ?? navigator.language),
     retryCount43: 0,
     micOn43: true,
     speakerOn43: true,

@@ -1,5 +1,9 @@
+import { newId } from '#core/ids'
+import { session, state } from '#core/state'
+import { holdWork } from '#core/tabs'
 import { notify20 } from '#kit/notices'
 import { isHum } from '#voice/call/sentences'
+import { dropPieces, keepPiece, type SpokenPiece } from '#voice/dictation/kept'
 import { placeWords } from '#voice/dictation/placing'
 import { fileOf } from '#voice/transcribe/call'
 import { saysBye } from '#wishes/answers'
@@ -15,4 +19,24 @@ export function keepWords(text: string, chatId: string | null): void {
 export async function keepSound(pieces: readonly Float32Array[], chatId: string | null): Promise<void> {
   const { takeOver } = await import('#voice/dictation/dictate')
   takeOver(fileOf(pieces), chatId)
+  dropSound()
+}
+
+let held: { piece: SpokenPiece; free(): void } | null = null
+
+/** What is being written down at this moment. When the page ends before that, it comes into the message box. */
+export function holdSound(pieces: readonly Float32Array[]): void {
+  if (session.isTemporary) return
+  const now = Date.now()
+  const { id, of } = held?.piece ?? { id: newId('said'), of: newId('call') }
+  const piece = { id, of, chatId: state.currentChatId, at: now, until: now, sound: fileOf(pieces), overlaps: false }
+  held = { piece, free: held?.free ?? holdWork(of) }
+  void keepPiece(piece)
+}
+
+export function dropSound(): void {
+  if (!held) return
+  // Another tab that waits for it must not find it there any more.
+  void dropPieces([held.piece]).then(held.free)
+  held = null
 }

@@ -37,21 +37,27 @@ export async function openMicStream43(): Promise<MediaStream | null> {
   if (microphone.stream) return microphone.stream
   if (!navigator.mediaDevices?.getUserMedia) return micFails('no-api')
   const { signal } = closing
+  let ears: Ears | null = null
   try {
+    // It takes a moment, and whoever speaks at once is to be heard from the first word on.
+    ears = await getReady(rate)
+    signal.throwIfAborted()
     // What the call says itself is taken out of what is heard.
     const stream = await navigator.mediaDevices.getUserMedia({ audio: { echoCancellation: true } })
     // Whoever has asked twice is given two.
     if (signal.aborted || microphone.stream) {
       release(stream)
+      void ears.context.close()
       return signal.aborted ? null : microphone.stream
     }
     microphone.stream = stream
     // The user may take the permission back, or pull the plug.
     for (const track of stream.getTracks()) track.addEventListener('ended', () => lose(stream))
     Object.assign(microphone, { micFailWhy72: '', micFailDetail72: '', micFailed72: false })
-    await listenTo(stream)
+    await listenTo(stream, ears)
     return microphone.stream
   } catch (error) {
+    void ears?.context.close().catch(() => undefined)
     if (signal.aborted) return null
     const { name = '', message = '' } = error as Partial<Error>
     closeMicStream43()
@@ -64,20 +70,50 @@ export function micFails(why: MicFailure, detail: string = ''): null {
   return null
 }
 
-async function listenTo(stream: MediaStream): Promise<void> {
-  const context = new AudioContext({ sampleRate: rate })
+interface Ears {
+  context: AudioContext
+  node: AudioWorkletNode
+}
+
+async function getReady(sampleRate?: number): Promise<Ears> {
+  const context = new AudioContext({ ...(sampleRate && { sampleRate }) })
+  await context.audioWorklet.addModule(worklet)
+  const node = new AudioWorkletNode(context, 'microphone', { channelCount: 1, channelCountMode: 'explicit' })
+  // Some browsers ask only those that lead somewhere. It adds no sound.
+  node.connect(context.destination)
+  void context.resume()
+  return { context, node }
+}
+
+async function listenTo(stream: MediaStream, { context, node }: Ears): Promise<void> {
   microphone.context = context
   microphone.meter = new SpeechMeter()
-  await context.audioWorklet.addModule(worklet)
-  // It may have been closed meanwhile.
-  if (microphone.stream !== stream) return
-  const node = new AudioWorkletNode(context, 'microphone', { channelCount: 1, channelCountMode: 'explicit' })
   node.port.onmessage = ({ data }: MessageEvent<Float32Array<ArrayBuffer>>) => {
-    if (microphone.stream === stream) microphone.hears(data, microphone.meter.hear(levelOf(data), hasVoice(data)))
+    if (microphone.stream !== stream) return
+    const piece = atRate(data)
+    microphone.hears(piece, microphone.meter.hear(levelOf(piece), hasVoice(piece)))
   }
-  // Some browsers ask only those that lead somewhere. It adds no sound.
-  context.createMediaStreamSource(stream).connect(node).connect(context.destination)
-  void context.resume()
+  try {
+    context.createMediaStreamSource(stream).connect(node)
+  } catch (error) {
+    // Firefox gives the sound of a microphone only in its own rate.
+    if (context.sampleRate !== rate) throw error
+    void context.close()
+    const ears = await getReady()
+    // It may have been closed meanwhile.
+    if (microphone.stream === stream) await listenTo(stream, ears)
+    else void ears.context.close()
+  }
+}
+
+/** A tenth of a second, in whatever rate it was heard. */
+function atRate(piece: Float32Array<ArrayBuffer>): Float32Array<ArrayBuffer> {
+  const step = piece.length / (rate / 10)
+  if (step === 1) return piece
+  return Float32Array.from({ length: rate / 10 }, (_, place) => {
+    const part = piece.subarray(Math.floor(place * step), Math.floor((place + 1) * step))
+    return part.reduce((sum, sample) => sum + sample, 0) / part.length
+  })
 }
 
 function lose(stream: MediaStream): void {

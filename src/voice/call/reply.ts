@@ -1,4 +1,3 @@
-import { readDeviceText } from '#core/device-store'
 import { session, state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
 import { scheduleRetry117 } from '#schedule/speech-retries'
@@ -103,7 +102,7 @@ export class SpokenReply {
   }
 
   private add(sentence: string, reply: string): void {
-    const usualLanguage = spokenLanguage(reply, readDeviceText('vexora-voice-lang20') ?? navigator.language)
+    const usualLanguage = spokenLanguage(reply, call.language)
     const language = spokenLanguage(sentence, usualLanguage)
     const spoken = prepareSpokenText117(sentence, language)
     if (!/[\p{L}\p{N}]/u.test(spoken)) return

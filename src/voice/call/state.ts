@@ -33,6 +33,8 @@ export const call = {
   line: '',
   /** What the browser has recognised so far. */
   heard: '',
+  /** In which the user speaks, as far as it is known. */
+  language: 'en',
   voiceId43: 'vexo',
   personality43: 'assistant' as keyof typeof styles,
   /** "push": only what is said while the button is held, or over an answer. */

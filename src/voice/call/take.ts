@@ -1,3 +1,4 @@
+import { dropSound, holdSound } from '#voice/call/left-over'
 import type { SpeechMeter } from '#voice/call/meter'
 import { type CallHeard, hasOwnEars, hearCallWords } from '#voice/transcribe/call'
 
@@ -128,6 +129,7 @@ export class Take implements Listening {
 
   drop(): void {
     this.isDropped = true
+    dropSound()
     this.asked?.stop.abort()
   }
 
@@ -154,12 +156,14 @@ export class Take implements Listening {
       },
       () => undefined,
     )
+    holdSound(this.pieces)
   }
 
   private tell(): void {
     const heard = this.asked?.heard
     if (!this.isOver || this.isDropped || !heard) return
     this.isDropped = true
+    if (heard.text || !heard.line) dropSound()
     if (heard.text) this.listener.said({ text: heard.text, pieces: this.pieces })
     else this.listener.nothing(heard.line, this.pieces)
   }

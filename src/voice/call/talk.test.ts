@@ -29,6 +29,7 @@ import {
   tellInCall,
 } from '#voice/call/talk'
 import { CallTurn } from '#voice/call/turn'
+import { keptPieces } from '#voice/dictation/kept'
 import type { Engine, Piece, Told } from '#voice/speech/speak'
 
 const said: { engine: Engine; text: string; state: 'speaks' | 'waits' | 'ended'; told: Told }[] = []
@@ -146,6 +147,13 @@ test('a button that is let go while the microphone still opens leaves nobody lis
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => asked } })
+  class Sound {
+    audioWorklet = { async addModule() {} }
+    connect() {}
+    async resume() {}
+    async close() {}
+  }
+  for (const name of ['AudioContext', 'AudioWorkletNode']) vi.stubGlobal(name, Sound)
   press()
   letGo()
   Object.assign(microphone, { stream })
@@ -174,6 +182,47 @@ test.each([
   goOn()
   await sounds('..')
   expect([user(), composerField()!.value]).toEqual([messages, box])
+})
+
+test('what is said without a connection is answered once it is back', async () => {
+  const connection = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => connection.mockRestore())
+  heard = [null, 'Call my mother.']
+  await sounds(`##########${silence(2)}`)
+  expect([user(), call.line]).toEqual([[], 'No connection. What you said is kept, and answered once you are back.'])
+  connection.mockReturnValue(true)
+  window.dispatchEvent(new Event('online'))
+  await sounds('.')
+  expect(user()).toEqual(['Call my mother.'])
+})
+
+test('what is said is kept until somebody has written it down, so that a reload costs nothing of it', async () => {
+  heard = [new Promise((hears) => setTimeout(hears, 5000, 'Call my mother.'))]
+  const kept = (count: number) => vi.waitFor(async () => expect(await keptPieces()).toHaveLength(count))
+  await sounds(`##########${silence(1)}`)
+  await kept(1)
+  await sounds(silence(5))
+  await kept(0)
+  expect(user()).toEqual(['Call my mother.'])
+})
+
+test('in a German call the app speaks German of itself', async () => {
+  await handleTurn43('Wie lange müssen die Kartoffeln kochen?')
+  genEnd81(turn)
+  const failure = { kind: 'unanswered' } as const
+  const content = 'That answer could not come through just now. Try again in a moment.'
+  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), finishedAt83: Date.now(), failure })
+  await sounds('...')
+  said[0]!.told.ended(null)
+  await sounds('.')
+  said[1]!.told.ended(null)
+  tellInCall('Reminder: der Ofen')
+  await sounds(silence(3))
+  expect(said.map(({ text }) => text)).toEqual([
+    'Darauf kam gerade keine Antwort.',
+    'Versuch es gleich noch einmal.',
+    'Erinnerung: der Ofen.',
+  ])
 })
 
 test('what nobody could write down needn’t be said a second time', async () => {

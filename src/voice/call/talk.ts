@@ -1,8 +1,10 @@
 import { answerInWords, isAsking } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
+import { spokenLanguage } from '#rules/language/spoken'
 import { keepSound, keepWords } from '#voice/call/left-over'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
+import { spokenNews } from '#voice/call/own-words'
 import { canRecognise, recognise } from '#voice/call/recognition'
 import { SpokenReply } from '#voice/call/reply'
 import { added, isHum } from '#voice/call/sentences'
@@ -76,7 +78,9 @@ function somebodySpeaks(): void {
     reply?.hold()
     floor.isInterrupted = !goesOn
     listen({ hasBegun: true, before: goesOn ? last.pieces : [] })
-  } else if (state43 === 'connected' && canHear()) listen({ hasBegun: true })
+  } else if (state43 === 'connected' && canHear()) {
+    listen({ hasBegun: true, before: navigator.onLine ? [] : floor.unheard })
+  }
 }
 
 const isBusy = () => ['listening', 'transcribing', 'thinking', 'speaking'].includes(call.state43)
@@ -99,6 +103,12 @@ export function hearAgain(): void {
   if (!isActive() || isBusy()) return
   listen({ hasBegun: true, before: floor.unheard })
   stopListening43()
+}
+
+for (const sign of ['online', 'vexora:reconnected']) {
+  window.addEventListener(sign, () => {
+    if (canHearAgain() && isHandsFree()) hearAgain()
+  })
 }
 
 /** Push to talk: what is said until the button is let go. */
@@ -248,6 +258,7 @@ export async function handleTurn43(
     return setState43('connected', 'Connected')
   }
   dropListening()
+  call.language = spokenLanguage(said, call.language)
   floor.unheard = []
   call.heard = ''
   setState43('thinking', 'Thinking…')
@@ -266,7 +277,7 @@ export function endReply(): void {
 }
 
 export function tellInCall(text: string): void {
-  floor.news.push(text)
+  floor.news.push(spokenNews(text, call.language))
 }
 
 function tellNews(): void {

@@ -7,6 +7,8 @@ import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { spokenFailure } from '#voice/call/own-words'
+import { call } from '#voice/call/state'
 import { fileOf } from '#voice/transcribe/call'
 
 /** Where a message of the call stands in its chat, which is also what the call leaves behind. */
@@ -72,7 +74,10 @@ export class CallTurn {
       .slice(chat.messages.indexOf(message) + 1)
       .filter(({ role, hidden71, origin107 }) => role === 'assistant' && !hidden71 && origin107 !== 'scheduled')
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
-    const texts = [...replies.map(({ content }) => content), isBeingWritten ? generation.partial : '']
+    const said = replies.map(({ content, failure }) =>
+      failure ? spokenFailure(content, failure.kind, call.language) : content,
+    )
+    const texts = [...said, isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')
     if (text !== this.text) {
       this.text = text

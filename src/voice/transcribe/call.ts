@@ -27,10 +27,10 @@ export async function hearCallWords(pieces: readonly Float32Array[], stop: Abort
     ])
     stop.throwIfAborted()
     if (heard && !heard.failed) return { text: cleanTranscript(heard.text), line: '' }
-    return { text: '', line: lineFor(heard?.why) }
+    return { text: '', line: lineNow(heard?.why) }
   } catch {
     stop.throwIfAborted()
-    return { text: '', line: lineFor() }
+    return { text: '', line: lineNow() }
   } finally {
     clearTimeout(timer)
   }
@@ -58,6 +58,9 @@ export const canWriteDown = (): boolean => Boolean(DEVICE_HEARING) || has('trans
 
 /** Somebody else than the browser's own service listens, whom the user has chosen. */
 export const hasOwnEars = (): boolean => has('ownTranscribe')
+
+const lineNow = (why?: string) =>
+  navigator.onLine ? lineFor(why) : 'No connection. What you said is kept, and answered once you are back.'
 
 const lines: Readonly<Record<string, string>> = {
   'groq-no-key':

@@ -1,0 +1,43 @@
+import type { FailureKind } from '#models/types'
+
+/** What the app itself says in a call. The chat has it too, and more exactly. */
+interface OwnWords {
+  unanswered: string
+  /** Only the user can put it right. */
+  settings: string
+  reminder: string
+}
+
+const ownWords: Readonly<Record<string, OwnWords>> = {
+  de: {
+    unanswered: 'Darauf kam gerade keine Antwort. Versuch es gleich noch einmal.',
+    settings: 'Darauf kann ich gerade nicht antworten. Was dafür fehlt, steht im Chat.',
+    reminder: 'Erinnerung',
+  },
+  es: {
+    unanswered: 'No llegó ninguna respuesta. Inténtalo de nuevo en un momento.',
+    settings: 'Ahora no puedo responder a eso. Lo que falta está escrito en el chat.',
+    reminder: 'Recordatorio',
+  },
+  fr: {
+    unanswered: "Aucune réponse n'est arrivée. Réessaie dans un instant.",
+    settings: 'Je ne peux pas répondre pour le moment. Ce qui manque est écrit dans le chat.',
+    reminder: 'Rappel',
+  },
+  zh: {
+    unanswered: '刚才没有收到回答，请稍后再试。',
+    settings: '我现在无法回答，缺少什么请看聊天记录。',
+    reminder: '提醒',
+  },
+}
+
+/** A failure is told in English, whatever is spoken. */
+export function spokenFailure(content: string, kind: FailureKind, language: string): string {
+  const words = ownWords[language]
+  return words ? (kind === 'settings' ? words.settings : words.unanswered) : content
+}
+
+export function spokenNews(text: string, language: string): string {
+  const word = ownWords[language]?.reminder
+  return word ? text.replace(/^Reminder(?=: )/, word) : text
+}
