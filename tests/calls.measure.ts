@@ -1,5 +1,5 @@
 import { test } from './support/app'
-import { say } from './support/speech'
+import { speaker, speech } from './support/speech'
 
 declare global {
   interface Window {
@@ -19,14 +19,13 @@ test.override({
 
 test('A call, from the question to the first sound', async ({ page, models, task }) => {
   const times = 5
-  await say([2, ...Array.from({ length: times }, () => ['How long does it take?', 6]).flat(), 60])
+  const question = await speech(['How long does it take?'])
   models.hears = () => 'How long does it take?'
   // Each time something else, or its sound would be there already.
   models.when(
     ({ question }) => question.endsWith('take?'),
     () => `It takes ${models.asked.length} minutes.`,
   )
-  await page.context().grantPermissions(['microphone'])
   await page.addInitScript(() => {
     window.waits = []
     const Worklet = window.AudioWorkletNode
@@ -56,8 +55,13 @@ test('A call, from the question to the first sound', async ({ page, models, task
     }
   })
   await page.goto('/')
+  const say = await speaker(page)
   await page.getByRole('button', { name: 'Call' }).click()
-  await page.waitForFunction((all) => window.waits.length >= all, times)
+  for (let time = 1; time <= times; time += 1) {
+    await page.getByText('Listening…').waitFor()
+    await say(question)
+    await page.waitForFunction((all) => window.waits.length >= all, time)
+  }
   const waits = await page.evaluate(() => window.waits)
   task.meta.measure = { value: waits.sort((one, other) => one - other)[Math.floor(times / 2)]!, limit: 300, unit: 'ms' }
 })
