@@ -57,6 +57,11 @@ test.each([
   ['Add a chess set to my shopping list', 'a chess set'],
   ['Add thank you cards to my shopping list, thanks', 'thank you cards'],
   ['Hello, please put Hello Kitty stickers on my shopping list', 'Hello Kitty stickers'],
+  ['Put “The Lion, the Witch and the Wardrobe” on my reading list', 'The Lion, the Witch and the Wardrobe'],
+  ['Add Die Hard to my watch list', 'Die Hard'],
+  ['Setz "Das Boot" auf meine Filmliste', 'Das Boot'],
+  ['Setz die Milch auf die Einkaufsliste', 'Milch'],
+  ['Die Milch auf die Einkaufsliste setzen', 'Milch'],
   ['Kannst du bitte Milch auf die Einkaufsliste setzen? Danke', 'Milch'],
 ])('"%s" keeps the whole name', (text, thing) => {
   expect(ordered(text)?.note105?.text).toBe(`- ${thing}`)

@@ -39,8 +39,20 @@ function noteNamed(name: string, isThere: boolean) {
   return found.length === 1 ? found[0] : undefined
 }
 
+/** A title in quotes is one thing, whatever stands in it, and "Die Hard" has no article. */
+function thingsNamed(what: string, clause: string): string[] {
+  const at = clause.indexOf(what)
+  const around = clause.slice(Math.max(0, at - 1), at + what.length + 1)
+  if (/^["“„«][^"“”„«»]+["”“»]$/.test(around)) return [what]
+  const [, article = ''] = (at > 0 && /^((?:The|Die|Das|Der|Den) )\p{Lu}/u.exec(what)) || []
+  return thingsIn(what).map((thing, place) => (place === 0 ? article + thing : thing))
+}
+
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
-function listOrder({ name = '', list = '', way = '', what, put, take, show, asks }: Found): Order | null {
+function listOrder(
+  { name = '', list = '', way = '', what, put, take, show, asks }: Found,
+  clause: string,
+): Order | null {
   const given = name || list
   const isTaking = take !== undefined || way === 'remove'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
@@ -51,7 +63,7 @@ function listOrder({ name = '', list = '', way = '', what, put, take, show, asks
   }
   const title = note?.id ?? (titleOf(given) || 'Shopping list')
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
-  const things = thingsIn(what)
+  const things = thingsNamed(what, clause)
   if (!isTaking) {
     const text = things.map((thing) => `- ${thing}`).join('\n')
     return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
@@ -161,10 +173,10 @@ export const wishes: Wish[] = [
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
-      return isList && pieces.length <= 8 && !pointsBack(what) && listOrder(found) !== null
+      return isList && pieces.length <= 8 && !pointsBack(what) && listOrder(found, clause) !== null
     },
     reads: ({ what, way }) => !what || way === 'show',
-    order: (found) => listOrder(found.task ? { ...found, list: found.task, put: '' } : found)!,
+    order: (found, clause) => listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!,
   },
   {
     name: 'note',
