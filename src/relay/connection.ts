@@ -174,7 +174,11 @@ function enter(next: ConnectionState): void {
   current = next
   if (next !== 'connected') goodProbes = 0
   paint()
-  if (next !== 'connected') return
+  if (next === 'connected') takeUpWork(prev)
+}
+
+/** What waited for the connection goes on. */
+export function takeUpWork(prev: ConnectionState): void {
   window.dispatchEvent(new CustomEvent('vexora:reconnected', { detail: { prev } }))
   guard('Sending what waited', () => late.flushQueue?.(), undefined)
 }

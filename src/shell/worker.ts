@@ -35,15 +35,15 @@ export function registerWorker(): void {
   serviceWorker.addEventListener('controllerchange', () => {
     if (!hadController || justReloaded || issued || !serviceWorker.controller) return
     issued = true
-    reloadWhenIdle(tries)
+    reloadWhenIdle(() => isInUse() || isTyping())
   })
 }
 
 /** The update check tells of a new version too, so after a minute of work the reload is left to the user. */
-function reloadWhenIdle(left: number): void {
+export function reloadWhenIdle(isNeeded = isTyping, left = tries): void {
   if (left === 0) return
-  if (isAnythingRunning() || isInUse()) {
-    setTimeout(() => reloadWhenIdle(left - 1), pause)
+  if (isAnythingRunning() || isNeeded()) {
+    setTimeout(() => reloadWhenIdle(isNeeded, left - 1), pause)
     return
   }
   sessionStorage.setItem(reloaded, '1')
@@ -57,10 +57,12 @@ function isAnythingRunning(): boolean {
   return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
 }
 
-/** A reload would take the page from under the user's hands, and with it what is typed anywhere but in the composer. */
-function isInUse(): boolean {
-  if (document.hidden) return false
-  const { activeElement: field } = document
+/** A reload would take the page from under the user's hands. */
+const isInUse = () => !document.hidden && Boolean(navigator.userActivation?.isActive)
+
+/** It would also take what is typed anywhere but in the composer. */
+function isTyping(): boolean {
+  const { activeElement: field, hidden } = document
   const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  return Boolean(navigator.userActivation?.isActive || (isField && field !== composerField() && field.value))
+  return !hidden && isField && field !== composerField() && field.value !== ''
 }

@@ -1,6 +1,7 @@
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
 import { isMainTab } from '#core/main-tab'
+import { missingParts } from '#core/missing-parts'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -24,7 +25,7 @@ export async function flushQueue(): Promise<boolean> {
 }
 
 function maySend(): boolean {
-  return !isFlushHeld() && isMainTab() && isProven() && _readQueue().length > 0
+  return !isFlushHeld() && isMainTab() && isProven() && missingParts.size === 0 && _readQueue().length > 0
 }
 
 function next(): QueueEntry | undefined {

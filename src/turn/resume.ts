@@ -4,6 +4,7 @@ import { tellOfUnderWay } from '#chats/under-way'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
+import { missingParts } from '#core/missing-parts'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { session, state } from '#core/state'
@@ -39,9 +40,9 @@ export function resumeSoon(): void {
   setTimeout(() => void probe().then(resumeTurns), soon)
 }
 
-/** Without a connection each try would fail, and a message has but a few. */
+/** Without a connection, or with half of the app, each try would fail, and a message has but a few. */
 function resumeTurns(): void {
-  if (session.isTemporary || !isMainTab() || !isProven()) return
+  if (session.isTemporary || !isMainTab() || !isProven() || missingParts.size > 0) return
   tellOfUnderWay()
   const cutOff = Object.values(state.chats).filter(waits)
   for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
