@@ -78,10 +78,12 @@ const lists: readonly (() => Promise<object>)[] = [
  * One after another, so that the page answers its user in between.
  */
 export async function publishLists(): Promise<void> {
+  const loaded: object[] = []
   for (const load of lists) {
-    Object.assign(window, await load())
+    loaded.push(await load())
     await nextTurn()
   }
+  Object.assign(window, ...loaded)
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
 }

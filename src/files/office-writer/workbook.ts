@@ -87,10 +87,10 @@ function issuesOfSheet(sheet: SheetSpec | null, place: number, names: Set<string
       continue
     }
     for (const [column, cell] of cells.entries()) {
-      const at = `Sheet "${name}" ${cellRef116(column, row)}`
+      const at = () => `Sheet "${name}" ${cellRef116(column, row)}`
       const hasFormula = isRecord(cell) && cell.f !== undefined && cell.f !== null
-      if (hasFormula && !formulaOf(cell)) issues.push(`${at} has an empty formula.`)
-      if (isPlaceholder(isRecord(cell) ? cell.v : cell)) issues.push(`${at} carries placeholder text.`)
+      if (hasFormula && !formulaOf(cell)) issues.push(`${at()} has an empty formula.`)
+      if (isPlaceholder(isRecord(cell) ? cell.v : cell)) issues.push(`${at()} carries placeholder text.`)
     }
   }
   return issues
@@ -288,6 +288,7 @@ const formatOf = (cell: unknown) => (isRecord(cell) && cell.format ? { format: t
 
 /** Longer texts go on in the next line of their cell. */
 const widestText = 58
+const shownNumber = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 })
 
 /** Wide enough for what stands there, or numbers become "####" and words are cut. */
 function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Value[][], count: number): Xml {
@@ -297,9 +298,7 @@ function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Valu
       const shown = formulaOf(cells[column]) ? (values[row]?.[column] ?? null) : constantOf(cells[column])
       const { format = '' } = formatOf(cells[column])
       const length =
-        typeof shown === 'number'
-          ? shown.toLocaleString('en-US', { maximumFractionDigits: 2 }).length + (format ? 4 : 0)
-          : lettersIn(textOf(shown))
+        typeof shown === 'number' ? shownNumber.format(shown).length + (format ? 4 : 0) : lettersIn(textOf(shown))
       return Math.max(most, length)
     }, 8),
   )
