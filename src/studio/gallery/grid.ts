@@ -10,6 +10,8 @@ import { saveKey, saves, view } from '#studio/gallery/view'
  * tiles anew at each step of the scrolling. Any number of columns up to six but five fills its last row.
  */
 const inGroup = 12
+/** In milliseconds. */
+const aFrame = 16
 
 /** Each tile as it was drawn last, with what it was drawn from: of thousands, few change at a time. */
 const drawn = new Map<string, { from: string; tile: Markup }>()
@@ -19,10 +21,10 @@ export function paintGrid(): void {
   const grid = document.querySelector('.gallery-grid')
   if (!grid) return
   const all = placesIn(view.scope).slice(0, view.shown)
-  // While one scrolls, a group is added with each frame: forty tiles at once would hold up the scrolling.
+  // While one scrolls, a group is added after each frame: forty tiles at once would hold up the scrolling.
   const most = grid.childElementCount > 0 ? (grid.childElementCount + 1) * inGroup : all.length
   const places = all.slice(0, most)
-  if (places.length < all.length) requestAnimationFrame(paintGrid)
+  if (places.length < all.length) setTimeout(paintGrid, aFrame)
   const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
   const empty = html`<div class="gallery-group" role="presentation"></div>`
   paintRows(
