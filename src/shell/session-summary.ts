@@ -1,5 +1,6 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { state } from '#core/state'
+import { chatToRead } from '#core/whole-chats'
 import { sessionSummaryText } from '#rules/answers/prompt'
 
 const key = 'vexora-sessions20'
@@ -12,10 +13,10 @@ interface Summary {
 let current = ''
 
 /** One line on the chat that was last talked in, for the first model call of this session. */
-export function rememberLastSession(): void {
+export async function rememberLastSession(): Promise<void> {
   const talked = Object.values(state.chats).filter((chat) => chat.messages.length > 0)
   const last = talked.sort((one, other) => other.updated - one.updated)[0]
-  const text = last ? sessionSummaryText(last) : ''
+  const text = sessionSummaryText(last && (await chatToRead(last.id)))
   if (!text) return
   current = text
   writeDevice(key, [{ text, at: Date.now() }, ...summaries()].slice(0, 3))

@@ -5,6 +5,7 @@ import { genEnd81, genStart } from '#core/running'
 import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { page } from '#core/storage'
+import * as wholeChats from '#core/whole-chats'
 import { userZone } from '#core/zone'
 import { byId, takeParameter } from '#kit/page'
 import { openLinkedChat } from '#shell/chat-link'
@@ -118,13 +119,16 @@ describe('the mode of the composer', () => {
   })
 })
 
-test('the last session is summed up for the first answer of the next one', () => {
+test('the last session is summed up for the first answer of the next one', async () => {
   const stored = () => JSON.parse(localStorage.getItem('vexora-sessions20') ?? '[]')
   state.chats.a = savedChat('a', ['One?', 'Yes', 'Two?', 'No'])
-  rememberLastSession()
+  await rememberLastSession()
   expect(stored()).toEqual([])
-  state.chats.b = savedChat('b', ['One?', 'Yes', 'Two?', 'No', 'Three?', 'Maybe'])
-  for (let start = 0; start < 4; start += 1) rememberLastSession()
+  const last = savedChat('b', ['One?', 'Yes', 'Two?', 'No', 'Three?', 'Maybe'])
+  // Of many chats most are read only when they are needed.
+  state.chats.b = { ...last, messages: last.messages.slice(0, 1) }
+  vi.spyOn(wholeChats, 'chatToRead').mockResolvedValue(last)
+  for (let start = 0; start < 4; start += 1) await rememberLastSession()
   expect(stored()).toHaveLength(3)
   expect(sessionSummary()).toContain('Three?')
   spendSessionSummary()
