@@ -8,7 +8,7 @@ import { canBeRevalidated, connRevalidate64, connSignout64 } from '#connectors/g
 import { forgetKeyWork, keyCard, keyPresses } from '#connectors/key-cards'
 import { connectorView, connFind76, connLogo76, noteConnectors } from '#connectors/lookup'
 import { forgetOperations, operationCards, operationPresses, takePreparedCall } from '#connectors/operation-cards'
-import { connectorRecord, forgetConnector } from '#connectors/records'
+import { connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { connHasLegs112, signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -87,7 +87,8 @@ function hasConnection(id: string): boolean {
 
 function accessLine(id: string, name: string): string {
   if (id.startsWith('custom-')) return 'Your own service — Vexora does not talk to this server yet.'
-  const { state, scopeLevel, keyClass } = connectorRecord(id) ?? {}
+  const { scopeLevel, keyClass } = connectorRecord(id) ?? {}
+  const state = connState76(id)
   const mayWrite = scopeLevel === 'write' || keyClass === 'write'
   if (state === 'connected') return `Connected · ${mayWrite ? 'read and write access' : 'read access'}`
   if (state !== 'attention') return 'Not connected.'

@@ -1,6 +1,8 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 
 declare module '#core/records' {
   interface Message {
@@ -91,8 +93,8 @@ export function keepCustomConnectors(list: readonly CustomConnector[]): void {
 
 /** Some keys can't be proven, and do their work all the same. */
 export function isUsable(id: string): boolean {
-  const { state, keyFingerprint, keyProof } = connectorRecord(id) ?? {}
-  return state === 'connected' || (Boolean(keyFingerprint) && keyProof === 'unproven')
+  const { keyFingerprint, keyProof } = connectorRecord(id) ?? {}
+  return connState76(id) === 'connected' || (Boolean(keyFingerprint) && keyProof === 'unproven')
 }
 
 export function isAnythingConnected(): boolean {
@@ -100,7 +102,12 @@ export function isAnythingConnected(): boolean {
 }
 
 export function connState76(id: string): NonNullable<Connector['state']> {
-  return connectorRecord(id)?.state ?? 'disconnected'
+  return connectorRecord(id)?.state ?? (serverHasKey(id) ? 'connected' : 'disconnected')
+}
+
+/** Of a service that everybody uses with the server's own key. Undefined for others, and until the server has told. */
+export function serverHasKey(id: string): boolean | undefined {
+  return id === 'firecrawl' ? fleet.health[RELAY65]?.outside?.[id] : undefined
 }
 
 /** Whether drafts are found as well when the mail is searched. */

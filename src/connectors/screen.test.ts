@@ -84,6 +84,16 @@ test('what only its user has to set up stands first, and the rest says what is m
   delete fleet.health[RELAY65]
 })
 
+test('what works with the key of the server is connected as soon as the server has one', () => {
+  fleet.health[RELAY65] = { ok: true, outside: { firecrawl: false } }
+  expect(words('firecrawl')).toMatch(/Needs setting up$/)
+  fleet.health[RELAY65] = { ok: true, outside: { firecrawl: true } }
+  expect(words('firecrawl')).toMatch(/Connected.*View$/s)
+  presses.tab('connected')
+  expect(names()).toEqual(['firecrawl'])
+  delete fleet.health[RELAY65]
+})
+
 test('a row that waits can be cancelled', () => {
   changeConnector('gmail', { state: 'pending' })
   expect(row('gmail').nextElementSibling!.textContent).toBe('Cancel')

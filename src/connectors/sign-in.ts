@@ -1,5 +1,6 @@
 import { connFind76 } from '#connectors/lookup'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { serverHasKey } from '#connectors/records'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 
@@ -44,9 +45,10 @@ export function connConnectable76(id: string): boolean {
   return signInOf(id).by !== 'nothing'
 }
 
-/** The provider doesn't know this server yet. Until the server has told, nobody is turned away. */
+/** The provider doesn't know this server yet, or the server lacks the key. Until it has told, nobody is turned away. */
 export function needsSetUp(id: string): boolean {
   const way = signInOf(id)
+  if (way.by === 'server') return serverHasKey(id) === false
   const known = fleet.health[RELAY65]?.signIns
   return 'provider' in way && known !== undefined && !known.includes(way.provider)
 }

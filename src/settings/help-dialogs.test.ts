@@ -31,12 +31,19 @@ function network(healthy: string[], nodes: string[]): void {
   vi.stubGlobal('fetch', async (address: string) => {
     if (address.endsWith('/vexora-nodes.json')) return Response.json({ nodes })
     if (!healthy.includes(address.replace('/health', ''))) throw new TypeError('offline')
-    return Response.json({ ok: true, providers: { groq: false, gemini: true } })
+    return Response.json({ ok: true, providers: { groq: false, gemini: true }, outside: { tavily: true } })
   })
 }
 
 test.each([
   ['a healthy relay without nodes', [RELAY65], [], 'Online', '0 fleet node(s) responded; main backend responded.'],
+  [
+    'a relay that is its own node',
+    [RELAY65],
+    [RELAY65],
+    'Online',
+    '0 fleet node(s) responded; main backend responded.',
+  ],
   ['nobody', [], [node], 'Check', 'No relay node responded to the latest check.'],
 ])('%s', async (_, healthy, nodes, word, line) => {
   useDeployment({ relay: '/relay', token: '', origin: '', liveView: '' })
@@ -48,6 +55,7 @@ test.each([
   expect(text).toContain(line)
   expect(text).toContain('Node replies are off')
   expect(text).toContain(healthy.length > 0 ? 'Groq: not configured' : 'Groq: status unknown')
+  expect(text).toContain(healthy.length > 0 ? 'Tavily: configured' : 'Tavily: status unknown')
 })
 
 test('replies that wait at a node are counted', async () => {

@@ -61,25 +61,28 @@ export async function refreshServiceStatus76(): Promise<void> {
 }
 
 function describe(isUp: boolean): Markup {
-  const { live, health } = relay
-  const { providers = {} } = health[RELAY65] ?? Object.values(health)[0] ?? {}
+  const { health } = relay
+  // A server that also works while the page is closed stands among the nodes.
+  const nodes = relay.live.filter((base) => base !== RELAY65)
+  const { providers, outside } = health[RELAY65] ?? Object.values(health)[0] ?? {}
+  const isSetUp: Record<string, boolean> = { ...outside, ...providers }
   const reached =
-    live.length > 0 || isUp
-      ? `${live.length} fleet node(s) responded; main backend ${isUp ? 'responded' : 'did not respond'}.`
+    nodes.length > 0 || isUp
+      ? `${nodes.length} fleet node(s) responded; main backend ${isUp ? 'responded' : 'did not respond'}.`
       : 'No relay node responded to the latest check.'
   const lines = Object.entries(services).map(([key, name]) => {
-    const word = { true: 'configured', false: 'not configured' }[String(providers[key])] ?? 'status unknown'
+    const word = { true: 'configured', false: 'not configured' }[String(isSetUp[key])] ?? 'status unknown'
     return html`<li>${name}: ${word}</li>`
   })
   return html`<p>${reached}</p>
-    <p>${nodeReplies()}</p>
+    <p>${nodeReplies(nodes)}</p>
     <h3>Service setup</h3>
     <ul>${lines}</ul>
     <p>This checks relay reachability and whether service credentials are configured. It does not guarantee that an upstream provider is currently answering.</p>`
 }
 
-function nodeReplies(): string {
-  if (!relay.live.some((base) => base !== RELAY65)) {
+function nodeReplies(nodes: readonly string[]): string {
+  if (nodes.length === 0) {
     return 'Node replies are off — no fleet node is up, so questions answer here.'
   }
   const waiting = late.VexoJobs20?._readPending().filter(({ type }) => type === 'turn').length ?? 0

@@ -4,6 +4,7 @@ import { whyNotSignedOut } from '#connectors/detail-rows'
 import { connSignout64 } from '#connectors/grants'
 import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { appNames } from '#rules/app-names'
@@ -94,6 +95,8 @@ function statusOf({ id, name }: Tile): string {
 
 async function disconnect(chat: Asked['chat'], { id, name }: Tile): Promise<Dispatch> {
   if (connState76(id) === 'disconnected') return say(chat, `${name} is not connected — nothing to disconnect.`)
+  if (signInOf(id).by === 'server')
+    return say(chat, `${name} works with the key of your Vexora server, so there is nothing to disconnect.`)
   const question = `Disconnect ${name}? This signs it out of Vexora.`
   if (!(await isSure(chat, 'connection-disconnect105', question, 'Yes, disconnect it'))) {
     return say(chat, 'Kept it — still connected.')
