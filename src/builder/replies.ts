@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import { tongueOf } from '#rules/language/languages'
+import { toldTongue } from '#rules/language/languages'
 
 /**
  * What every build says, in the languages in which it can be ordered without a model. Each name stands by itself, so that
@@ -154,5 +154,7 @@ const latest = 3
 /** In the language that the user writes here. A word such as "undo" alone tells none. */
 export function repliesIn({ messages }: Pick<Chat, 'messages'>): Replies {
   const said = messages.filter(({ role }) => role === 'user').slice(-latest)
-  return replies[tongueOf(said.map(({ content }) => content).join('\n'))] ?? english
+  // The last word counts, unless it is an "OK".
+  const tongue = said.reduce<string | null>((before, { content }) => toldTongue(content) ?? before, null)
+  return replies[tongue ?? ''] ?? english
 }

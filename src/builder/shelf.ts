@@ -131,6 +131,20 @@ export async function unpublish(
   return waiting
 }
 
+/** Asked before a build is deleted: what brings it back, and online again where it was. */
+export function wayBackTo(record: ShelfRecord): () => Promise<void> {
+  const chat = chatOf(record.id)
+  const job = chat?.buildJob
+  const { hiddenFromChat20 = false, status } = job ?? {}
+  const wasOnline = Boolean(record.workerUrl || record.nodeUrl)
+  return async () => {
+    if (!state.jobShelf20.some(({ id }) => id === record.id)) state.jobShelf20 = [record, ...state.jobShelf20]
+    if (job) Object.assign(job, { hiddenFromChat20, status } satisfies BuildJob)
+    save(chat)
+    if (wasOnline) await publishBuild(record)
+  }
+}
+
 /** Its page goes too. The chat keeps what was said, and no longer shows the build. */
 export async function deleteBuild(id: string): Promise<string[]> {
   const chat = chatOf(id)

@@ -126,8 +126,11 @@ export const apps: At = {
     }
   },
   async remove(id) {
-    const waiting = await (await builder()).deleteBuild(id)
+    const { deleteBuild, wayBackTo } = await builder()
+    const record = state.jobShelf20.find((one) => one.id === id)
+    const goBack = record ? wayBackTo(record) : null
+    const waiting = await deleteBuild(id)
     if (waiting.length > 0) tell(left(waiting))
-    return null
+    return goBack
   },
 }

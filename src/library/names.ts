@@ -40,14 +40,15 @@ function isSame(one: string, other: string, mayBeApp: boolean): boolean {
   )
 }
 
-export function called(what: string): Named[] {
-  const fitting = (mayBeApp: boolean) => builds().filter(({ title }) => isSame(title, what, mayBeApp))
+/** `mayBeApp` where it can only be an app that is meant. */
+export function called(what: string, mayBeApp: boolean = says(what, 'app')): Named[] {
+  const fitting = (isLoose: boolean) => builds().filter(({ title }) => isSame(title, what, isLoose))
   const exactly = fitting(false)
-  return exactly.length === 0 && says(what, 'app') ? fitting(true) : exactly
+  return exactly.length === 0 && mayBeApp ? fitting(true) : exactly
 }
 
 /** Several where the name fits several. */
 export function meant(what: string): string[] {
-  const exact = called(what)
+  const exact = called(what, true)
   return (exact.length > 0 ? exact : findRecords(builds(), nameIn(what))).map(({ id }) => id)
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { latestUndo } from '#kit/undo'
 import { wayOf } from '#library/wishes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isProven, ordersIn } from '#wishes/blocks'
@@ -46,6 +47,18 @@ test('a build is shared, renamed and pinned by talking, in German as in English'
   await say('hefte Budget an')
   expect(await say('what have I built so far?')).toMatch(/Budget[\s\S]*Capital quiz/)
   expect(state.library105.pinned).toEqual(['build:budget'])
+})
+
+test('a build that was deleted by talking comes back with an undo', async () => {
+  state.jobShelf20.push(record('units', 'Unit converter app'))
+  await say('hefte den Unit Converter an')
+  expect(state.library105.pinned).toEqual(['build:units'])
+  expect(await say('delete the app unit converter')).toContain('Deleted "Unit converter app"')
+  expect(state.jobShelf20.map(({ id }) => id)).not.toContain('units')
+  await latestUndo()!.goBack()
+  expect(state.jobShelf20.find(({ id }) => id === 'units')!.fileBodies).toEqual({
+    'index.html': '<h1>Unit converter app</h1>',
+  })
 })
 
 test('a build whose chat is gone is taken up in this one, whole', async () => {

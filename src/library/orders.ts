@@ -2,6 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { offerUndo } from '#kit/undo'
 import { bringBack, handAgain, left, pageOf, putOnline, stillOldName } from '#library/apps'
 import { meant } from '#library/names'
 import { openLibrary116 } from '#library/screen'
@@ -31,7 +32,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
 
 async function does(way: string, record: ShelfRecord, name: string, chat: Chat): Promise<string | true> {
   const bold = `"${literal(record.name || 'the build')}"`
-  const { renameBuild, unpublish, deleteBuild } = await import('#builder/shelf')
+  const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/shelf')
   switch (way) {
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
@@ -65,7 +66,9 @@ async function does(way: string, record: ShelfRecord, name: string, chat: Chat):
     }
     case 'delete': {
       const wasOnline = pageOf(record)
+      const goBack = wayBackTo(record)
       const waiting = await deleteBuild(record.id!)
+      offerUndo(`“${record.name}” deleted`, goBack, undefined, `${bold} is back in your Library.`)
       const outcome =
         waiting.length > 0
           ? left(waiting)

@@ -218,7 +218,7 @@ function openActions(id: string, button: HTMLElement): void {
 
 const isApp = (id: string) => id.startsWith('build:')
 
-/** What can come back goes at once, with the way back beside it. An app goes for good, so that is asked first. */
+/** What can come back goes at once, with the way back beside it. An app takes its page offline, so that is asked first. */
 async function remove(ids: readonly string[]): Promise<boolean> {
   const isOnline = ids.some((id) =>
     entries

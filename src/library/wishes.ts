@@ -66,7 +66,11 @@ export const wishes: Wish[] = [
       if (it || (!what && (publish ?? unpublish))) return isHere(found, chat)
       if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
-      return called(what).length > 0 && (offWeb !== undefined || take === undefined || says(what, 'app'))
+      const isOfApp = (found.pin ?? found.unpin ?? offWeb ?? publish ?? unpublish) !== undefined
+      return (
+        called(what, isOfApp || says(what, 'app')).length > 0 &&
+        (offWeb !== undefined || take === undefined || says(what, 'app'))
+      )
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
     act: async (found, chat) => {

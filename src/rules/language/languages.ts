@@ -57,13 +57,16 @@ const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...unde
 )
 
 /** In which of these languages a text is written; English where nothing tells. */
-export function tongueOf(text: string): string {
+export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
+
+/** The same, and null where nothing tells. */
+export function toldTongue(text: string): string | null {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return 'zh'
   const said = text.toLowerCase().match(/\p{L}+/gu) ?? []
   const [first] = tells
     .map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
     .sort((one, other) => other.count - one.count)
-  return first!.count > 0 ? first!.code : 'en'
+  return first!.count > 0 ? first!.code : null
 }
 
 /** Whether the words of our lists would be misread in it. */
