@@ -4,15 +4,15 @@ import { lvHistoryLoad13 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { openPageAsk } from '#browser/page-ask'
+import { type PageOrder, pageOrder } from '#browser/page-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { bare, folded, isOf } from '#rules/asks/order-words'
+import { bare } from '#rules/asks/order-words'
 import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks'
-import { type PageOrder, pageOrder } from '#rules/asks/page-orders'
 import { addressIn, type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/asks/sites-to-open'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
@@ -110,13 +110,17 @@ function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | 
   return url ? intent('open', { url, answers: true }) : intent('ask', { question, answers: true })
 }
 
-const opensIt = isOf(
-  `open it, open this, open that, open them, open link, open the link, open this link, open that link, open the page, open that page, open this page, open the site, open that site, open the article, open that article, open the website,
-  open it up, show me the page, show me the site, show me the website, show the page, click it, click the link, go there, take me there,
-  offne es, offne sie, offne ihn, offne das, offne den link, offne die seite, offne die website, mach es auf, mach sie auf, mach die seite auf, zeig mir die seite, geh dahin,
-  abrelo, abrela, abre el enlace, abre la pagina, abre eso, muestrame la pagina, ouvre-le, ouvre-la, ouvre le lien, ouvre la page, aprilo, aprila, apri il link, abre o link, abra o link,
-  打开它, 打开链接, 打开这个链接, 打开网页, 打开页面`,
-)
+/** "Open it", "Take me there" and "Zeig mir die Seite", and nothing else. */
+function opensIt(text: string): boolean {
+  const isThere = says(text, 'page', 'sheet', 'onPage')
+  const isOpened = says(text, 'open', 'press') && !says(text, 'show') && says(text, 'it', 'button')
+  const isShown = isThere && says(text, 'open', 'press', 'show', 'choose', 'scroll')
+  return (
+    (isOpened || isShown) &&
+    saysOnly(text, 'open', 'press', 'show', 'choose', 'scroll', 'make', 'page', 'sheet', 'onPage', 'button', 'little')
+  )
+}
+
 /** "Tell me what it costs", and nothing is to be done there. */
 const tells = (text: string) =>
   said(text)
@@ -146,20 +150,17 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (words) return intent('open', { search: words, inNewTab: true })
   const sites = sitesToOpen(text)
   if (sites) return toOpen(sites)
-  const said = bare(text)
   const place = isErrand(text) ? placeOf(text) : ''
   if (place) return intent('open', { url: place, urls: [place], rest: text })
-  if (opensIt(said)) {
+  if (opensIt(text)) {
     const isNamed = extractUrls(lastAnswer(chat)?.content ?? '').length > 0
     const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
     if (url) return intent('open', { url })
-    return /\b(?:it|this|that|them|there|es|das|eso)$/.test(said) ? null : intent('ask', { question: whichWebsite })
+    return says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
   }
   if (taskAtWork(chat.id) && changesTask(text)) return intent('use', { rest: text })
   return inPage(text, chat)
 }
-
-const ownTab = /(?<![a-z])(?:tabs?|reiter|pestanas?|onglets?|schede|scheda|abas?|guias?)(?![a-z])|标签|分頁|タブ/
 
 /** What is wanted in the user's own Chrome, or beside the chat when the other one can't be had. */
 function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | null {
@@ -172,10 +173,10 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const sites = sitesToOpen(rest)
   const wish = sites ? sites.rest : rest
   const order = wish ? pageOrder(wish, true) : null
-  const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing.test(folded(wish)))
+  const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing(wish))
   const isOrdered = order !== null || isErrand(wish) || isErrandHere(wish)
   const ask = openPageAsk(rest)
-  const isAboutTab = ownTab.test(folded(rest)) || ask === 'page' || ask === 'same'
+  const isAboutTab = says(rest, 'tab') || ask === 'page' || ask === 'same'
   const urls = sites?.sites ?? extractUrls(rest)
   const isElsewhere = sites !== null || urls.length > 0
   if (!isElsewhere && !isOrdered && !isAboutTab) return null
@@ -202,7 +203,7 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   const order = rest ? pageOrder(rest, true) : null
   if (order) return isMore(order) ? { ...opening, rest } : { ...opening, order }
   // Only who is signed in sees that, and what stands on several sites is compared by going there.
-  const isIdle = asksNothing.test(folded(rest).replace(/[\s.!。！]+$/, ''))
+  const isIdle = asksNothing(rest)
   if (rest && !isIdle && (sites.length > 1 || says(rest, 'own'))) return { ...opening, rest }
   // Whoever says "open" wants it open, and what is to be told is read there.
   if (rest && !onlyLooks && tells(rest)) return { ...opening, rest }
@@ -212,8 +213,10 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
 }
 
 /** Why the user wants the page, or what else is said in passing: they do the rest themselves. */
-const asksNothing =
-  /^(?:thank|thx|danke|gracias|merci|wait|warte?|espera|leave (?:it|that)|keep it|lass (?:es|sie)|that's (?:all|it)|das ist alles|check something|(?:have|take) a look|(?:i|we) .*\b(?:read|see|look|check|watch|browse)\b|(?:ich|wir) .*(?:lesen|sehen|schauen|gucken)$|(?:quiero|necesito|voy a) (?:leer|ver|mirar)|je (?:veux|voudrais) (?:lire|voir|regarder)|我想?要?看)/
+function asksNothing(text: string): boolean {
+  const isOwn = said(text).pieces[0]?.marks.has('own') === true && says(text, 'browse')
+  return isOwn || saysOnly(text, 'browse', 'little') || saysOnly(text, 'yes', 'no', 'quit', 'please')
+}
 
 /** One thing that a message wants done in the page that it is about. */
 export function stepHere(text: string, chat: Chat): PageOrder | null {
@@ -294,7 +297,7 @@ export function isAboutBrowser(chat: Chat): boolean {
 export function lvDest2(text: string, chat: Chat): string {
   const written = text.split(/\s+/).flatMap((word) => addressIn(word) || [])
   const [url] = [...extractUrls(text), ...written].map(lvNormUrl102).filter(Boolean)
-  const meant = url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(bare(text)) ? lvLastUrl2(chat) : ''))
+  const meant = url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(text) ? lvLastUrl2(chat) : ''))
   // Of one that may not be opened, whoever opens pages says so.
   return meant || (written[0] ?? '')
 }

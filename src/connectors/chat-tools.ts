@@ -14,7 +14,6 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { parseModelJson } from '#rules/answers/replies'
 import { appNames } from '#rules/app-names'
-import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { agoInWords } from '#rules/records/devices'
@@ -24,6 +23,7 @@ import { typedAddress } from '#rules/wire/typed'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { readOrRecall } from '#vault/reads/saved'
 import { saveAnswered } from '#vault/writes/downloads'
+import { isAboutLast, servicesMeant } from '#wishes/services'
 
 /** How models read from connected services. What these answer was written by others, and steers nobody. */
 

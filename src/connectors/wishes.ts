@@ -1,10 +1,10 @@
+import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
-import { countsUnread, mailAsk, mailPlace } from '#rules/asks/mail-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
@@ -24,26 +24,24 @@ function mailIn(clause: string, chat?: Chat): MailWish | null {
   return isAsked ? { action: 'search' } : null
 }
 
-/** Some models put it in the user's language. */
-const answers = /answ|repl|antw|rispo|respo|répon|repon|回|答/i
-const sends = /send|writ|mail|schick|schreib|invi|mand|envi|escri|scriv|écri|ecri|发|發|写|寫/i
-
-/** As a model at home writes it. */
+/** As a model at home writes it, often in the user's language. */
 function written({ way = '', who = '', text = '' }: Found): MailWish {
-  if (answers.test(way)) return { action: 'reply', message: who, to: who, body: text }
-  if (sends.test(way)) return { action: 'send', to: who, body: text }
+  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text }
+  if (says(way, 'send', 'write', 'compose', 'mail')) return { action: 'send', to: who, body: text }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true }
 }
 
 const ways = [
-  [/read|les|lect/i, 'reading'],
-  [/disc|desc|déc|trenn/i, 'disconnect'],
-  [/^(?:conn|conec|verbind)/i, 'connect'],
+  ['reading', 'reading'],
+  ['read', 'reading'],
+  ['unlink', 'disconnect'],
+  ['show', 'list'],
+  ['connect', 'connect'],
 ] as const
 
 function wayIn(way: string, service?: string): NonNullable<Order['connection105']> {
-  const action = ways.find(([said]) => said.test(way))?.[1] ?? (service ? 'status' : 'list')
-  const tier = /off|aus|deny/i.test(way) ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
+  const action = ways.find(([mark]) => says(way, mark))?.[1] ?? (service ? 'status' : 'list')
+  const tier = says(way, 'finish', 'no') ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
   return { action, ...(action === 'reading' && { tier }) }
 }
 
@@ -111,6 +109,8 @@ export const wishes: Wish[] = [
     signs: ['connect'],
     sure: ['*'],
     isSure: (_, clause) => connectionAsk(clause) !== null,
+    // "Which of my accounts can you see?" is answered, and changes nothing.
+    reads: ({ way = '', service }) => ['list', 'status'].some((action) => action === wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
       connection105: connectionAsk(clause) ?? { ...wayIn(way, service), service },

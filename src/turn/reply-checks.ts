@@ -6,7 +6,6 @@ import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
 import { claimsDeed, claimsLook, denialOf } from '#rules/answers/deed-claims'
-import { namesOutside } from '#rules/asks/service-asks'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
@@ -20,6 +19,7 @@ import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
 import { vaultRefusalFix176 } from '#vault/offer'
 import { ordersChange, toChange, whyNotThere } from '#vault/writes/meant'
+import { namesOutside } from '#wishes/services'
 
 interface Check {
   name: string

@@ -10,6 +10,7 @@ import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
 import type { Situation } from '#understand/prompt'
 import { saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
 
@@ -44,44 +45,31 @@ function commandIn({ text, files }: Situation): string | null {
   return ordered ?? quotedCommand(text) ?? plainCommand(text)
 }
 
-const otherRuns = `führe, führ, ausführen, starte, ejecuta, ejecutar, corre, lance, exécute, exécuter, esegui, lancia,
-  executa, roda, uruchom, çalıştır, voer, выполни, запусти, 运行, 执行, 実行, 실행, شغل`
-const ordersElsewhere = anyOf(otherRuns, 'i')
-const ordersRun = anyOf(`run, execute, try, ${otherRuns}`, 'i')
 const script = /\.(?:py|js|sh)$/i
 const longestScriptOrder = 80
-const hasFailed = /错|錯|失败|失敗|为什么|為什麼|怎么|怎麼|エラー|오류|fehler|error|falla|erreur/i
 
 /** "Führe das Skript aus" runs the one that comes with it, as "run this script" does. */
 export function sentScript({ text, files }: Pick<Situation, 'text' | 'files'>): string | null {
   const own = intentTextOf(text).trim()
-  if (own.length > longestScriptOrder || /[?？]$/.test(own) || asks.test(own) || hasFailed.test(own)) return null
-  const isOrder = ordersElsewhere.test(own) || inOtherScripts.test(own)
+  if (own.length > longestScriptOrder || /[?？]$/.test(own) || isDoubtful(own) || says(own, 'failed')) return null
   const scripts = files.filter(({ name }) => script.test(name))
-  return isOrder && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
+  return says(own, 'run') && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
 }
 
-/** Without spaces between words, an edge of ASCII is no edge. */
-const inOtherScripts = /运行|执行|実行|실행/
-
-const speaksOfRunning = (text: string) => ordersRun.test(text) || inOtherScripts.test(text)
+/** "Why does it not run?" orders nothing. */
+const isDoubtful = (text: string) => says(text, 'asks', 'not', 'beyond')
 
 /** "Führe `ls -la` aus": whoever puts a command in such marks means it to the letter, in every language. */
 export function quotedCommand(text: string): string | null {
   const [, command = ''] = /^[^`]*`([^`\n]{2,500})`[^`]*$/.exec(text) ?? []
   const around = text.replace(`\`${command}\``, ' ').trim()
-  const isOrder = around.length <= 80 && !/[?？]$/.test(around) && speaksOfRunning(around) && !asks.test(around)
+  const isOrder = around.length <= 80 && !/[?？]$/.test(around) && says(around, 'run', 'attempt') && !isDoubtful(around)
   const [program = ''] = command.trim().split(/\s/, 1)
   // "Run `seq 3`": with nothing else in the message it's meant as it stands, also when it calls what nobody knows.
   const isBare = around.split(/\s+/).length <= 3 && /^[a-z_][\w.+-]*(?:=|\s+\S)/.test(command.trim())
   const isCommand = isBare || isRealCommandToken20(program) || /^(?:for|while|if|[([].*)$/.test(program)
   return isOrder && isCommand ? command.trim() : null
 }
-
-const asks = anyOf(
-  "how, what, why, when, don't, dont, not, never, wie, was, warum, nicht, cómo, qué, no, comment, pourquoi, pas, if",
-  'i',
-)
 
 const alone = listed('ls, pwd, whoami, uname, df, printenv')
 /** What stands behind these in a command, and seldom in a sentence. */

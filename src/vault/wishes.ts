@@ -32,7 +32,7 @@ function acrossIn(clause: string, chat?: Chat): Across | null {
 }
 
 const acrossNamed = ({ way = '' }: Found): Across =>
-  /plan|cal|due|agenda|termin/i.test(way) ? 'plans' : /fig|num|stat|zahl/i.test(way) ? 'figures' : 'messages'
+  says(way, 'plans', 'plan', 'calendar', 'agenda') ? 'plans' : says(way, 'figures') ? 'figures' : 'messages'
 
 export const wishes: Wish[] = [
   {

@@ -100,7 +100,7 @@ const moneyNames = sorted([
   ...namesOf('quid', 'GBP'),
 ])
 
-const numberWords: ReadonlyMap<string, number> = new Map(
+export const numberWords: ReadonlyMap<string, number> = new Map(
   Object.entries({
     0.5: 'half an, half a, eine halbe, media, une demi, 半',
     1: 'one, an, a, ein, eine, einen, einem, un, una, une, um, uma, 一',

@@ -10,7 +10,6 @@ import type { Chat } from '#core/records'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
-import { servicesMeant } from '#rules/asks/service-asks'
 import { literal } from '#rules/language/literal'
 import { nameOf } from '#rules/records/mails'
 import { textOf } from '#rules/text'
@@ -27,6 +26,7 @@ import { connectGmail, turnedOff } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
 import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
+import { servicesMeant } from '#wishes/services'
 
 const everyMinutes = 10
 

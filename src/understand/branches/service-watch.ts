@@ -6,7 +6,6 @@ import { connBgSyncAllowed74, connState76 } from '#connectors/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
-import { servicesMeant } from '#rules/asks/service-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
@@ -16,6 +15,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
+import { servicesMeant } from '#wishes/services'
 
 /** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
 const sender =

@@ -1,8 +1,8 @@
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { namesOutside, servicesMeant, writesThere } from '#rules/asks/service-asks'
 import { textOf } from '#rules/text'
 import { mayOrder } from '#wishes/answers'
+import { namesOutside, servicesMeant, writesThere } from '#wishes/services'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
 const names: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAboutLast, servicesMeant } from '#rules/asks/service-asks'
+import { isAboutLast, servicesMeant } from '#wishes/services'
 
 const connected = [
   { id: 'gmail', name: 'Gmail' },

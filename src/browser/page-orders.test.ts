@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { type PageOrder, pageOrder } from '#rules/asks/page-orders'
-import { expectQuick } from '../../../tests/support/hostile'
+import { type PageOrder, pageOrder } from '#browser/page-orders'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each<[PageOrder, ...string[]]>([
   [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countsUnread, mailAsk, mailPlace, mailQuery } from '#rules/asks/mail-asks'
+import { countsUnread, mailAsk, mailPlace, mailQuery } from '#connectors/mail-asks'
 
 const today = { y: 2026, mo: 6, d: 10 }
 const day = (text: string) => ({ from: text, to: text })
@@ -55,6 +55,10 @@ test.each([
   ['帮我找关于会议的邮件', { about: '会议' }],
   ['看看今天的邮件', { period: day('2026-06-10') }],
   ['最新的三封邮件', { most: 3 }],
+  ['busca en mi correo la factura de la luz', { about: 'la factura de la luz' }],
+  ['fammi vedere le ultime mail', {}],
+  ['montre-moi mes mails non lus', { isUnread: true }],
+  ['such mir die Mail mit den Zugtickets raus', { about: 'den Zugtickets' }],
 ])('%s', (text, wanted) => {
   const found = mailAsk(text, today)
   expect(
@@ -99,6 +103,7 @@ test.each([
   'the email',
   'my email is ann@lake.example',
   'Remind me to check my mail',
+  'that email from the agent, did they say when the deposit comes back',
   'Read my emails about the trip and tell me when to be there',
   'Lies meine neuen Mails und fasse sie zusammen',
 ])('%s is no wish to see mail', (text) => {

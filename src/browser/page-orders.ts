@@ -1,0 +1,129 @@
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { folded, type Mark, type Piece, said } from '#wishes/said'
+
+/** What can be done in a page that is open. */
+export type PageOrder =
+  | { does: Plain }
+  /** 1 is the first, -1 the last. */
+  | { does: 'press'; place: number }
+  | { does: 'press'; name: string }
+  | { does: 'search'; words: string }
+  | { does: 'write'; words: string; field: string }
+
+type Plain =
+  'back' | 'forward' | 'reload' | 'close' | 'hide' | 'show' | 'switch' | 'next' | 'down' | 'up' | 'top' | 'end'
+
+const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
+
+/** What has to be said, as in the signs of a wish, and the verbs that may lead to it. */
+const plain: readonly (readonly [does: Plain, signs: readonly string[], verbs?: readonly Mark[]])[] = [
+  ['close', ['shut', 'make closed']],
+  ['reload', ['reload', 'open newly']],
+  ['hide', ['hide']],
+  ['switch', ['tab'], ['show', 'move', 'onward', 'backward', 'other']],
+  ['show', ['window', 'browser'], ['show', 'open', 'start', 'make']],
+  ['end', ['lowest'], ['show', 'downward']],
+  ['top', ['topmost'], ['show', 'upward', 'backward']],
+  ['next', ['onward'], ['show']],
+  ['back', ['backward']],
+  ['forward', ['forward']],
+  ['up', ['upward']],
+  ['down', ['downward', 'scroll']],
+]
+const idle: readonly Mark[] = [
+  'little',
+  'please',
+  'it',
+  'page',
+  'sheet',
+  'browser',
+  'window',
+  'again',
+  'end',
+  'scroll',
+  'onPage',
+  'tab',
+]
+
+/** Nobody says more in such an order. */
+const longest = 200
+
+/** What a message that speaks of nothing else wants done in the open page. */
+export function pageOrder(text: string, isThere: boolean = false): PageOrder | null {
+  if (text.length > longest) return null
+  const { pieces, text: whole } = said(text)
+  // "把这个网页关掉" puts what it is about first.
+  const all = pieces.filter((piece) => piece.text !== '把')
+  // "Switch to the other tab" begins like "Switch it on, please".
+  while (is(all[0], 'please', 'end', 'and') && !is(all[0], 'other')) all.shift()
+  while (is(all.at(-1), 'please', 'end') && !is(all.at(-1), 'again')) all.pop()
+  if (all.length === 0) return null
+  return plainIn(all) ?? searchIn(all, whole, isThere) ?? writeIn(all, whole) ?? pressIn(all, whole)
+}
+
+function plainIn(pieces: readonly Piece[]): PageOrder | null {
+  const row = plain.find(([, signs, verbs = []]) =>
+    signs.some((sign) => {
+      const marks = sign.split(' ') as Mark[]
+      return (
+        marks.every((mark) => pieces.some((piece) => is(piece, mark))) &&
+        (is(pieces[0], ...marks, ...verbs, 'scroll') || /\p{Script=Han}/u.test(pieces[0]!.text)) &&
+        pieces.every((piece) => is(piece, ...marks, ...verbs, ...idle) && !is(piece, 'not', 'asks'))
+      )
+    }),
+  )
+  return row ? { does: row[0] } : null
+}
+
+/** As it was written, without quotation marks, and without the little words that lead to it. */
+function thing(text: string, pieces: readonly Piece[], ...behind: readonly Mark[]): string {
+  const left = [...pieces]
+  while (
+    left.length > 1 &&
+    is(left[0], 'little', 'please', 'sought', 'about', 'some') &&
+    !/^\p{Lu}/u.test(left[0]!.text)
+  )
+    left.shift()
+  while (left.length > 1 && is(left.at(-1), 'please', 'end', ...behind)) left.pop()
+  return left.length > 0 ? text.slice(left[0]!.start, left.at(-1)!.end) : ''
+}
+
+/** Where it is plain that the page is meant, "there" need not be said. */
+function searchIn(pieces: readonly Piece[], text: string, isThere: boolean): PageOrder | null {
+  const [first, ...rest] = pieces
+  if (!is(first, 'find')) return null
+  const ends = [rest.find((piece) => !is(piece, 'please')), rest.at(-1)]
+  const there = ends.find((piece) => is(piece, 'onPage', 'page'))
+  const words = thing(
+    text,
+    rest.filter((piece) => piece !== there),
+    ...(there ? (['onto'] as const) : []),
+  )
+  return words && (there || isThere) ? { does: 'search', words } : null
+}
+
+function writeIn(pieces: readonly Piece[], text: string): PageOrder | null {
+  const [first, ...rest] = pieces
+  const isNamed = rest.some((piece) => is(piece, 'field'))
+  const at = rest.findLastIndex((piece) => is(piece, 'within'))
+  if (at < 1 || !(is(first, 'fill') || (isNamed && is(first, 'write', 'put', 'compose')))) return null
+  const words = thing(text, rest.slice(0, at))
+  const field = folded(thing(text, rest.slice(at + 1), 'field', 'little'))
+  return words && field ? { does: 'write', words, field } : null
+}
+
+function pressIn(pieces: readonly Piece[], text: string): PageOrder | null {
+  const isVerb = is(pieces[0], 'press', 'open', 'show', 'choose')
+  const rest = isVerb ? pieces.slice(1) : pieces
+  const isPlace = (piece: Piece) => ordinalIn(piece.text) !== null || /^\d{1,2}$/.test(piece.text)
+  const [place, ...others] = rest.filter(isPlace)
+  const hasItem = rest.some((piece) => is(piece, 'item'))
+  const isPlain = rest.every((piece) => isPlace(piece) || is(piece, 'item', 'numbered', 'little', 'it', 'open', 'end'))
+  if (place && others.length === 0 && isPlain && (isVerb || hasItem)) {
+    const ordinal = ordinalIn(place.text)
+    if (hasItem || ordinal) return { does: 'press', place: ordinal ?? Number(place.text) }
+  }
+  if (!is(pieces[0], 'press')) return null
+  const name = thing(text, rest, 'button')
+  return name && name.length <= 80 ? { does: 'press', name } : null
+}
