@@ -60,3 +60,18 @@ test.each(['New Chat', 'Imagine'])('a chat called "%s" is named by its first wor
   nameByMessage(chat, 'a cat in space')
   expect(chat.title).toBe('a cat in space')
 })
+
+test.each([
+  [
+    'Can you please add two litres of milk and a loaf of bread on my shopping list for tomorrow?',
+    'Can you please add two litres of milk and a loaf of bread on my…',
+  ],
+  ['帮我写一封信，'.repeat(12), /^(?:帮我写一封信，)+.*…$/],
+  ['x'.repeat(80), `${'x'.repeat(63)}…`],
+  [`${'y'.repeat(59)} four`, `${'y'.repeat(59)} four`],
+])('no word of the title is cut: %s', (text, title) => {
+  const chat = newChat()
+  nameByMessage(chat, text)
+  expect(chat.title).toMatch(title)
+  expect(chat.title.length).toBeLessThanOrEqual(64)
+})

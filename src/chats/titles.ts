@@ -5,9 +5,10 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { promptSheet176 } from '#kit/dialogs'
-import { cut, withoutMarks } from '#rules/text'
+import { cut, shortenTitle, withoutMarks } from '#rules/text'
 
 const longest = 60
+const mostOfMessage = 64
 
 /** A new chat is called by its first words. */
 export function nameByMessage(chat: Chat, text: string): void {
@@ -15,7 +16,7 @@ export function nameByMessage(chat: Chat, text: string): void {
   const line = withoutMarks(text.replace(/^\/(?:image|video)\s+/i, ''))
     .replace(/\s+/g, ' ')
     .trim()
-  chat.title = line.length > 63 ? `${cut(line, 63)}…` : line || 'Untitled chat'
+  chat.title = shortenTitle(line, mostOfMessage) || 'Untitled chat'
 }
 
 export async function renameChat(id: string): Promise<void> {

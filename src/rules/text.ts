@@ -16,6 +16,15 @@ export function shorten(text: string, most: number): string {
   return text.length > most ? `${cut(text, most - 1)}…` : text
 }
 
+/** The same for a title, which doesn't end in the middle of a word, in languages without blanks either. */
+export function shortenTitle(text: string, most: number): string {
+  if (text.length <= most) return text
+  const words = Intl.Segmenter && new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)
+  const end = words?.containing(most - 1)?.index ?? most - 1
+  const start = text.slice(0, end).replace(/[\s\p{Ps}\p{Pi}\p{Pd},;:.、，。]+$/u, '')
+  return `${start || cut(text, most - 1)}…`
+}
+
 /** With a capital at its start, as a sentence or a title has one. */
 export function begunLarge(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)

@@ -13,7 +13,7 @@ import { deadline } from '#relay/deadline'
 import { snippetBriefFromSources } from '#render/clean-up'
 import { researchAsk85 } from '#rules/answers/briefs'
 import { readPlan, type Step } from '#rules/asks/research-asks'
-import { begunLarge, cut, oneLine, shorten } from '#rules/text'
+import { begunLarge, cut, oneLine, shortenTitle } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
 import type { AnsweringTurn, Outcome } from '#talk/context'
@@ -63,7 +63,7 @@ function nameChat(chat: Chat, topic: string, text: string): void {
   const isOfMessage = topic !== text.trim() && text.trim().startsWith(chat.title.replace(/…$/, ''))
   if (!topic || (chat.title !== 'Research' && !isOfMessage)) return
   const name = begunLarge(topic)
-  chat.title = isOfMessage ? shorten(name, 60) : `Research: ${cut(topic, 32)}`
+  chat.title = isOfMessage ? shortenTitle(name, 60) : `Research: ${shortenTitle(topic, 32)}`
   repaint()
 }
 

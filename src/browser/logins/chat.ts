@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import type { LoginOrder } from '#rules/asks/login-asks'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/pages/saved-logins'
-import { cut } from '#rules/text'
+import { shortenTitle } from '#rules/text'
 import { vaultAuditList57 } from '#tools/sign-ins'
 
 /** What is asked of the saved logins is answered from the vault itself: a model would guess. */
@@ -101,7 +101,7 @@ function takeOut(chat: Chat, text: string, wish: string): boolean {
   const message = chat.messages.findLast(({ role, content }) => role === 'user' && content.includes(more.trim()))
   if (message) message.content = `${message.content.replace(more, '')} [taken out]`
   // A new chat is called by its first message.
-  if (chat.title.includes(wish.slice(0, 20))) chat.title = cut(wish, 63)
+  if (chat.title.includes(wish.slice(0, 20))) chat.title = shortenTitle(wish, 64)
   save(chat)
   return true
 }
