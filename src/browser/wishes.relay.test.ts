@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import '#browser/offers'
+import { lvHistoryLoad13, lvRecordHistory13 } from '#browser/history'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -30,4 +31,24 @@ test('with a small model too, any wording has something done in the page that is
   await around.say(text, chatId)
   expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
   endSession('s1')
+})
+
+test.each([
+  'clear my browser history',
+  'Please delete the browsing history.',
+  'Lösch bitte meinen Browserverlauf',
+  'Kannst du den Browserverlauf leeren?',
+  'borra el historial del navegador',
+  "Efface l'historique de navigation",
+  'cancella la cronologia del browser',
+  'Limpa o histórico do navegador',
+  '清除浏览记录',
+])('“%s” clears it once the user has said yes', async (text) => {
+  lvRecordHistory13(`https://shop.example/?q=${encodeURIComponent(text)}`)
+  const refused = around.say(text)
+  await around.press('no')
+  expect([(await refused).content, lvHistoryLoad13().length]).toEqual([expect.stringMatching(/^Kept/), 1])
+  const done = around.say(text)
+  await around.press('yes')
+  expect([(await done).content, lvHistoryLoad13()]).toEqual([expect.stringMatching(/cleared\.$/i), []])
 })

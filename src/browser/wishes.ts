@@ -37,4 +37,11 @@ export const wishes: Wish[] = [
     isOrdered: statesMore,
     order: (_, clause) => ({ intent: 'browser_lifecycle', lifecycle: { instruction: clause } }),
   },
+  {
+    name: 'history',
+    told: { history: 'clear: the list of pages that were visited in the browser is to go' },
+    signs: ['visited'],
+    sure: ['wipe/take/drop visited', 'visited wipe/take'],
+    act: async (_, chat) => (await import('#browser/clear-history')).clearWhenSure(chat),
+  },
 ]

@@ -79,6 +79,8 @@ export const it = {
   app: `app, applicazione, sito web, sito internet, sito, pagina web, calcolatrice, gioco per il browser, chatbot`,
   plan: `piano, il piano`,
   browser: `il mio chrome, il mio browser, il browser`,
+  visited: `cronologia del browser, cronologia di navigazione, cronologia del mio browser, pagine visitate`,
+  wipe: `svuota, pulisci, cancellare`,
   up: `online, offline, giù, raggiungibile`,
   offWeb: `offline, da internet, dalla rete, dal web`,
   toWeb: `online, in rete, su internet, sul web`,

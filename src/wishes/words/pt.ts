@@ -79,6 +79,8 @@ export const pt = {
   app: `app, aplicativo, aplicação, site, página web, página da internet, calculadora, jogo de navegador, chatbot`,
   plan: `plano, o plano`,
   browser: `meu chrome, meu navegador, o navegador`,
+  visited: `histórico do navegador, histórico de navegação, histórico do meu navegador, páginas visitadas`,
+  wipe: `limpa, limpe, limpar, esvazia, esvazie, apagar`,
   up: `online, no ar, fora do ar, em baixo, acessível`,
   offWeb: `offline, do ar, da internet`,
   toWeb: `online, no ar, na internet`,
