@@ -30,6 +30,7 @@ beforeEach(() => {
 function network(healthy: string[], nodes: string[]): void {
   vi.stubGlobal('fetch', async (address: string) => {
     if (address.endsWith('/vexora-nodes.json')) return Response.json({ nodes })
+    if (address.endsWith('/limits') && healthy.length > 0) return Response.json({ ok: true, browser: { ready: true } })
     if (!healthy.includes(address.replace('/health', ''))) throw new TypeError('offline')
     return Response.json({ ok: true, providers: { groq: false, gemini: true }, outside: { tavily: true } })
   })
@@ -55,6 +56,7 @@ test.each([
   expect(text).toContain(line)
   expect(text).toContain('Node replies are off')
   expect(text).toContain(healthy.length > 0 ? 'Groq: not configured' : 'Groq: status unknown')
+  expect(text).toContain(healthy.length > 0 ? 'Browser: configured' : 'Browser: status unknown')
   expect(text).toContain(healthy.length > 0 ? 'Tavily: configured' : 'Tavily: status unknown')
 })
 

@@ -5,6 +5,7 @@ import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html, type Markup, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { RELAY65 } from '#relay/deployment'
+import { lvPost5 } from '#relay/live-view'
 import { loadNodes76, state as relay } from '#relay/nodes'
 import { answers } from '#settings/answers'
 
@@ -46,7 +47,14 @@ export function openServiceStatus(): void {
 export async function refreshServiceStatus76(): Promise<void> {
   const body = findId('serviceStatusBody76')
   if (body) paint(body, html`<p>Checking relay and service setup…</p>`)
-  const isChecked = await guard('Checking the services', async () => Boolean(await loadNodes76(patience)), false)
+  const [isChecked, browse] = await Promise.all([
+    guard('Checking the services', async () => Boolean(await loadNodes76(patience)), false),
+    // The browser answers for itself: the relay knows nothing of it.
+    lvPost5('/limits', null, patience).then(
+      ({ browser }) => browser?.ready,
+      () => undefined,
+    ),
+  ])
   const health = relay.health[RELAY65]
   const isUp = health?.ok === true
   answers.services = isChecked ? (relay.live.length > 0 || isUp ? 'Online' : 'Check') : 'Unknown'
@@ -55,17 +63,17 @@ export async function refreshServiceStatus76(): Promise<void> {
   paint(
     body,
     isChecked
-      ? describe(isUp)
+      ? describe(isUp, browse)
       : html`<p>Could not check the service status right now. Check your connection and try again.</p>`,
   )
 }
 
-function describe(isUp: boolean): Markup {
+function describe(isUp: boolean, browse: boolean | undefined): Markup {
   const { health } = relay
   // A server that also works while the page is closed stands among the nodes.
   const nodes = relay.live.filter((base) => base !== RELAY65)
   const { providers, outside } = health[RELAY65] ?? Object.values(health)[0] ?? {}
-  const isSetUp: Record<string, boolean> = { ...outside, ...providers }
+  const isSetUp: Record<string, boolean | undefined> = { ...outside, browse, ...providers }
   const reached =
     nodes.length > 0 || isUp
       ? `${nodes.length} fleet node(s) responded; main backend ${isUp ? 'responded' : 'did not respond'}.`

@@ -91,7 +91,7 @@ test('what the services allow takes the place of the usage, and a failure shows 
   answers = { '/budgets': { budgets: { local: { limit: null, spent: 3 }, far: { limit: 5, spent: 5, status: 'ok' } } } }
   await usagePresses.budgets()
   expect(texts('#usageText20')[0]).toMatch(
-    /^Provider limits for .* — local: unknown \(spent 3\); far: exhausted \(spent 5 of 5\)\.$/,
+    /^Provider limits for .* — your server: unknown \(spent 3\); far: exhausted \(spent 5 of 5\)\.$/,
   )
   answers = {}
   await usagePresses.usage()

@@ -7,6 +7,7 @@ import { lvPost5 } from '#relay/live-view'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { OWN_SERVER } from '#rules/wire/model-legs'
 import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
 import { acceptBudgets163, acceptUsage163 } from '#settings/limits-screen'
 
@@ -88,7 +89,7 @@ function budgetText([key, entry]: [string, unknown]): string {
   const used = Number.isFinite(spent) ? (spent as number) : 0
   const most = Number.isFinite(limit) && (limit as number) > 0 ? (limit as number) : null
   const word = most === null ? 'unknown' : used >= most ? 'exhausted' : 'ok'
-  return `${key}: ${status === 'rate-limited' ? status : word} (spent ${used}${most === null ? '' : ` of ${most}`})`
+  return `${key === OWN_SERVER ? 'your server' : key}: ${status === 'rate-limited' ? status : word} (spent ${used}${most === null ? '' : ` of ${most}`})`
 }
 
 function showBrowserTime(): Promise<void> {

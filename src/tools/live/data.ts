@@ -73,7 +73,7 @@ export async function github(input: string, signal?: AbortSignal): Promise<ToolA
   ])
   const url = textOf((project ?? profile)?.html_url) || `https://github.com/${user}`
   const blocks = [profile && profileText(profile, user, url), project && projectText(project, url)]
-  if (readme && project) blocks.push(`README (excerpt):\n${cut(readme, 2500)}`)
+  if (readme && project) blocks.push(`README (excerpt):\n${cut(readme, 4000)}`)
   const text = blocks.filter(Boolean).join('\n\n')
   if (!text) return { text: misses.includes('used up') ? githubUsedUp : githubDown, status: 'unavailable' }
   return { text: `1. ${text}`, sources: [{ n: 1, url, title: `GitHub: ${repo ? `${user}/${repo}` : user}` }] }
