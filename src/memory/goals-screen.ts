@@ -267,8 +267,12 @@ export const presses = {
     if (goal) change(goals, 'File removed', () => detachFile104(goal, fileId, Date.now()))
   },
   completeGoal: on((goal) => {
-    change(goals, `“${goal.title}” is done`, () => updateGoal104(goal, { status: 'completed' }, Date.now()))
-    void late.cancelGoalJobs104?.(goal.id)
+    change(
+      goals,
+      `“${goal.title}” is done`,
+      () => updateGoal104(goal, { status: 'completed' }, Date.now()),
+      () => late.cancelGoalJobs104?.(goal.id),
+    )
     // As after a word in a chat. It waits until the model has nothing else to do.
     if (!goal.reflection) void guard('Looking back on a goal', () => writeReflection104(goal.id), undefined)
   }),
@@ -276,10 +280,12 @@ export const presses = {
   endCheckIns: (id: string) => late.cancelGoalJobs104?.(id),
   muteGoal: on((goal) => {
     const muted = !goal.muted
-    change(goals, muted ? 'No more suggestions for it' : 'Suggestions are back', () =>
-      updateGoal104(goal, { muted }, Date.now()),
+    change(
+      goals,
+      muted ? 'No more suggestions for it' : 'Suggestions are back',
+      () => updateGoal104(goal, { muted }, Date.now()),
+      () => (muted ? late.cancelGoalJobs104?.(goal.id) : undefined),
     )
-    if (muted) void late.cancelGoalJobs104?.(goal.id)
   }),
   reopenGoal: on((goal) =>
     change(goals, `“${goal.title}” is open again`, () => updateGoal104(goal, { status: 'active' }, Date.now())),
@@ -303,8 +309,12 @@ export const presses = {
   describeGoal: update('Goal changed', 'description'),
   deleteGoal: on((goal) => {
     if (open === goal.id) open = goal.parentId
-    void late.cancelGoalJobs104?.(goal.id)
-    change(goals, `“${goal.title}” deleted`, () => deleteGoal104(state.goals104, goal.id))
+    change(
+      goals,
+      `“${goal.title}” deleted`,
+      () => deleteGoal104(state.goals104, goal.id),
+      () => late.cancelGoalJobs104?.(goal.id),
+    )
   }),
   async writeBriefing(id: string) {
     if (isWriting) return

@@ -204,8 +204,12 @@ export const presses = {
   },
   completeItem: on((item, button) => {
     const note = noteBeside(button)
-    change(items, `“${item.title}” is done`, () => completeTracked104(item, note, Date.now()))
-    void late.cancelTrackedJobs104?.(item.id)
+    change(
+      items,
+      `“${item.title}” is done`,
+      () => completeTracked104(item, note, Date.now()),
+      () => late.cancelTrackedJobs104?.(item.id),
+    )
   }),
   reopenItem: on((item) => change(items, `“${item.title}” is open again`, () => reopenTracked104(item, Date.now()))),
   blockItem: on((item, button) => {
@@ -231,10 +235,14 @@ export const presses = {
     change(items, 'Next step set', () => planTracked(item, { nextAction: takeLine(form) }, Date.now())),
   ),
   dateItem: on((item, form) => change(items, 'Date set', () => planTracked(item, { due: takeLine(form) }, Date.now()))),
-  deleteItem: on((item) => {
-    void late.cancelTrackedJobs104?.(item.id)
-    change(items, `“${item.title}” is no longer tracked`, () => deleteTracked104(state.tracked104, item.id))
-  }),
+  deleteItem: on((item) =>
+    change(
+      items,
+      `“${item.title}” is no longer tracked`,
+      () => deleteTracked104(state.tracked104, item.id),
+      () => late.cancelTrackedJobs104?.(item.id),
+    ),
+  ),
   openSource: on(({ source }) => {
     if (!source) return
     late.closeSettings76?.()

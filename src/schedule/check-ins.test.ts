@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
-import { createGoal104 } from '#memory/goals'
+import { latestUndo } from '#kit/undo'
+import { change } from '#memory/changes'
+import { createGoal104, deleteGoal104 } from '#memory/goals'
 import { createTracked104 } from '#memory/tracked'
 import {
   cancelGoalJobs104,
@@ -49,4 +51,23 @@ test('goals and tracked things are asked about at nine, until they are reached',
   goal.muted = true
   await scheduleGoalCheckin104(goal.id)
   expect(planned()).toEqual([])
+})
+
+test('they end at once, also while the relay is away, and Undo brings them back with what they belong to', async () => {
+  const goal = createGoal104(state.goals104, { title: 'Run' }, Date.now())
+  if (typeof goal === 'string') throw new Error('nothing was made')
+  await scheduleGoalCheckin104(goal.id)
+  const before = planned()
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('away')))
+  change(
+    ['goals104'],
+    'Goal deleted',
+    () => deleteGoal104(state.goals104, goal.id),
+    () => cancelGoalJobs104(goal.id),
+  )
+  expect([planned(), state.goals104.list]).toEqual([[], []])
+  reachLocalRelay({})
+  await latestUndo()!.goBack()
+  expect(planned()).toEqual(before)
+  expect(schedulerMirrorRead20()[0]!.goalId).toBe(state.goals104.list[0]!.id)
 })

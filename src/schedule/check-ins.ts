@@ -1,12 +1,13 @@
+import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { addDays, partsIn } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
-import { keepReminder } from '#schedule/reminders'
-import { dropTask, taskOfCopy } from '#schedule/tasks'
+import { deleteDropped } from '#schedule/client'
+import { forgetReminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { keepAgain, keepReminder } from '#schedule/reminders'
 
 /** Vexora asks by itself how something is going. */
 
@@ -36,12 +37,19 @@ export async function scheduleTrackedCheckin104(id: string): Promise<void> {
   notify20('action', isKept ? 'Check-in set for tomorrow at 9:00.' : failed)
 }
 
-/** What belongs to something that is reached, muted or gone. */
+/** What belongs to something that is reached, muted or gone. Here it ends at once, also while the relay is away. */
 const cancel = (field: 'goalId' | 'trackedId104') => async (id: string) => {
-  const tasks = schedulerMirrorRead20().flatMap((copy) =>
-    copy[field] === id && !copy.done && !copy.delivered ? (taskOfCopy(copy.localId) ?? []) : [],
-  )
-  await Promise.all(tasks.map(dropTask))
+  const open = schedulerMirrorRead20().filter((copy) => copy[field] === id && !copy.done && !copy.delivered)
+  if (open.length === 0) return null
+  for (const { localId } of open) forgetReminder(localId)
+  repaint()
+  // Nobody waits for the relay, least of all an Undo.
+  void deleteDropped()
+  return async () => {
+    for (const copy of open) await keepAgain(copy)
+  }
 }
-export const cancelGoalJobs104: (id: string) => Promise<void> = cancel('goalId')
-export const cancelTrackedJobs104: (id: string) => Promise<void> = cancel('trackedId104')
+type Cancel = (id: string) => Promise<(() => Promise<void>) | null>
+/** They give the way back, if there was anything to end. */
+export const cancelGoalJobs104: Cancel = cancel('goalId')
+export const cancelTrackedJobs104: Cancel = cancel('trackedId104')

@@ -72,6 +72,16 @@ export async function keepReminder(given: NewReminder, serverKind: string = give
   return { localId, isKept, isOnServer }
 }
 
+/** Sets one anew that was deleted, as it was: for its goal, in its zone, and paused if it was. */
+export async function keepAgain({ localId: _, ...entry }: Reminder): Promise<boolean> {
+  const localId = newLocalId(Date.now())
+  if (!putReminder({ ...entry, localId, workerId: null, workerOk: null })) return false
+  setClock()
+  const isOnServer = await sendToRelay(localId)
+  repaint()
+  return isOnServer
+}
+
 /**
  * Keeps what one sentence has asked for, all of it or nothing. One thing at several times becomes a set, which the user
  * sees, changes and takes back as one: `taskOfCopy` of any of them gives all.

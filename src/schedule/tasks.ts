@@ -22,7 +22,7 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
-import { keepReminder } from '#schedule/reminders'
+import { keepAgain, keepReminder } from '#schedule/reminders'
 
 /** A task as the user sees it, whether the relay has it, this device, or both. */
 export interface Task {
@@ -129,8 +129,7 @@ export function wayBack(tasks: readonly Task[]): (() => Promise<void>) | null {
     .flatMap(({ copy }) => (copy && !copy.delivered && !copy.done ? [{ ...copy }] : []))
   if (open.length === 0) return null
   return async () => {
-    for (const { rule = null, text = '', kind = 'reminder', chatId, extra = {}, serverKind } of open)
-      await keepReminder({ rule, text, kind, chatId: chatId ?? null, extra }, serverKind)
+    for (const copy of open) await keepAgain(copy)
   }
 }
 

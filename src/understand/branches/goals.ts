@@ -122,10 +122,14 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       updateGoal104(goal, { description }, Date.now()),
     ),
   complete(goal, _, { chat }) {
-    const answer = done(chat, 'Goal marked done', `Done — "${goal.title}" is marked done.`, () =>
-      updateGoal104(goal, { status: 'completed' }, Date.now()),
+    const answer = keep(
+      chat,
+      goals,
+      'Goal marked done',
+      `Done — "${goal.title}" is marked done.`,
+      () => updateGoal104(goal, { status: 'completed' }, Date.now()),
+      endCheckIns(goal),
     )
-    void late.cancelGoalJobs104?.(goal.id)
     // Nobody waits for it: a model on the user's machine may need a minute.
     void guard('Looking back on a goal', () => writeReflection104(goal.id), undefined)
     return answer
@@ -181,12 +185,21 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const question = `Delete "${goal.title}"${steps(count)}?`
     if (!(await isSure(chat, 'goal-delete', question, 'Yes, delete it')))
       return say(chat, `Kept — "${goal.title}" is still there.`)
-    void late.cancelGoalJobs104?.(goal.id)
-    return done(chat, `“${goal.title}” deleted`, `Deleted "${goal.title}"${steps(count)}.`, () =>
-      deleteGoal104(state.goals104, goal.id),
+    return keep(
+      chat,
+      goals,
+      `“${goal.title}” deleted`,
+      `Deleted "${goal.title}"${steps(count)}.`,
+      () => deleteGoal104(state.goals104, goal.id),
+      endCheckIns(goal),
     )
   },
 }
+
+const endCheckIns =
+  ({ id }: Goal) =>
+  () =>
+    late.cancelGoalJobs104?.(id)
 
 const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
   keep(chat, goals, notice, line, work)

@@ -140,6 +140,7 @@ export function keep(
   notice: string,
   line: string,
   work: () => unknown,
+  also?: Parameters<typeof change>[3],
 ): Promise<Dispatch> {
-  return say(chat, change(names, notice, work) ? line : 'That could not be saved on this device.')
+  return say(chat, change(names, notice, work, also) ? line : 'That could not be saved on this device.')
 }

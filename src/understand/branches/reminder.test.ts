@@ -308,7 +308,8 @@ test('several times of one thing are one reminder to the user: set, listed, move
   expect(await say('Delete the reminder for the antibiotic')).toBe('Dropped "Take the antibiotic".')
   expect(schedulerMirrorRead20()).toHaveLength(3)
   await latestUndo()!.goBack()
-  expect(times().slice(3).sort()).toEqual(['Take the antibiotic: 10 20:00', 'Take the antibiotic: 11 9:00'])
+  const back = times().filter((time) => time.startsWith('Take'))
+  expect(back.sort()).toEqual(['Take the antibiotic: 10 20:00', 'Take the antibiotic: 11 9:00'])
 })
 
 test('of several times all are moved, or none', async () => {

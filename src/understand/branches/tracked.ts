@@ -100,8 +100,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     )
   },
   complete(item, entry, chat) {
-    void late.cancelTrackedJobs104?.(item.id)
-    return done(chat, 'Closed', `Done — "${item.title}" is closed.`, () => completeTracked104(item, entry, Date.now()))
+    const line = `Done — "${item.title}" is closed.`
+    return done(chat, 'Closed', line, () => completeTracked104(item, entry, Date.now()), endCheckIns(item))
   },
   reopen: (item, _, chat) =>
     done(chat, 'Opened again', `Done — "${item.title}" is open again.`, () => reopenTracked104(item, Date.now())),
@@ -121,15 +121,24 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     const question = `Stop tracking "${item.title}"?`
     if (!(await isSure(chat, 'tracked-delete', question, 'Yes, delete it')))
       return say(chat, `Kept — "${item.title}" is still tracked.`)
-    void late.cancelTrackedJobs104?.(item.id)
-    return done(chat, `“${item.title}” is no longer tracked`, `Done — "${item.title}" is no longer tracked.`, () =>
-      deleteTracked104(state.tracked104, item.id),
-    )
+    const line = `Done — "${item.title}" is no longer tracked.`
+    const work = () => deleteTracked104(state.tracked104, item.id)
+    return done(chat, `“${item.title}” is no longer tracked`, line, work, endCheckIns(item))
   },
 }
 
-const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
-  keep(chat, items, notice, line, work)
+const endCheckIns =
+  ({ id }: TrackedItem) =>
+  () =>
+    late.cancelTrackedJobs104?.(id)
+
+const done = (
+  chat: Asked['chat'],
+  notice: string,
+  line: string,
+  work: () => unknown,
+  also?: Parameters<typeof keep>[5],
+): Promise<Dispatch> => keep(chat, items, notice, line, work, also)
 
 function review({ chat }: Asked): Promise<Dispatch> {
   const now = Date.now()
