@@ -1,5 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { shape } from '#core/readers'
 import { isRecord, recordOf } from '#rules/record'
 import { readJson } from '../relay/body'
 import { readChatRequest } from '../relay/chat-request'
@@ -7,6 +8,7 @@ import type { ModelFailure } from '../relay/failures'
 import { plainAddress } from '../relay/legs'
 import type { Ground } from '../relay/routes'
 import { connectModels } from '../relay/walk'
+import { stored } from '../stored'
 import type { Vault } from './vault'
 
 const longestKey = 10_000
@@ -16,6 +18,7 @@ interface KeptKey {
   key: string
   endpoint: string
 }
+const readKept = shape<KeptKey>(() => ({ key: '', endpoint: '' }))
 
 /** The chat service that a user brings along. The page names its address and model; the key stays here. */
 export function customModel(liveView: Hono, ground: Pick<Ground, 'secrets' | 'usage'> & { vault: Vault }): void {
@@ -56,9 +59,9 @@ export function customModel(liveView: Hono, ground: Pick<Ground, 'secrets' | 'us
     if (!endpoint) return refuse(context, 400, 'CUSTOM_ENDPOINT_BAD', 'The endpoint has to be an https address.')
     if (!request.model) return refuse(context, 400, 'CUSTOM_MODEL_BAD', 'The request names no model.')
     const name = nameFor(context, body)
-    const kept = secrets.use(name)
-    if (!kept) return refuse(context, 401, 'CUSTOM_KEY_MISSING', 'No key is saved for this endpoint.')
-    const { key, endpoint: bound }: KeptKey = JSON.parse(kept)
+    const kept = stored(secrets.use(name), readKept)
+    if (!kept?.key) return refuse(context, 401, 'CUSTOM_KEY_MISSING', 'No key is saved for this endpoint.')
+    const { key, endpoint: bound } = kept
     if (bound && bound !== endpoint) {
       return refuse(context, 403, 'CUSTOM_ENDPOINT_BAD', 'The saved key belongs to another endpoint. Save it again.')
     }

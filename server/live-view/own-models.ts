@@ -1,4 +1,5 @@
 import type { Context, Hono } from 'hono'
+import { membersOf, shape } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { MODEL_SERVICES } from '#rules/wire/model-services'
@@ -8,6 +9,7 @@ import { readChatRequest } from '../relay/chat-request'
 import type { ModelFailure } from '../relay/failures'
 import type { Ground } from '../relay/routes'
 import { connectModels } from '../relay/walk'
+import { stored } from '../stored'
 import type { Vault } from './vault'
 
 const longestKey = 10_000
@@ -20,13 +22,14 @@ interface KeptModel {
   key: string
 }
 type KeptModels = Record<string, KeptModel>
+const readModels = membersOf(shape<KeptModel>(() => ({ displayName: '', modelId: '', service: '', key: '' })))
 
 /** Models that the user has at a service, with a key of their own. The page names one of them; key and address stay here. */
 export function ownModels(
   liveView: Hono,
   { secrets, usage, store, vault }: Pick<Ground, 'secrets' | 'usage' | 'store'> & { vault: Vault },
 ): void {
-  const read = (name: string): KeptModels => JSON.parse(secrets.use(name) ?? '{}')
+  const read = (name: string): KeptModels => stored(secrets.use(name), readModels) ?? {}
 
   /** Two pages may save at once, and each has read what was there before. */
   const change = store.transaction((name: string, work: (models: KeptModels) => KeptModels) => {

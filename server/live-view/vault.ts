@@ -1,12 +1,14 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Context, Hono, MiddlewareHandler } from 'hono'
+import { rowsLike } from '#core/readers'
 import { isPageOf, isSameSite, siteTyped } from '#rules/pages/saved-logins'
-import { isRecord, listOf, recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import type { LoginsListed, VaultOpened } from '#rules/wire/vault-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Ground } from '../relay/routes'
+import { stored } from '../stored'
 import { Refusal } from './refusal'
 
 /** The user's login at one site. The password goes from here into the site's own sign-in form, and nowhere else. */
@@ -28,6 +30,7 @@ export interface Vault {
   loginFor(context: Context, body: Record<string, unknown>, address: string): Login
 }
 
+const readLogins = rowsLike<Login>(() => ({ host: '', username: '', password: '' }))
 const tokenHolds = 10 * 60_000
 const mostLogins = 1000
 const longest = { username: 500, password: 1000 }
@@ -61,8 +64,8 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
   const nameOf = (context: Context, body: Record<string, unknown>) => nameFor('logins', context, body)
 
   const read = (name: string): Login[] => {
-    const kept: unknown = safely(() => JSON.parse(secrets.use(name) ?? ''), [])
-    return listOf(kept).filter((login): login is Login => isRecord(login) && typeof login.password === 'string')
+    const logins = stored(secrets.use(name), readLogins) ?? []
+    return logins.filter(({ host, password }) => host && password)
   }
 
   /** Two pages may save at once, and each has read what was there before. */

@@ -1,5 +1,7 @@
+import { shape } from '#core/readers'
 import type { Surface } from '#studio/types'
 import type { Secrets } from '../secrets'
+import { stored } from '../stored'
 import { type Maker, makerAt } from './maker'
 
 export interface Makers {
@@ -10,15 +12,20 @@ export interface Makers {
   forget(kind: Surface): void
 }
 
+const readKept = shape<{ url: string; key: string; model: string; since?: number }>(() => ({
+  url: '',
+  key: '',
+  model: '',
+}))
 const secretOf = (kind: Surface) => `maker-${kind}`
 
 /** What was connected on the page takes the place of a provider whose key is there, never of what was named for this. */
 export function openMakers(secrets: Secrets, usual: Readonly<Record<Surface, Maker | null>>): Makers {
   return {
     of(kind) {
-      const kept = usual[kind]?.isSet ? null : secrets.use(secretOf(kind))
-      if (!kept) return usual[kind]
-      const { url, key, model, since } = JSON.parse(kept)
+      const kept = usual[kind]?.isSet ? null : stored(secrets.use(secretOf(kind)), readKept)
+      if (!kept?.url) return usual[kind]
+      const { url, key, model, since } = kept
       return { ...makerAt(kind, url, key, model), since }
     },
     isKept: (kind) => !usual[kind]?.isSet && secrets.has(secretOf(kind)),

@@ -7,6 +7,7 @@ import type { MediaRole, SettingValues, Surface } from '#studio/types'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import type { Store } from '../store'
+import { record, stored } from '../stored'
 import { openPictureFiles, type PictureFiles, type SentFile } from './files'
 import { absence, type Maker, modelFor, modelsOf, NotMade, nameOf, patience, things } from './maker'
 import { type Makers, openMakers } from './makers'
@@ -28,9 +29,10 @@ export function openPictures(store: Store, secrets: Secrets, settings: Settings)
   const makers = openMakers(secrets, settings.makers)
   const makerOf = (plane: Record<string, unknown>) => makers.of(surfaceOf(plane))
   const orders = openOrders(store, {
-    isFree: (plane) => makerOf(JSON.parse(plane))?.isOwn === true,
+    isFree: (plane) => makerOf(stored(plane, record) ?? {})?.isOwn === true,
     async make(text, job, signal) {
-      const plane: Record<string, unknown> = JSON.parse(text)
+      const plane = stored(text, record)
+      if (!plane) throw new NotMade('What was wanted can’t be read any more. Ask for it once more.')
       const maker = makerOf(plane)
       const made = await make(maker, files, plane, job, signal)
       const name = await files.keep(made, { isPassing: plane.isTemporary === true })

@@ -1,10 +1,12 @@
 import type { Context } from 'hono'
+import { shape } from '#core/readers'
 import { recordOf } from '#rules/record'
 import type { ConnectedModel, ModelRefused, ModelsOffered } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import { isKey, typedKey } from '#rules/wire/typed'
 import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'
+import { stored } from '../stored'
 import { readJson } from './body'
 import { taskFor } from './chat-request'
 import { type ModelFailure, whatHappened } from './failures'
@@ -17,8 +19,11 @@ const secret = 'model'
 
 /** The model that was connected on the page, with its key. */
 export function keptModel(secrets: Secrets): Leg | null {
-  const kept = secrets.use(secret)
-  return kept ? { id: LOCAL, ...JSON.parse(kept) } : null
+  const kept = stored(
+    secrets.use(secret),
+    shape(() => ({ url: '', key: '', model: '' })),
+  )
+  return kept?.url ? { id: LOCAL, ...kept } : null
 }
 
 /** Whoever has started Vexora without a model connects one here, and it answers from the next message on. */

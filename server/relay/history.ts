@@ -15,8 +15,14 @@ export const history: Capability = (relay, { store }) => {
       primary key (key, id)
     ) without rowid`,
   ])
-  const all = store.prepare<[string], { id: string; blob: string }>('select id, blob from history where key = ?')
-  const one = store.prepare<[string, string], { blob: string }>('select blob from history where key = ? and id = ?')
+  // A damaged one would make the answer unreadable, and so hide all others. Its device stores it anew.
+  const isWhole = 'json_valid(blob)'
+  const all = store.prepare<[string], { id: string; blob: string }>(
+    `select id, blob from history where key = ? and ${isWhole}`,
+  )
+  const one = store.prepare<[string, string], { blob: string }>(
+    `select blob from history where key = ? and id = ? and ${isWhole}`,
+  )
   const put = store.prepare('insert or replace into history (key, id, blob) values (?, ?, ?)')
   const remove = store.prepare('delete from history where key = ? and id = ?')
 

@@ -1,8 +1,10 @@
 import type { Context } from 'hono'
+import { membersOf, text } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { addressOfPage, apartAddress, isOwnHost } from '../entry'
 import { relayAddress } from '../site/facts'
+import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import { readJson } from './body'
@@ -74,7 +76,7 @@ function openPages({ store }: Ground) {
     /** One of them by its name, or else the first. */
     get(id: string, name: string): string | null {
       const found = get.get(id)
-      const others: Record<string, string> = found ? JSON.parse(found.pages) : {}
+      const others = stored(found?.pages, membersOf(text)) ?? {}
       return Object.hasOwn(others, name) ? others[name]! : (found?.html ?? null)
     },
   }

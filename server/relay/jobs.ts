@@ -3,6 +3,7 @@ import { cut, messageOf, textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import type { JobResult, JobRow, JobStatus, JobToDo } from '#rules/wire/task-routes'
 import type { Store } from '../store'
+import { record, stored } from '../stored'
 import { keepTable } from '../tables'
 import type { Owner } from './task-rows'
 
@@ -224,7 +225,7 @@ export function openJobs(store: Store): Jobs {
   }
 }
 
-const payloadOf = ({ payload }: Row) => JSON.parse(payload) as Record<string, unknown>
+const payloadOf = ({ payload }: Row) => stored(payload, record) ?? {}
 
 function jobOf(row: Row): Job {
   const { id, install, user, type } = row

@@ -1,9 +1,9 @@
-import type { PushSubscription } from 'web-push'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { askerOf } from './asker'
 import { readJson } from './body'
 import type { News } from './push-words'
+import { readSubscription } from './pushes'
 import type { Capability } from './routes'
 
 /** For whoever subscribes: push services take messages of ours alone. */
@@ -39,14 +39,6 @@ export const pushDevices: Capability = (relay, { pushes }) => {
     const ok = pushes.announce({ about, news: { what, text: textOf(body), chatId: textOf(chatId) } }, devices)
     return context.json({ ok })
   })
-}
-
-function readSubscription(value: unknown): PushSubscription | null {
-  const { endpoint, keys } = recordOf(value)
-  const { p256dh, auth } = recordOf(keys)
-  const isWhole = typeof endpoint === 'string' && typeof p256dh === 'string' && typeof auth === 'string'
-  if (!isWhole || endpoint.length > 2000 || !URL.canParse(endpoint) || !endpoint.startsWith('https:')) return null
-  return { endpoint, keys: { p256dh: cut(p256dh, 200), auth: cut(auth, 100) } }
 }
 
 const siteOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).origin : '')

@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { shape } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
+import { record, stored } from '../stored'
 import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
@@ -41,7 +43,7 @@ export const push: Capability = (relay, { store, pushes }) => {
     if (!found) return context.json({ ok: false, error: 'This notification has been fetched, or is gone.' }, 404)
     markFetched.run(token)
     pushes.shown(token)
-    return context.body(`{"ok":true,"notification":${found.notification}}`, 200, { 'Content-Type': 'application/json' })
+    return context.json({ ok: true, notification: stored(found.notification, record) })
   })
 
   relay.post('/push/action', async (context) => {
@@ -70,8 +72,10 @@ export function keepNotification(store: Store, notification: Notification): stri
 export function notificationOf(store: Store, token: string): Notification | null {
   prepare(store)
   const find = store.prepare<[string], string>('select notification from notifications where token = ?').pluck()
-  const found = find.get(token)
-  return found ? (JSON.parse(found) as Notification) : null
+  return stored(
+    find.get(token),
+    shape<Notification>(() => ({ title: '', body: '' })),
+  )
 }
 
 export function isFetched(store: Store, token: string): boolean {

@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto'
 import { generateRequestDetails, generateVAPIDKeys, type PushSubscription, type VapidKeys } from 'web-push'
+import { membersOf, text } from '#core/readers'
+import { recordOf } from '#rules/record'
+import { cut } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import { type Fetched, guardedFetch } from '../outside/guarded'
 import type { Secrets } from '../secrets'
 import type { Store } from '../store'
+import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { isFetched, keepNotification, notificationOf } from './push'
 import { type News, notificationFor } from './push-words'
@@ -102,7 +106,8 @@ export function openPushes(store: Store, secrets: Secrets, send: Send = sendNow)
   )
   const dropDevice = store.prepare<[string]>('delete from subscriptions where install = ?')
   const dropEndpoint = store.prepare<[string, string]>(
-    "delete from subscriptions where install <> ? and json_extract(subscription, '$.endpoint') = ?",
+    `delete from subscriptions
+     where install <> ? and iif(json_valid(subscription), json_extract(subscription, '$.endpoint'), '') = ?`,
   )
   const one = store.prepare<[string], StoredDevice>('select * from subscriptions where install = ?')
   const mine = store.prepare<[string, string], StoredDevice>(
@@ -128,11 +133,11 @@ export function openPushes(store: Store, secrets: Secrets, send: Send = sendNow)
   async function deliver(row: Row): Promise<void> {
     const { token, install, tries } = row
     const about = row.about.split(' ')
-    const device = one.get(install)
+    const device = one.all(install).flatMap(deviceOf)[0]
     const notification = notificationOf(store, token)
     const isNeedless = !device || !notification || isFetched(store, token) || wanted.get(about[0]!)?.(about) === false
     if (isNeedless) return void close.run(token)
-    const { subscription, site } = deviceOf(device)
+    const { subscription, site } = device
     const { title, body, url = '' } = notification
     // Phones that know this form show it even when our own code doesn't run.
     const plain = { web_push: 8030, notification: { title, body, navigate: `${site}/${url}` } }
@@ -194,7 +199,7 @@ export function openPushes(store: Store, secrets: Secrets, send: Send = sendNow)
       subscribe.run({ ...device, subscription: JSON.stringify(device.subscription) })
     },
     unsubscribe: (install) => void dropDevice.run(install),
-    devicesOf: ({ install, user }) => mine.all(install, user).map(deviceOf),
+    devicesOf: ({ install, user }) => mine.all(install, user).flatMap(deviceOf),
     announce({ about, news, at = Date.now() }, devices) {
       forget.run(Date.now() - rememberedMs)
       const tell = store.transaction(() => {
@@ -222,15 +227,24 @@ interface StoredDevice extends Omit<Device, 'subscription'> {
   subscription: string
 }
 
-const deviceOf = (device: StoredDevice): Device => ({
-  ...device,
-  subscription: JSON.parse(device.subscription) as PushSubscription,
-})
+export function readSubscription(value: unknown): PushSubscription | null {
+  const { endpoint, keys } = recordOf(value)
+  const { p256dh, auth } = recordOf(keys)
+  const isWhole = typeof endpoint === 'string' && typeof p256dh === 'string' && typeof auth === 'string'
+  if (!isWhole || endpoint.length > 2000 || !URL.canParse(endpoint) || !endpoint.startsWith('https:')) return null
+  return { endpoint, keys: { p256dh: cut(p256dh, 200), auth: cut(auth, 100) } }
+}
+
+/** None where its subscription can't be read. */
+function deviceOf(device: StoredDevice): Device[] {
+  const subscription = stored(device.subscription, readSubscription)
+  return subscription ? [{ ...device, subscription }] : []
+}
 
 /** Made by the first start. With others, every device would have to ask anew. */
 function keysIn(secrets: Secrets): VapidKeys {
-  const kept = secrets.use(keysName)
-  if (kept) return JSON.parse(kept) as VapidKeys
+  const kept = stored(secrets.use(keysName), membersOf(text))
+  if (kept?.publicKey && kept.privateKey) return { publicKey: kept.publicKey, privateKey: kept.privateKey }
   const made = generateVAPIDKeys()
   secrets.put(keysName, JSON.stringify(made))
   return made

@@ -1,7 +1,9 @@
 import { randomInt } from 'node:crypto'
+import { shape } from '#core/readers'
 import { isRecord } from '#rules/record'
 import { DAY_MS } from '#rules/time/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
+import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability, Ground } from './routes'
@@ -31,12 +33,13 @@ function openShelf({ store }: Ground) {
       return id
     },
     get(id: string): SharedChat | null {
-      const found = get.get(id, Date.now())
-      return found ? JSON.parse(found.chat) : null
+      return stored(get.get(id, Date.now())?.chat, readShared)
     },
     remove: (id: string) => remove.run(id).changes > 0,
   }
 }
+
+const readShared = shape<SharedChat>(() => ({ title: '', messages: [], notice: '' }), ['messages'])
 
 const signs = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
 

@@ -1,4 +1,5 @@
 import { isRecord } from '#rules/record'
+import { record, stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import { readJson } from './body'
@@ -39,7 +40,7 @@ export const shellRecords: Capability = (relay, { store }) => {
     const { install } = askerOf(context)
     if (!install) return context.json(refusal, 401)
     const found = get.get(install, context.req.param('chatId'))
-    return context.json({ ok: true, session: found ? JSON.parse(found.record) : null })
+    return context.json({ ok: true, session: stored(found?.record, record) })
   })
 
   relay.delete('/api/sessions/:chatId', (context) => {

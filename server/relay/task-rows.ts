@@ -1,6 +1,7 @@
 import { cut } from '#rules/text'
 import { describeRule, isOnce, type StoredRule } from '#rules/time/schedule'
-import type { DueTask, FullTask, TaskRow } from '#rules/wire/task-routes'
+import type { DueTask, FullTask, TaskRow, TaskRuns } from '#rules/wire/task-routes'
+import { record, stored } from '../stored'
 
 /** Whose tasks: those of a device, and of the devices that are paired with it. */
 export interface Owner {
@@ -15,7 +16,7 @@ export interface FiredTask extends FullTask, Owner {
   untold: string
 }
 
-export interface Row extends Owner {
+export interface Row extends Owner, TaskRuns {
   id: string
   localId: string
   kind: string
@@ -39,12 +40,6 @@ export interface Row extends Owner {
   /** The user knows of this firing. */
   isKnown: number
   result: string
-  status: string
-  lastResult: string
-  lastRun: number
-  runs: number
-  failCount: number
-  missedAt: number
   /** Higher than that of every earlier change. */
   change: number
 }
@@ -85,8 +80,8 @@ create index if not exists tasksByUser on tasks (user);
 create index if not exists tasksByTime on tasks (nextFire);
 create index if not exists tasksByChange on tasks (change)`
 
-export const ruleOf = (row: Row) => JSON.parse(row.rule) as StoredRule | null
-const extraOf = (row: Row) => JSON.parse(row.extra) as Record<string, unknown>
+export const ruleOf = (row: Row): StoredRule | null => stored(row.rule, record)
+const extraOf = (row: Row) => stored(row.extra, record) ?? {}
 const chatOf = (row: Row) => String(extraOf(row).chatId ?? '')
 const setOf = (row: Row) => String(extraOf(row).set ?? '')
 /** A promise stays open until the user says that it is kept. */

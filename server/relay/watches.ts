@@ -1,8 +1,9 @@
+import { membersOf, shape, text } from '#core/readers'
 import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { isInbox } from '#rules/time/auto-replies'
-import { newsIn, type ServiceWatch, type Stand, serviceWatchIn, standOf } from '#rules/time/service-watches'
+import { newsIn, type ServiceWatch, serviceWatchIn, standOf } from '#rules/time/service-watches'
 import {
   lookAgain,
   type PageSeen,
@@ -13,6 +14,7 @@ import {
 } from '#rules/time/watches'
 import type { WatchLook } from '#rules/wire/task-routes'
 import { openLooks } from '../outside/look'
+import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import { openAutoReplies } from './auto-replies'
@@ -21,6 +23,7 @@ import type { Capability } from './routes'
 import type { Run } from './schedule'
 import type { FiredTask } from './task-rows'
 
+const readMemory = shape<WatchMemory>(() => ({ price: '', stock: '', lines: [], noise: [], failures: 0 }))
 const rememberedMs = 90 * 24 * 60 * 60 * 1000
 
 /**
@@ -58,14 +61,14 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     return { ...seen, page }
   }
 
-  const memoryOf = (id: string) => safely(() => JSON.parse(find.get(id)?.memory ?? 'null') as WatchMemory | null, null)
+  const memoryOf = (id: string) => stored(find.get(id)?.memory, readMemory)
 
   /** The first look only takes note of what is there. A service that doesn't answer is asked again the next time. */
   async function lookInto(watch: ServiceWatch, id: string, install: string, untold: string): Promise<Run> {
     const { service, op, params } = watch
     const answer = await connectors.call({ install, service, op, params })
     if (!answer.ok) return untold ? { tells: true, result: untold } : { tells: false }
-    const before = safely(() => JSON.parse(find.get(id)?.memory ?? 'null') as Stand | null, null)
+    const before = stored(find.get(id)?.memory, membersOf(text))
     const now = standOf(watch, answer.result)
     // What has been seen once is no news when it comes back.
     const kept = watch.change === 'any' ? { ...before, ...now } : now

@@ -59,8 +59,19 @@ export interface FullTask {
   nextFire: number | null
 }
 
+/** How a task has gone so far. */
+export interface TaskRuns {
+  /** "paused" by the relay itself after failures, "missed" for a one-off that nobody was there for; else empty. */
+  status: string
+  lastResult: string
+  lastRun: number
+  runs: number
+  failCount: number
+  missedAt: number
+}
+
 /** GET `/scheduler/tasks` gives `{ok, tasks, closed}`. */
-export interface TaskRow {
+export interface TaskRow extends TaskRuns {
   id: string
   localId: string
   /** The device that asks has made it, and no other one. */
@@ -76,13 +87,6 @@ export interface TaskRow {
   set: string
   firedAt: number | null
   nextFire: number | null
-  /** "paused" by the relay itself after failures, "missed" for a one-off that nobody was there for; else empty. */
-  status: string
-  lastResult: string
-  lastRun: number
-  runs: number
-  failCount: number
-  missedAt: number
 }
 
 /** A task that is over: told for the last time, or deleted, perhaps from another device. */
