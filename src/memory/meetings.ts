@@ -98,7 +98,8 @@ function linesOf(text: string): string[] {
   return pieces.map((line) => cut(line.trim(), longest.line)).filter(Boolean)
 }
 
-function attendeesIn(text: string): string[] {
+/** Those that a line names who were there. */
+export function attendeesIn(text: string): string[] {
   const names = text.split('\n').flatMap((line) => present.exec(line.trim())?.[1]?.split(/[,、，;]/) ?? [])
   return [...new Set(names.map((name) => cut(name.trim().replace(/\.$/, ''), longest.title)).filter(Boolean))].slice(
     0,

@@ -115,7 +115,9 @@ function drawCommitments({ query, holds }: Search): Markup {
   return (
     settingGroup('', rows) ??
     emptyLine(
-      query ? `No commitment has “${query}”.` : 'No commitments yet — say “track …” in a chat, and it stands here.',
+      query
+        ? `No commitment has “${query}”.`
+        : 'No commitments yet — say “Add … to my tasks” in a chat, and it stands here.',
     )
   )
 }

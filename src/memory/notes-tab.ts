@@ -39,7 +39,7 @@ export function drawNotes({ query, holds }: Search): (Markup | null)[] {
   return [
     query ? null : drawForm(),
     notes.length === 0
-      ? emptyLine(query ? `No note has “${query}”.` : 'No notes yet — write one above, or say “note that …” in a chat.')
+      ? emptyLine(query ? `No note has “${query}”.` : 'No notes yet — write one above, or say “Note: …” in a chat.')
       : settingGroup('Notes', rows),
     settingGroup(
       'Thrown away',

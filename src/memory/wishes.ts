@@ -1,8 +1,10 @@
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { knownAs } from '#memory/known-as'
 import { logOrder, logQuestion } from '#memory/log-words'
+import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
 import { pointsBack } from '#rules/asks/pointing'
@@ -146,6 +148,28 @@ const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>
 /** "My Google Tasks" are none of the app's, and "Renew GitHub" may well stand on a list of its own. */
 const isKeptHere = ({ what = '' }: Found, message: string) => namesOutside(what) || !namesOutside(message)
 
+/** Whoever tells who was there speaks of the meeting that was asked for last. */
+function meetingAtHand(chat?: Chat): string {
+  const named = chat?.conv20?.lastUnderstanding20?.meeting105?.meeting ?? ''
+  return findRecords(state.meetings105.list, named)[0]?.title ?? state.meetings105.list[0]?.title ?? ''
+}
+
+/** The one whose title stands in the message. */
+const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
+
+/** "Record the meeting Project sync: we ship on Friday. Anna writes the notes." */
+function recordedIn(clause: string): { meeting: string; text: string } | null {
+  const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(clause) ?? []
+  const { pieces } = said(head)
+  const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  const at = pieces.findIndex(({ marks }) => marks.has('meeting'))
+  if (!first?.marks.has('count') || at < 0 || pieces[at - 1]?.marks.has('some')) return null
+  const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))
+  return { meeting: title ? head.slice(title.start).trim() : '', text }
+}
+
+const meetingWays = { record: 'record', recap: 'recap', 'follow-up': 'follow_up' } as const
+
 export const wishes: Wish[] = [
   {
     name: 'list',
@@ -198,6 +222,30 @@ export const wishes: Wish[] = [
         ...(name && { course: courseOf(name)?.name }),
       },
     }),
+  },
+  {
+    name: 'meeting',
+    told: { title: 'title of a meeting', way: 'record what was said there, recap or follow-up' },
+    signs: ['meeting count', 'meeting keep', 'meeting before', 'meeting read'],
+    sure: ['*'],
+    isSure: (_, clause) =>
+      recordedIn(clause) !== null ||
+      (state.meetings105.list.length > 0 && attendeesIn(clause).length > 0) ||
+      (says(clause, 'before') && wantsWords(clause) && meetingIn(clause) !== undefined),
+    isMeant: (_, message) => says(message, 'meeting') || meetingIn(message) !== undefined,
+    isOrdered: () => true,
+    reads: ({ way = '' }) => !way.startsWith('record'),
+    order({ title, way = '' }, clause, chat) {
+      const recorded = recordedIn(clause)
+      if (recorded) return { intent: 'meeting_action', meeting105: { action: 'record', ...recorded } }
+      if (attendeesIn(clause).length > 0)
+        return {
+          intent: 'meeting_action',
+          meeting105: { action: 'record', meeting: meetingAtHand(chat), text: clause },
+        }
+      const action = Object.entries(meetingWays).find(([said]) => way.startsWith(said))?.[1] ?? 'recap'
+      return { intent: 'meeting_action', meeting105: { action, meeting: title ?? meetingIn(clause)?.title } }
+    },
   },
   {
     name: 'log',
@@ -260,8 +308,18 @@ export const wishes: Wish[] = [
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
     signs: ['goal'],
-    sure: ['turn? goal : what', 'what and turn goal', 'what turn goal'],
-    isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
+    sure: [
+      'turn? goal : what',
+      'what and turn goal',
+      'what turn goal',
+      'put what onto goal! put?',
+      'what onto goal! put',
+    ],
+    // "Add 10 km to my goal" is progress.
+    isSure: (found, clause) =>
+      !pointsBack(found.what ?? '') &&
+      isApart(found, clause) &&
+      (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
     order: ({ what = '' }) =>
       what === 'show'
         ? { intent: 'goal_action', goal104: { action: 'list' } }
@@ -284,7 +342,7 @@ export const wishes: Wish[] = [
       (count ?? watch) === undefined ||
       (!pointsBack(what) &&
         !metricNamed(what) &&
-        !says(what, 'site', 'accounts') &&
+        !says(what, 'site', 'accounts', 'meeting') &&
         !flightIn(what) &&
         isOnItsWay(what)),
     order: ({ what }) => ({

@@ -17,6 +17,8 @@ export interface ReplyOption {
   text: string
   /** What it then stands for, so that nobody has to read it. */
   order?: unknown
+  /** The message only asks for a yes, and this is what it means. */
+  isYes?: boolean
 }
 
 /** The part to put on the message; a message whose options are all unusable is posted without any. */
@@ -47,5 +49,7 @@ function readOption(raw: unknown): ReplyOption[] {
   if (!isRecord(raw)) return []
   const text = cut(textOf(raw.text ?? raw.label).trim(), MAX_TEXT104)
   const label = cut((textOf(raw.label) || text).trim(), MAX_LABEL104)
-  return text ? [{ label: label || text, text, ...(isRecord(raw.order) && { order: raw.order }) }] : []
+  if (!text) return []
+  const meaning = { ...(isRecord(raw.order) && { order: raw.order }), ...(raw.isYes === true && { isYes: true }) }
+  return [{ label: label || text, text, ...meaning }]
 }

@@ -65,8 +65,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     return { label: offer, text: offer, order: deedOf({ ...order, clause: text }, chat).understanding }
   })
   if (offers.length > 0) {
+    // Below an answer, "OK" may be said to that.
+    const isAsked = !answer.content && offers.length === 1
     answer.content ||= 'Shall I do this for you?'
-    Object.assign(answer, createOptions104(offers))
+    Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
   }
   return 'next'
 }
@@ -103,5 +105,8 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const beside = isOne ? likelyBeside(done, text, chat) : []
   if (beside.length === 0) return first
   const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
-  return { ...first, orders: [...first.orders, ...orders] }
+  // Many a model only says the same once more.
+  const isNew = ({ wish, found }: Reply['orders'][number]) =>
+    wish !== done!.wish || JSON.stringify(found) !== JSON.stringify(done!.found)
+  return { ...first, orders: [...first.orders, ...orders.filter(isNew)] }
 }

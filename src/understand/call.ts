@@ -26,7 +26,7 @@ import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { commandTurn, untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { VAULT_FOCUS } from '#understand/instructions'
-import { ownAnswer } from '#understand/own-answers'
+import { ownAnswer, typedButton } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
@@ -112,6 +112,9 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     const vault_query = { operation: 'LIST', asks_for_secret: false } as const
     return as('vault_query', { vault_query, what_user_wants: logins.wish })
   }
+  const button = now.files.length > 0 ? null : typedButton(now.text.trim(), now.chat)
+  const asPressed = button && readAlone({ ...now, text: button }, generation)
+  if (asPressed) return { ...asPressed, deeds: asPressed.deeds ?? [{ text: button, ...asPressed }] }
   const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
   if (pressed) return as(pressed.intent, pressed)
   const words = read(respelled(own), now.chat)

@@ -1,5 +1,9 @@
+import { statedNow } from '#builder/requirements'
+import { canBuild } from '#builder/wishes'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { bare } from '#rules/asks/order-words'
+import { saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
@@ -69,15 +73,38 @@ const orders: readonly [
   ],
 ]
 
+const buttonsOf = ({ messages }: Chat) =>
+  messages.findLast(({ role }) => role === 'assistant')?.options104?.options ?? []
+
 /** A button below the last answer says what its words stand for. */
-function offered(text: string, { messages }: Chat): Wish | null {
-  const options = messages.findLast(({ role }) => role === 'assistant')?.options104?.options ?? []
-  return (options.find((option) => option.text === text)?.order as Wish | undefined) ?? null
+function offered(text: string, chat: Chat): Wish | null {
+  return (buttonsOf(chat).find((option) => option.text === text)?.order as Wish | undefined) ?? null
+}
+
+/**
+ * What a button would have sent whose words were typed instead, or which a plain yes means: "create it anyway", and the
+ * name of the goal after "Which goal do you mean?"
+ */
+export function typedButton(text: string, chat: Chat): string | null {
+  const buttons = buttonsOf(chat)
+  if (buttons.some((button) => button.text === text)) return null
+  const said = bare(text, true)
+  const meant = buttons.find(({ label }) => said && bare(label, true) === said) ?? buttons.find(({ isYes }) => isYes)
+  if (!meant) return null
+  return bare(meant.label, true) === said || saysYes(text) ? meant.text : null
+}
+
+/** An idea is described already, so it is built like anything that the user has said. */
+export function orderToBuild(idea: string, chat: Chat): Wish {
+  const [title = ''] = idea.split('\n')
+  return { intent: 'build_request', what_user_wants: title, requirements: [statedNow(chat, 'purpose', idea)] }
 }
 
 export function ownAnswer(text: string, chat: Chat): Wish | null {
   const order = offered(text, chat)
   if (order) return order
+  const [, idea] = /^Build this idea: (\S[\s\S]*)$/.exec(text) ?? []
+  if (idea && canBuild()) return orderToBuild(idea, chat)
 
   const before = chat.conv20?.lastUnderstanding20 ?? null
   for (const [pattern, wish] of orders) {

@@ -1,3 +1,4 @@
+import { canBuild } from '#builder/wishes'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
@@ -7,7 +8,17 @@ import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { behindOrder, isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
+import {
+  behindOrder,
+  isSure,
+  keep,
+  listing,
+  offer,
+  ownWords,
+  refuseInTemporary,
+  theOne,
+} from '#understand/branches/records'
+import { orderToBuild } from '#understand/own-answers'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['idea105']>
@@ -70,11 +81,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     })
   },
   build(idea, _, chat) {
-    const plan = composeBuild105(idea).slice(0, 500)
-    return say(
-      chat,
-      `Here is what building "${idea.title}" would mean:\n${plan}\nSay "build it" and I will draw up the plan.`,
-    )
+    const plan = composeBuild105(idea)
+    const line = `Here is what building "${idea.title}" would mean:\n${plan.slice(0, 500)}`
+    if (!canBuild()) return say(chat, line)
+    const order = orderToBuild([idea.title, idea.body].filter(Boolean).join('\n\n'), chat)
+    const build = { label: 'Build it', text: 'Build it', order, isYes: true }
+    return offer(chat, `${line}\nSay "build it" and I will draw up the plan.`, [build])
   },
   async publish(idea, _, chat) {
     const address = publicAddress(idea)

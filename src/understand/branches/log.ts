@@ -27,6 +27,8 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (action === 'log') return log(asked, what)
   if (action === 'sum') {
     const metric = metricNamed(what)
+    // "I spend 300 a month, is that normal?" asks nothing of what is logged.
+    if (!logQuestion(text) && !what) return { handled: false }
     const question = logQuestion(text) ?? { metric, about: metric ? '' : what, period: periodIn(text, today()) }
     return say(chat, answerFrom(lifeLog98List(), question))
   }

@@ -3,7 +3,14 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
-import { composeFollowUp105, isEmptyRecap, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
+import {
+  attendeesIn,
+  composeFollowUp105,
+  isEmptyRecap,
+  mostMeetings,
+  recapParts,
+  recordMeeting,
+} from '#memory/meetings'
 import { folded } from '#memory/words'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
@@ -55,7 +62,9 @@ function onThatDay(message: string, name: string): Meeting[] {
 /** In the words of the user: what a model makes of them may be shorter than what was decided. */
 async function record({ chat, text: message }: Asked, { meeting = '', text = '' }: Wish): Promise<Dispatch> {
   const isVerbatim = text && folded(message).includes(folded(text))
-  const said = behindOrder(message) || (isVerbatim ? text : message.trim())
+  const written = behindOrder(message) || (isVerbatim ? text : message.trim())
+  // "Attendees: Anna, Ben" is no order with its text behind it.
+  const said = attendeesIn(message.trim().split('\n')[0]!).length > 0 ? message.trim() : written
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)
   const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayInWords(today)}`

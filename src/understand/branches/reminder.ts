@@ -112,7 +112,7 @@ async function rulesFor(
     schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...times } },
     timeFromWords: true,
   }
-  const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order }
+  const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order, isYes: true }
   return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [yes])
 }
 

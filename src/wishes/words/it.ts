@@ -163,4 +163,6 @@ export const it = {
   reply: `rispondere, rispondi, risposta`,
   figures: `numeri, cifre`,
   run: `esegui, lancia`,
+  callsYou: `chiamati, il tuo nuovo nome è, ora ti chiami, cambia il tuo nome in`,
+  callYou: `ti chiamo, ti chiamerò, chiamarti`,
 }

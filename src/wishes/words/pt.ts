@@ -163,4 +163,6 @@ export const pt = {
   reply: `responder, responde, responda, resposta`,
   figures: `números`,
   run: `executa, roda, execute`,
+  callsYou: `seu novo nome é, teu novo nome é, agora você se chama, mude seu nome para, muda o teu nome para`,
+  callYou: `vou te chamar, vou chamar-te, te chamar, chamar-te`,
 }

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import '#builder/offers'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isUnderstanding } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+/** Says one after the other, and gives what was answered to the last. No model understands any of it. */
+async function talk(...texts: readonly string[]): Promise<string> {
+  around.models.when(() => true, 'Plain words.')
+  for (const text of texts) await around.say(text, openChat()?.id)
+  return openChat()!.messages.at(-1)!.content
+}
+
+test.each([
+  ['Change your name to Max', 'Max'],
+  ['Dein neuer Name ist Otto', 'Otto'],
+  ['你的新名字是小明', '小明'],
+  ['Change your name to something nicer', ''],
+  ['Why do people call you that?', ''],
+])('"%s" calls the assistant "%s"', async (text, name) => {
+  await talk(text)
+  expect(state.assistantName76).toBe(name)
+})
+
+test('a button whose words are typed does what it would have done, and so does a yes to its question', async () => {
+  const goals = () => state.goals104.list.map(({ title }) => title).sort()
+  await talk('Add learn piano to my goals', 'Add learn the piano to my goals')
+  expect(goals()).toEqual(['Learn piano'])
+  await talk('Thanks', 'create it anyway')
+  expect(goals()).toEqual(['Learn piano'])
+  await talk('Add learn the piano to my goals', 'Create it anyway!')
+  expect(goals()).toEqual(['Learn piano', 'Learn the piano'])
+})
+
+test('an idea is built after a yes', async () => {
+  await around.connect({ MODEL_KEY: 'key' })
+  await talk('Idea: an app that waters plants')
+  const wish = { intent: 'idea_action', what_user_wants: 'build it', idea105: { action: 'build' } }
+  around.models.when(isUnderstanding, { json: wish })
+  await around.say('Build that idea of mine', openChat()!.id)
+  await around.say('ok', openChat()!.id)
+  expect(openChat()!.conv20?.lastUnderstanding20).toMatchObject({ intent: 'build_request' })
+})
+
+test('a meeting is recorded, completed and looked up in plain words', async () => {
+  const minutes = 'Record the meeting Project sync: we ship on Friday. Anna writes the notes.'
+  expect(await talk(minutes, 'Attendees: Anna, Ben', 'What did we decide in the project sync?')).toContain('Friday')
+  expect(state.meetings105.list).toMatchObject([{ title: 'Project sync', attendees: ['Anna', 'Ben'] }])
+  expect(await talk('What did we decide about dinner?')).toBe('Plain words.')
+})
