@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { decisionOn, keepNotification, type Notification } from '../server/relay/push'
 import { openStore, type Store } from '../server/store'
-import { type RunningApp, test } from './support/app'
+import { noConnection, type RunningApp, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 
 test.override({ keepsCopy: true })
@@ -89,6 +89,14 @@ test('a push that can’t be read still says that there is something', async ({ 
   await openWithWorker(page, app)
   await deliver(page, { t: 'unknown' })
   await expect.poll(() => shown(page)).toEqual([{ title: 'Vexora', body: 'Open Vexora to see your reminder.' }])
+})
+
+test('a push says what it is about also where the server is out of reach', async ({ page, app, expectError }) => {
+  expectError(noConnection)
+  await openWithWorker(page, app)
+  app.freeze()
+  await deliver(page, { t: 'unread', notification: { title: 'Reminder', body: 'Tea' } })
+  await expect.poll(() => shown(page)).toEqual([{ title: 'Reminder', body: 'Tea' }])
 })
 
 test('a press on a reminder opens its chat where the app is open, and what is being written there stays', async ({

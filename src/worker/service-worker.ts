@@ -15,6 +15,8 @@ const quietMs = 3000
 const retryMs = 20_000
 /** In milliseconds: a line may accept a request and then say nothing. */
 const patience = 3000
+/** The same for a notification: a browser ends a worker that shows none, and says something of its own. */
+const untilShown = 8000
 /** Each build has its own copy, since a page runs only with the scripts that were made with it. */
 const cacheName = `${anyCopy}web${VERSION.webVersion}-${__BUILD__}`
 
@@ -175,7 +177,9 @@ async function fetchNotification(push: PushMessageData | null): Promise<Record<s
   try {
     const token: unknown = push?.json().t
     if (typeof token !== 'string' || !token) return null
-    const response = await fetch(`${await relay()}/push/fetch?t=${encodeURIComponent(token)}`)
+    // Away from home nobody may say that there is no way there.
+    const signal = AbortSignal.timeout(untilShown)
+    const response = await fetch(`${await relay()}/push/fetch?t=${encodeURIComponent(token)}`, { signal })
     const answer = response.ok ? await response.json() : null
     if (answer?.ok !== true || !answer.notification || typeof answer.notification !== 'object') return null
     return { ...answer.notification, token }
@@ -213,7 +217,8 @@ function windows(): Promise<readonly WindowClient[]> {
 /** The site says where its relay is; without a connection the stored copy of that file does. */
 async function relay(): Promise<string> {
   const settings = absolute(siteFacts[0]!)
-  const response = await fetch(settings).catch(() => caches.match(settings))
+  const fresh = fetch(settings).catch(() => null)
+  const response = (await Promise.race([fresh, later(patience)])) ?? (await caches.match(settings))
   const address: string = response ? (await response.json()).relay : ''
   return absolute(address).replace(/\/+$/, '')
 }
