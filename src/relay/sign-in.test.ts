@@ -154,8 +154,9 @@ test('the tab that began a sign-in hears that it was refused in another one', as
   await start()
   notes = []
   endElsewhere()
-  localStorage.setItem('vexora_auth_done_v1', JSON.stringify({ ...account, at: Date.now() }))
-  window.dispatchEvent(new StorageEvent('storage', { key: 'vexora_auth_done_v1' }))
+  // A third tab has taken it out of the store already.
+  const newValue = JSON.stringify({ ...account, at: Date.now() })
+  window.dispatchEvent(new StorageEvent('storage', { key: 'vexora_auth_done_v1', newValue }))
   await vi.advanceTimersByTimeAsync(1000)
   expect([notes, connected.length > 0]).toEqual([[], true])
 })

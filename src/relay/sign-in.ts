@@ -6,6 +6,7 @@ import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { connInstallHeaders64 } from '#relay/install'
 import { consentText125 } from '#rules/records/consent'
+import { safely } from '#rules/text'
 
 /** The account as the relay has confirmed it. */
 export interface Account {
@@ -143,8 +144,11 @@ function hearOfRefusal({ oldValue, newValue }: StorageEvent): void {
 
 /** Takes up a sign-in that has ended in another tab. */
 function checkAuthReturn76(): boolean {
-  const done = readDevice(doneKey, (value) => (isRecord(value) ? value : null))
-  if (!done || !providers.includes(String(done.provider))) return false
+  return takeUp(readDevice(doneKey, (value) => value))
+}
+
+function takeUp(done: unknown): boolean {
+  if (!isRecord(done) || !providers.includes(String(done.provider))) return false
   removeDevice(doneKey)
   if (Date.now() - (count(done.at) ?? 0) > lastsMs) return false
   clearTimeout(window.__mauthTimer132)
@@ -169,7 +173,8 @@ export function watchSignIns(): void {
   checkAuthReturn76()
   window.addEventListener('focus', checkAuthReturn76)
   window.addEventListener('storage', (event) => {
-    if (event.key === doneKey) checkAuthReturn76()
+    // Every tab hears it, and a quicker one may have removed it from the store.
+    if (event.key === doneKey && event.newValue) takeUp(safely<unknown>(() => JSON.parse(event.newValue!), null))
     if (event.key === pendingKey) hearOfRefusal(event)
   })
   whenBack(checkAuthReturn76)
