@@ -14,6 +14,9 @@ test.each([
   ['Please raise the Key Budget at enter.pollinations.ai', true],
   ['FREE_LIMIT', true],
   ['free_limit is the name of the constant.', false],
+  ['{"error":{"code":"insufficient_quota"}}', true],
+  ['The error insufficient_quota means that your account has no credit left.', false],
+  ['The film reached its budget within a week.', false],
   ['Blue.', false],
   ['', false],
 ])('"%s" is a notice about an account: %s', (reply, expected) => {

@@ -9,19 +9,21 @@ import { anyOf } from '#rules/phrases'
 
 const notices = [
   POLLINATIONS_ACCOUNT,
-  'reached its budget',
+  'key has reached its budget',
   'raise the key budget',
   'api key used for this request',
-  'insufficient_quota',
   'anonymous users have reached the limit',
   'sign in to continue with long text',
 ].filter(Boolean)
+/** People ask what these mean, so they count only where nothing but an error came. */
+const bareError =
+  /^\W*(?:free_limit|insufficient_quota)\W*$|^(?:\s*\{|\W*(?:\w+ )?error(?: \d{3})?\s*[:–—-])[\s\S]*(?:free_limit|insufficient_quota)/i
 
 /** A service tells of its accounts and limits. */
 export function isProviderNotice66(reply: string): boolean {
   const start = reply.slice(0, 500)
   const folded = start.toLowerCase()
-  return start.includes('FREE_LIMIT') || notices.some((notice) => folded.includes(notice))
+  return bareError.test(start) || notices.some((notice) => folded.includes(notice))
 }
 
 const errorWords = anyOf(

@@ -1,7 +1,6 @@
 import { messageKey } from '#chats/message'
-import { POLLINATIONS_ACCOUNT } from '#core/config'
 import type { Chat, Message } from '#core/records'
-import { escapePattern } from '#rules/phrases'
+import { isProviderNotice66 } from '#models/reply-guards'
 
 declare module '#core/records' {
   interface Chat {
@@ -32,22 +31,13 @@ const kinds: [AnswerKind, RegExp][] = [
   ],
   ['repeat-warning', /that came back as a repeat of my last reply/i],
 ]
-const accountNotices = [
-  POLLINATIONS_ACCOUNT,
-  'reached its budget',
-  'raise the key budget',
-  'api key used for this request',
-  'FREE_LIMIT',
-  'insufficient_quota',
-]
-const providerNotice = new RegExp(accountNotices.map(escapePattern).join('|'), 'i')
 
 /** Tells an answer from the texts that services and the turn itself write in the place of one. */
 export function classifyLimitText177(text?: string | null): { kind: AnswerKind; code?: 'ANONYMOUS_LIMIT' } {
   const found = kinds.find(([, pattern]) => pattern.test(text ?? ''))?.[0]
   if (found === 'anonymous-limit') return { kind: found, code: 'ANONYMOUS_LIMIT' }
   if (found) return { kind: found }
-  return { kind: providerNotice.test((text ?? '').slice(0, 500)) ? 'provider-notice' : 'answer' }
+  return { kind: isProviderNotice66(text ?? '') ? 'provider-notice' : 'answer' }
 }
 
 /** How failures began before their messages said so themselves. */
