@@ -183,6 +183,25 @@ test('an answer is made anew in its place, and a failed message is sent again', 
   expect(await page.getByText("Couldn't send.").count()).toBe(0)
 })
 
+test('a document that is made anew leaves the former one a page back, also after a reload', async ({
+  page,
+  models,
+}) => {
+  models.reply('# Rain\n\nIt falls.', '# Snow\n\nIt lies.')
+  await page.goto('/')
+  await page.locator('#promptInput').fill('Make a PDF about the weather')
+  await page.keyboard.press('Enter')
+  const card = page.locator('.message.assistant .file-card')
+  await card.getByText('Rain.pdf').waitFor()
+  await page.getByRole('button', { name: 'Regenerate' }).click()
+  await card.getByText('Snow.pdf').waitFor()
+  await page.reload()
+  await card.getByText('Snow.pdf').waitFor()
+  await page.getByRole('button', { name: 'Previous answer version' }).click()
+  await card.getByText('Rain.pdf').waitFor()
+  await card.getByRole('button', { name: 'Download' }).waitFor()
+})
+
 test('whoever has scrolled up to read is left there, and whoever follows goes along', async ({ page }) => {
   const said = Array.from(
     { length: 90 },

@@ -1,7 +1,9 @@
 import { openMore } from '#chats/action-bar'
+import { showAnswer } from '#chats/answer-versions'
 import { startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
 import { switchVariant58 } from '#chats/message-versions'
+import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { quoteSelection20 } from '#chats/quote'
 import { addControls, addMarks, type Control, type Press } from '#chats/row-parts'
 import { takeBackWork } from '#chats/take-back'
@@ -248,13 +250,8 @@ function pager<Previous extends string, Next extends string>(
 }
 
 function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
-  const { answerVersions71: versions = [], answerSources71: sources, answerVersionIdx71: shown = 0 } = message
-  const next = shown + step
-  const text = versions[next]
-  if (text === undefined) return
-  message.answerVersionIdx71 = next
-  message.content = text
-  if (sources) message.sources = sources[next] ?? []
+  if (!showAnswer(message, (message.answerVersionIdx71 ?? 0) + step)) return
+  rehydratePdfCards185(chat)
   save(chat)
 }
 

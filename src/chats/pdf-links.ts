@@ -5,8 +5,9 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { trackBlob } from '#files/blobs'
 
-/** Each file is asked for once in the life of the page. */
-const asked = new WeakSet<Message>()
+/** By message: each file is asked for once in the life of the page, but when another version of an answer brings its own. */
+const asked = new WeakMap<Message, string | undefined>()
+const idOf = ({ pdfStoreId76, changedFile }: Message) => pdfStoreId76 || changedFile?.attachmentId20 || undefined
 
 const lostPdf = ({ pdfStoreId76, pdfBlobUrl, pdfStoreFailed76 }: Message) =>
   pdfStoreId76 && !pdfBlobUrl && !pdfStoreFailed76
@@ -17,15 +18,19 @@ const lostFile = ({ changedFile, fileBlobUrl, zipBlobUrl }: Message) =>
 export function rehydratePdfCards185(chat: Chat): void {
   const store = late.fileStore20
   if (!store) return
-  const lost = chat.messages.filter((message) => (lostPdf(message) || lostFile(message)) && !asked.has(message))
+  const lost = chat.messages.filter(
+    (message) => (lostPdf(message) || lostFile(message)) && asked.get(message) !== idOf(message),
+  )
   const links = lost.map((message) => {
-    asked.add(message)
+    const id = idOf(message)
+    asked.set(message, id)
     return guard(
       'Bringing back a file',
       async () => {
         const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
-        if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
         const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
+        if (idOf(message) !== id) return false
+        if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
         if (file) message[message.zipName ? 'zipBlobUrl' : 'fileBlobUrl'] = linkTo(file)
         return Boolean(text || file)
       },

@@ -80,6 +80,12 @@ test('a former state of this device brings back what is lost, and undoes no chan
 test.each<[string, Partial<Message>, Partial<Message>, string]>([
   ['the whole answer', { content: 'Half' }, { content: 'Half and half' }, 'Half and half'],
   ['an edit', { content: 'Long before' }, { content: 'Short', variants58: [{}, {}] as never }, 'Short'],
+  [
+    'a newer answer',
+    { content: 'Long before', imageUrl: 'a.png' },
+    { content: 'Short', answerVersions71: ['Long before', 'Short'], answerParts71: [{ imageUrl: 'a.png' }, {}] },
+    'Short',
+  ],
   ['what got through', { content: 'Same', sendState20: 'failed' }, { content: 'Same' }, 'Same'],
 ])('of one message, %s stands', (_, worse, better, content) => {
   for (const [here, there] of [

@@ -79,16 +79,19 @@ function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: t
   return rows
 }
 
-/** Of two states of one message the edited one stands, then the one that got through, then the longer one. */
+/** Of two states of one message the edited one stands, or that with the newer answer, then the one that got through, then the longer one. */
 function fuller(mine: Message, theirs: Message): Message {
-  const [own, other] = [mine, theirs].map(({ variants58, sendState20, content }) => [
-    variants58?.length ?? 0,
+  const [own, other] = [mine, theirs].map(({ variants58, answerVersions71, sendState20, content }) => [
+    variants58?.length ?? answerVersions71?.length ?? 0,
     sendState20 ? 0 : 1,
     content?.length ?? 0,
   ]) as [number[], number[]]
   const place = own.findIndex((value, index) => value !== other[index])
   if (place < 0 || own[place]! > other[place]!) return mine
   if (!theirs.sendState20) delete mine.sendState20
+  // What belongs to an earlier answer has left the message there.
+  const left = (theirs.answerParts71 ?? []).flatMap((part) => Object.keys(part)) as (keyof Message)[]
+  for (const name of left) if (!Object.hasOwn(theirs, name)) delete mine[name]
   return Object.assign(mine, theirs)
 }
 

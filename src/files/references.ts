@@ -7,8 +7,11 @@ import { fileStore20 } from '#files/store'
 import { releaseAttachmentZip20 } from '#files/zip'
 
 /** The message's own files and those of its earlier versions, which can be paged back to. */
-function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: string | null; zipKey?: string }> {
-  for (const { files = [], fileManifest20 = [], pdfStoreId76, changedFile, variants58 = [] } of messages) {
+function* filesIn(
+  messages: readonly Partial<Message>[],
+): Generator<{ attachmentId20?: string | null; zipKey?: string }> {
+  for (const message of messages) {
+    const { files = [], fileManifest20 = [], pdfStoreId76, changedFile, variants58 = [], answerParts71 = [] } = message
     yield* files
     yield* fileManifest20
     if (changedFile) yield changedFile
@@ -17,6 +20,7 @@ function* filesIn(messages: readonly Message[]): Generator<{ attachmentId20?: st
       yield* version.files
       yield* filesIn(version.tail)
     }
+    yield* filesIn(answerParts71)
   }
 }
 

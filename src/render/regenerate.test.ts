@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { showAnswer } from '#chats/answer-versions'
 import type { Chat, Message } from '#core/records'
 import { armRegen177, commitRegenCandidate177 } from '#render/regenerate'
 import { openPage } from '../../tests/support/page'
@@ -27,6 +28,24 @@ test('a new answer takes the old one’s place, which stays as its first version
   expect(answer).toMatchObject({ content: 'Wren', answerVersions71: ['Robin', 'Wren'], answerVersionIdx71: 1 })
   expect(answer.answerSources71).toEqual([[{ url: 'https://birds.example' }], []])
   expect(answer.truncated ?? answer.translation20 ?? chat.regenTarget177).toBeUndefined()
+})
+
+test('files and pictures go with the answer that brought them', () => {
+  Object.assign(answer, {
+    pdfName: 'Robin.pdf',
+    pdfStoreId76: 'robin',
+    reactions105: { counts: { heart: 1 }, mine: [] },
+  })
+  commitRegenCandidate177(chat, says('', { imageUrl: 'wren.png' }), question)
+  expect(answer).toMatchObject({ content: '', imageUrl: 'wren.png', reactions105: { counts: { heart: 1 } } })
+  expect(answer).not.toHaveProperty('pdfName')
+  // Read anew, as after a reload.
+  const stored = structuredClone(answer)
+  expect([showAnswer(stored, 0), showAnswer(stored, -1)]).toEqual([true, false])
+  expect(stored).toMatchObject({ content: 'Robin', pdfName: 'Robin.pdf', pdfStoreId76: 'robin' })
+  expect(stored).not.toHaveProperty('imageUrl')
+  showAnswer(stored, 1)
+  expect(stored).toMatchObject({ content: '', imageUrl: 'wren.png' })
 })
 
 test('an answer that is none leaves everything as it was, and the user is told', () => {

@@ -1,5 +1,5 @@
+import { addAnswer } from '#chats/answer-versions'
 import { messageKey, newMessageId20 } from '#chats/message'
-import type { Source } from '#chats/message-fields'
 import type { Chat, Message } from '#core/records'
 import { notify20 } from '#kit/notices'
 import { forgetSummaryOf } from '#models/summed-up'
@@ -38,34 +38,18 @@ export function commitRegenCandidate177(chat: Chat, answer: Message, question: M
   clearRegen177(chat)
   const turn = question && messageKey(question)
   if (target.turnMsgId20 && turn && target.turnMsgId20 !== turn) return false
-  if (isFailed(answer) || isFailureAnswer177(answer.content)) {
+  // One without a word is a picture or a file.
+  if (isFailed(answer) || (answer.content.trim() && isFailureAnswer177(answer.content))) {
     notify20('fail', 'That new reply did not come through — your previous answer is still there.')
     return true
   }
   const old = chat.messages.find((message) => messageKey(message) === target.id20)
   // Deleted or paged to another version meanwhile: what the user did last counts.
   if (!old || old.content !== target.content) return false
-  replace(chat, old, answer)
+  addAnswer(old, answer)
   old.turnId177 = turn || undefined
-  return true
-}
-
-function replace(chat: Chat, old: Message, answer: Message): void {
-  const copy = (sources?: Source[]) => [...(sources ?? [])]
-  const versions = [...(old.answerVersions71 ?? [old.content]), answer.content]
-  old.answerSources71 = [...(old.answerSources71 ?? [copy(old.sources)]), copy(answer.sources)]
-  old.answerVersions71 = versions
-  old.answerVersionIdx71 = versions.length - 1
-  old.content = answer.content
-  old.sources = answer.sources
-  if (answer.steps) old.steps = answer.steps
-  // What was thought before the old answer says nothing about the new one.
-  const { thinking129, startedAt83, firstWordAt } = answer
-  Object.assign(old, { thinking129, startedAt83, firstWordAt })
-  for (const mark of ['truncated', 'stopped', 'brokeOff'] as const) {
-    if (answer[mark]) old[mark] = true
-    else delete old[mark]
-  }
-  delete old.translation20
+  // What follows a turn finds its answer by this.
+  answer.id20 = old.id20
   forgetSummaryOf(chat, old)
+  return true
 }

@@ -1,7 +1,7 @@
 import { compactionThinking131 } from '#agents/fold-note'
+import { addAnswer } from '#chats/answer-versions'
 import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
-import type { Source } from '#chats/message-fields'
 import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
 import { maybeAutoTitleR6 } from '#chats/titles'
@@ -198,17 +198,8 @@ function tellPanel({ chat, message, answer }: AnsweringTurn): void {
 function amend({ chat, message, answer }: AnsweringTurn): void {
   const target = findMessage(chat, message?.amendTarget71)
   if (!message || !target || answer.failure) return
-  const copy = (sources?: Source[]) => [...(sources ?? [])]
-  const texts = [...(target.answerVersions71 ?? [target.content]), answer.content]
-  const sources = [...(target.answerSources71 ?? [copy(target.sources)]), copy(answer.sources)]
-  Object.assign(target, {
-    content: answer.content,
-    sources: copy(answer.sources),
-    answerVersions71: texts,
-    answerSources71: sources,
-    answerVersionIdx71: texts.length - 1,
-  })
-  delete target.translation20
+  // It speaks of the same files and pictures.
+  addAnswer(target, { ...target, content: answer.content, sources: answer.sources, translation20: undefined })
   message.hidden71 = true
   answer.hidden71 = true
   forgetSummaryOf(chat, target)
