@@ -33,9 +33,10 @@ const longestPieces = 3000
 
 /**
  * In milliseconds of silence: when the words are looked for, and when what was said is over. Each breath costs a question
- * then, so a service that is slow, or counts them, is asked only when it most likely is over.
+ * then, so a service that is slow, or counts them, is asked only when it most likely is over. A quick one writes while the
+ * pause still goes on.
  */
-const pauses = { quick: { ask: 200, full: 200 }, usual: { ask: 600, full: 700 }, open: 1200 }
+const pauses = { quick: { ask: 100, full: 200 }, usual: { ask: 600, full: 700 }, open: 1200 }
 const quickMs = 500
 /** Whoever ends a call after it has said all. */
 const breathMs = 300
@@ -57,7 +58,7 @@ export const lastSecond = (): Float32Array[] => [...latest]
 
 /** Records what somebody says until there is a pause that ends it, and has it written down. */
 export class Take implements Listening {
-  private asked: { stop: AbortController; heard: CallHeard | null } | null = null
+  private asked: { stop: AbortController; heard: CallHeard | null; isKept: boolean } | null = null
   private hasSpeech: boolean
   private silenceMs = 0
   private isOver = false
@@ -92,6 +93,7 @@ export class Take implements Listening {
     if (isSpeech && speechMs >= leastSpeechMs) this.goOn()
     this.silenceMs = silenceMs
     if (silenceMs >= this.pause().ask) this.ask()
+    if (silenceMs >= pauses.quick.full) this.keep()
     this.endWithPause()
   }
 
@@ -116,6 +118,7 @@ export class Take implements Listening {
     }
     this.listener.waits(true)
     this.ask()
+    this.keep()
     this.tell()
   }
 
@@ -144,7 +147,7 @@ export class Take implements Listening {
 
   private ask(): void {
     if (this.asked) return
-    const asked = { stop: new AbortController(), heard: null as CallHeard | null }
+    const asked = { stop: new AbortController(), heard: null as CallHeard | null, isKept: false }
     this.asked = asked
     const start = Date.now()
     void hearCallWords(this.pieces, asked.stop.signal).then(
@@ -156,6 +159,12 @@ export class Take implements Listening {
       },
       () => undefined,
     )
+  }
+
+  /** Not with each breath, as it is written to the disk. */
+  private keep(): void {
+    if (!this.asked || this.asked.isKept) return
+    this.asked.isKept = true
     holdSound(this.pieces)
   }
 
