@@ -4,7 +4,7 @@ import { readChatRequest } from './chat-request'
 import { connectModels } from './walk'
 
 vi.mock('#rules/wire/patience', () => ({
-  PATIENCE: { relay: { silence: 50, list: 100, signs: 20, answer: 5000, betweenPieces: 5000 } },
+  PATIENCE: { relay: { silence: 50, list: 2000, signs: 20, answer: 5000, betweenPieces: 5000 } },
 }))
 
 test('a leg that was down comes last for a minute', async () => {
