@@ -17,7 +17,7 @@ const notices = [
 ].filter(Boolean)
 /** People ask what these mean, so they count only where nothing but an error came. */
 const bareError =
-  /^\W*(?:free_limit|insufficient_quota)\W*$|^(?:\s*\{|\W*(?:\w+ )?error(?: \d{3})?\s*[:–—-])[\s\S]*(?:free_limit|insufficient_quota)/i
+  /^\W*(?:free_limit|insufficient_quota)(?: (?:reached|exceeded))?\W*$|^(?:\s*\{|\W*(?:\w+ )?error(?: \d{3})?\s*[:–—-])[\s\S]*(?:free_limit|insufficient_quota)/i
 
 /** A service tells of its accounts and limits. */
 export function isProviderNotice66(reply: string): boolean {
