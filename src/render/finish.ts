@@ -19,10 +19,14 @@ export function callouts68(markup: string): string {
   })
 }
 
-/** The marks of "C++ and Notepad++" stand behind a letter, and mean themselves. */
+const countsUp = /^(\w+)\b.+\b\1$|\s[a-z]$/s
+
+/** The marks of "C++ and Notepad++" stand behind a letter, and mean themselves, and so do those of "++i and i++". */
 export function underline68(markup: string): string {
   return inTextOnly(markup, (text) =>
-    text.replace(/(?<![\p{L}\p{N}+])\+\+(?!\s)([^+]+)(?<!\s)\+\+(?!\+)/gu, '<u>$1</u>'),
+    text.replace(/(?<![\p{L}\p{N}+])\+\+(?!\s)([^+]+)(?<!\s)\+\+(?!\+)/gu, (marked, words) =>
+      countsUp.test(words) ? marked : `<u>${words}</u>`,
+    ),
   )
 }
 

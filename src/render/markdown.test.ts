@@ -58,6 +58,7 @@ test.each([
     'name,height,weight\nAnn,170,120',
     '<table><tr><th>name</th><th>height</th><th>weight</th></tr><tr><td>Ann</td><td>170</td><td>120</td></tr></table>',
   ],
+  ['Flour, 500 g\nSugar, 200 g\nEggs, 3', '<p>Flour, 500 g<br>Sugar, 200 g<br>Eggs, 3</p>'],
   ['red, green\nblue, pink\nred, blue', '<p>red, green<br>blue, pink<br>red, blue</p>'],
   ['1. a,1\n2. b,2', '<ol><li>a,1</li><li>b,2</li></ol>'],
   [`a,1\n${'b'.repeat(81)},2`, `<p>a,1<br>${'b'.repeat(81)},2</p>`],
@@ -72,6 +73,7 @@ test.each([
   ['f(**kwargs), g(**opts)', '<p>f(**kwargs), g(**opts)</p>'],
   // Other marks
   ['++new++ in C++ and Notepad++, `++x++`', '<p><u>new</u> in C++ and Notepad++, <code>++x++</code></p>'],
+  ['++i is not i++, ++n or m++', '<p>++i is not i++, ++n or m++</p>'],
   ['~5 to ~10, ~~not~~', '<p>~5 to ~10, <del>not</del></p>'],
   // Links
   ['[x](tel:1) [y](ftp://a/b) [**z**](javascript:1)', '<p>x y z</p>'],

@@ -12,12 +12,14 @@ test.each([
   ['\\[\\frac{a}{b}\\] \\leftrightarrow', '(a/b) ↔'],
   ['Grades:\n\\text{Final Grade} = 0.6 \\times 80\n\n  so', 'Grades:\nFinal Grade = 0.6 × 80\n\n  so'],
   ['A \\leftrightarrow B \\le C', 'A ↔ B ≤ C'],
+  ['\\frac{1}{2} of 2^10, \\int and \\infty', '(1/2) of 2¹⁰, \\int and ∞'],
   ['`$a$` $b$', '`$a$` b'],
   // Money and names
   ['It costs $5.', 'It costs $5.'],
   ['A is $5 and B is $10.', 'A is $5 and B is $10.'],
   ['It costs 5$.', 'It costs 5$.'],
   ['$5-$10\n5$ here and 6$ there', '$5-$10\n5$ here and 6$ there'],
+  ['It is $10 here or 8$ there, or $12 and then 9$.', 'It is $10 here or 8$ there, or $12 and then 9$.'],
   ['\\$5 and \\$6', '\\$5 and \\$6'],
   ['$HOME and $PATH', '$HOME and $PATH'],
 ])('%j is read as %j', (text, plain) => {

@@ -138,11 +138,15 @@ function endOfInline(text: string, start: number): number {
   return inlineBody.test(text) && text[inlineBody.lastIndex] === '$' ? inlineBody.lastIndex : -1
 }
 
-/** "Between $5 and $10", "$5-$10", "5$ here and 6$ there", "$HOME and $PATH" hold no formula. */
+/** "Between $5 and $10", "$5-$10", "5$ here and 6$ there", "$10 or 8$", "$HOME and $PATH" hold no formula. */
 function isMoney(body: string, before = '', after = ''): boolean {
   if (/[\\^_{}]/.test(body.replaceAll('\\$', ''))) return false
   const leans = /^\s/.test(body) !== /\s$/.test(body)
-  return leans || /\d/.test(before) || (/^\d/.test(body) && /\d/.test(after))
+  return (
+    leans ||
+    /\d/.test(before) ||
+    (/^\d/.test(body) && (/\d/.test(after) || / [a-z]{2,} (?:.* )?\d[\d.,]*$/i.test(body)))
+  )
 }
 
 const symbols = Object.entries({
@@ -178,6 +182,9 @@ const symbols = Object.entries({
   ',': ' ',
   '!': '',
 })
+const signs = new Map(symbols)
+/** Whole names: the beginning of another one would leave letters behind. */
+const anyCommand = /\\([A-Za-z]+|[%,!])/g
 const superscripts = '⁰¹²³⁴⁵⁶⁷⁸⁹'
 const bareCommand = new RegExp(
   `\\\\(?:(?:text|frac|sqrt)\\s*\\{|(?:${symbols
@@ -218,8 +225,9 @@ function replaceCommands(text: string): string {
     .replace(/\\(?:left|right)(?!\w)/g, '')
     .replace(/\\frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '($1/$2)')
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, '√($1)')
-  for (const [name, sign] of symbols) plain = plain.replaceAll(`\\${name}`, sign)
-  return plain.replace(/\^(?:\{(\d+)\}|(\d))/g, (_, digits, digit) =>
-    (digits ?? digit).replace(/\d/g, (one: string) => superscripts[Number(one)]),
+  plain = plain.replace(anyCommand, (command, name) => signs.get(name) ?? command)
+  // Without braces only the first digit counts, but whoever writes 2^10 means more.
+  return plain.replace(/\^(?:\{(\d+)\}|(\d+))/g, (_, digits, bare) =>
+    (digits ?? bare).replace(/\d/g, (one: string) => superscripts[Number(one)]),
   )
 }

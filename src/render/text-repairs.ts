@@ -112,7 +112,9 @@ export function csvBlockToTable68(text: string, words: Words = new Words()): str
       row = fieldsOf(lines[start + rows.length] ?? '')
     }
     const end = start + Math.max(rows.length, 1)
-    const isTable = rows.slice(1).some(holdsNumber) && !(isSentence && holdsNumber(rows[0]!))
+    // No head: "Flour, 500 g"
+    const isRow = isSentence && rows[0]?.some((field) => /^\d/.test(words.show(field)))
+    const isTable = rows.slice(1).some(holdsNumber) && !isRow
     if (isTable) {
       const [first, ...body] = rows.map((fields) => showInRow(tableRow(fields.map(withoutBorders)), words))
       result.push(first!, tableRow(rows[0]!.map(() => '---')), ...body)
