@@ -130,7 +130,7 @@ function callMarkup(): Markup {
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
     <div class="call-next">${next()}</div>
     <div class="call-controls">
-      ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream), cameraHint())}
+      ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream), cameraHint(), cameraMark())}
       ${control('voiceSpeakerBtn43', 'Speaker', call.speakerOn43 ? 'speak' : 'speak-off', call.speakerOn43)}
       ${control('voiceMicBtn43', 'Microphone', call.micOn43 && !microphone.micFailed72 ? 'mic' : 'mic-off', call.micOn43 && !microphone.micFailed72)}
       ${control('voiceSettingsBtn43', 'Voice settings', 'settings')}
@@ -164,9 +164,18 @@ function next(): Markup | false {
 
 const cameraHint = () => (camera.stream ? 'Camera on — tap to turn it off' : 'Camera off — tap to turn it on')
 
-function control(id: string, label: string, sign: IconName, isOn?: boolean, hint: string = label): Markup {
+const cameraMark = () => (camera.isStarting ? html`disabled aria-busy="true"` : camera.isDenied && html`data-denied`)
+
+function control(
+  id: string,
+  label: string,
+  sign: IconName,
+  isOn?: boolean,
+  hint: string = label,
+  marks: Markup | false = false,
+): Markup {
   const pressed = isOn === undefined ? null : html`aria-pressed="${String(isOn)}"`
-  return html`<button type="button" id="${id}" class="call-control" data-call="${id}" title="${hint}" aria-label="${label}" ${pressed}>${icon(sign)}</button>`
+  return html`<button type="button" id="${id}" class="call-control" data-call="${id}" title="${hint}" aria-label="${label}" ${pressed} ${marks}>${icon(sign)}</button>`
 }
 
 /** The last turns, with the answer that is being written. The chat has all of it. */

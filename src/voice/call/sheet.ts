@@ -67,7 +67,7 @@ export function settingsSheet(): Markup {
           <section><h3>Voice</h3><div id="voiceList43" class="chips" role="group" aria-label="Choose a voice">${choices('voice-id', voices, voiceId43)}</div></section>
           <section><h3>Personality</h3><div id="voicePersonality43" class="chips" role="group" aria-label="Personality">${choices('voice-personality', ways, personality43)}</div></section>
           <section><h3>Voice Activation</h3><div class="chips" role="group" aria-label="Voice Activation">${choices('voice-activation', moments, activation43)}</div></section>
-          <section><h3><label for="voiceSpeed43">Voice Speed</label> <span id="voiceSpeedLabel43">${speedLabel(speed43)}</span></h3><input type="range" id="voiceSpeed43" class="slider" min="0.5" max="2" step="0.1" value="${speed43}" /></section>
+          <section><h3><label for="voiceSpeed43">Voice Speed</label> <span id="voiceSpeedLabel43">${speedLabel(speed43)}</span></h3><input type="range" id="voiceSpeed43" class="slider" min="0.5" max="2" step="0.1" value="${speed43}" /><p aria-hidden="true"><span>${speedLabel(slowest)}</span><span>${speedLabel(fastest)}</span></p></section>
           <section><h3>Output Device</h3><div id="voiceOutList43" class="chips" role="group" aria-label="Choose an output device">${outputs()}</div></section>
         </div>
       </div>
