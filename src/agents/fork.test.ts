@@ -29,8 +29,11 @@ test('a fork holds what was said up to there, and goes its own way', async () =>
   })
   state.chats.a = Object.assign(chat, { summary67: 'They greeted.', imported129: true, fileTainted: true })
   state.currentChatId = 'a'
+  const composer = document.querySelector<HTMLTextAreaElement>('#promptInput')!
+  composer.value = 'Half a thought'
 
   const id = await forkChat129('a', 2)
+  expect(composer.value).toBe('')
   const fork = openChat()!
   expect(fork).toMatchObject({
     id,

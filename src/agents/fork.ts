@@ -2,7 +2,7 @@ import { effectiveEffort129 } from '#agents/built-in'
 import { forkCount129 } from '#agents/forks'
 import { agent129 } from '#agents/records'
 import { copiedProject } from '#builder/delivery/copied-project'
-import { createChat, switchChat } from '#chats/chat'
+import { createChat, showDraft, switchChat } from '#chats/chat'
 import { messageKey } from '#chats/message'
 import { settleCopy } from '#chats/settle-copy'
 import { late } from '#core/late'
@@ -54,6 +54,8 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     if (attachmentId20) void late.fileStore20?.addRef?.(attachmentId20)
   }
   switchChat(fork.id)
+  // What was being written stays in the first chat.
+  showDraft(fork)
   return fork.id
 }
 

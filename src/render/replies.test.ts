@@ -19,6 +19,7 @@ beforeEach(() => {
 })
 
 const chip = () => wordsOf(document, '#replyChip105 .reply-chip-main > span')
+const isShown = () => !document.getElementById('replyChip105')?.matches('.hidden')
 const composer = () => document.querySelector<HTMLTextAreaElement>('#promptInput')!
 
 test('a reply waits for the next message of its own chat', () => {
@@ -30,8 +31,9 @@ test('a reply waits for the next message of its own chat', () => {
   expect(chip()).toEqual(['Replying to Vexora', 'A bold answer'])
   switchChat(other.id)
   expect(appendChatMessage20(other, says('user', 'Elsewhere')).replyTo).toBeUndefined()
-  expect(chip()).toHaveLength(2)
+  expect([chip().length, isShown()]).toEqual([2, false])
   switchChat(chat.id)
+  expect(isShown()).toBe(true)
   expect(appendChatMessage20(chat, says('assistant', 'Me too')).replyTo).toBeUndefined()
   const reply = appendChatMessage20(chat, says('user', 'Why?'))
   expect([reply.replyTo, chip()]).toEqual([parent.id20, []])

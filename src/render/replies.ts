@@ -3,9 +3,11 @@ import { messageKey } from '#chats/message'
 import { openMessageById103 } from '#chats/open-message'
 import { addControls, addPieces, addPresses } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
+import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { findId } from '#kit/page'
 import { showComposerLine } from '#render/composer-lines'
 import { oneLine, shorten, textOf } from '#rules/text'
 
@@ -63,7 +65,7 @@ export function peekPending105(): PendingReply | null {
 }
 
 export function renderReplyChip105(): void {
-  showComposerLine('replyChip105', 'reply-chip105', pending && replyChip(pending), {
+  const chip = showComposerLine('replyChip105', 'reply-chip105', pending && replyChip(pending), {
     'data-reply-parent': () => pending && openMessageById103(pending.chatId, pending.msgId),
     'data-reply-cancel': () => {
       pending = null
@@ -71,7 +73,11 @@ export function renderReplyChip105(): void {
       focusComposer()
     },
   })
+  chip?.classList.toggle('hidden', pending?.chatId !== state.currentChatId)
 }
+
+// What is written in another chat meanwhile answers nothing of this one.
+shows(() => findId('replyChip105')?.classList.toggle('hidden', pending?.chatId !== state.currentChatId))
 
 function replyChip({ chatId, msgId }: PendingReply): Markup {
   const parent = findMsg105(state.chats[chatId], msgId)
