@@ -28,12 +28,16 @@ const pauseMs = 15_000
  * Asks a model what a message tells about the user, and keeps it. Nobody waits for it. A message that no model had time
  * for is owed, and comes up again once one has answered for another message.
  */
-export async function extractFacts(message: string, chat: Chat | null = openChat()): Promise<void> {
+export async function extractFacts(
+  message: string,
+  chat: Chat | null = openChat(),
+  takenBack?: AbortSignal,
+): Promise<void> {
   if (isTemporary(chat)) return
   const chatId = chat?.id ?? null
   const own = ownPartOf(message.trim(), chat)
-  const outcome = await learnFrom(own, chatId)
-  if (outcome === 'unanswered') queueExtract87(own, chatId)
+  const outcome = await learnFrom(own, chatId, takenBack)
+  if (outcome === 'unanswered' && !takenBack?.aborted) queueExtract87(own, chatId)
   if (outcome === 'learnt' && state.pendingFacts87.length > 0 && !draining87) {
     setTimeout(() => void drainExtract87(), 50)
   }
@@ -71,21 +75,21 @@ type Outcome = 'learnt' | 'unanswered' | 'passed over'
 
 let extractBusy = false
 
-async function learnFrom(text: string, chatId: string | null): Promise<Outcome> {
+async function learnFrom(text: string, chatId: string | null, takenBack?: AbortSignal): Promise<Outcome> {
   if (!isWorthAsking(text, chatId)) return 'passed over'
   if (extractBusy) return 'unanswered'
   extractBusy = true
-  const outcome = await guard('Learning from a message', () => askAndKeep(text, chatId), 'passed over')
+  const outcome = await guard('Learning from a message', () => askAndKeep(text, chatId, takenBack), 'passed over')
   extractBusy = false
   return outcome
 }
 
-async function askAndKeep(text: string, chatId: string | null): Promise<Outcome> {
+async function askAndKeep(text: string, chatId: string | null, takenBack?: AbortSignal): Promise<Outcome> {
   const cleared = untilCleared()
   const drafts = draftsIn(text)
   const known = allKnown().filter((one) => !drafts.some((draft) => one.text.endsWith(draft)))
   const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
-  if (cleared.aborted) return 'passed over'
+  if (cleared.aborted || takenBack?.aborted) return 'passed over'
   if (!learnt) return 'unanswered'
   if (learnt.length > 0) keep(learnt, text, chatId)
   return 'learnt'

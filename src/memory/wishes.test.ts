@@ -73,6 +73,10 @@ test('a list grows, is read and gets shorter without a model', () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
   expect(wish('put bread on the shopping list, please')?.text).toBe('- bread')
   expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
+  for (const text of ['Delete the shopping list', 'Lösche die Liste', 'clear my shopping list']) {
+    expect(wish(text)).toEqual({ action: 'trash', note: 'n' })
+  }
+  expect(wish('Delete the list of birds')).toBeUndefined()
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Remove tea from the list')?.action).toBe('read')
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })

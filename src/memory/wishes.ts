@@ -106,10 +106,24 @@ const kinds: readonly [
   ['idea', () => state.ideas105.list, (idea) => ({ intent: 'idea_action', idea105: { action: 'delete', idea } })],
 ]
 
+/** "The shopping list" is not the packing list, though both are lists. */
+function isNameOf(said: string, title: string): boolean {
+  const name = titleOf(said).toLowerCase()
+  return justList.test(name) || name.split(/\s+/).every((word) => title.toLowerCase().includes(word))
+}
+
+/** "Forget that", right after "Remember that …" */
+function justRemembered(chat?: Chat): string {
+  const { action, what = '' } = chat?.conv20?.lastUnderstanding20?.memory ?? {}
+  return action === 'remember' && knownAs(what).length > 0 ? what : ''
+}
+
 /** "Delete the note about the boiler", where one record alone can be meant. */
 function removal(what: string): Order | null {
   if (says(what, 'remind')) return null
   const { pieces } = said(what)
+  const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteNamed(what, true) : undefined
+  if (list && isNameOf(what, list.title)) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
   for (const [mark, records, wish] of kinds) {
     const kind = pieces.find(({ marks }) => marks.has(mark))
     if (!kind) continue
@@ -287,10 +301,13 @@ export const wishes: Wish[] = [
     told: { what: 'what to forget of the user' },
     isCommon: true,
     signs: ['drop'],
-    sure: ['drop what'],
-    isSure: ({ what = '' }) => isOwn(what) && knownAs(what).length > 0,
+    sure: ['drop what', 'drop it?'],
+    isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
     isMeant: ({ what = '' }, message) => says(message, 'drop') || knownAs(what).length > 0 || said(message).known < 0.5,
-    order: ({ what = '' }) => ({ intent: 'chat', memory: { action: 'forget', what } }),
+    order: ({ what }, _, chat) => ({
+      intent: 'chat',
+      memory: { action: 'forget', what: what || justRemembered(chat) },
+    }),
   },
   {
     name: 'recall',

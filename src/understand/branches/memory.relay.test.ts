@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 
 const around = wholeTurns()
@@ -30,4 +30,14 @@ test('what nobody has said is not made up, and all that is known is told without
   state.facts = ['The user has a dog called Rex']
   expect((await around.say('What do you know about me?')).content).toContain('- The user has a dog called Rex')
   expect(around.models.asked).toHaveLength(1)
+})
+
+test.each(['Undo', 'Forget that'])('"%s" right after it takes back what was to be remembered', async (text) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say("Remember I'm 40")
+  const chatId = openChat()!.id
+  await around.say('Remember that my boat is called Lumen', chatId)
+  expect(state.facts.slice(-2)).toEqual(["I'm 40", 'my boat is called Lumen'])
+  await around.say(text, chatId)
+  expect(state.facts.at(-1)).toBe("I'm 40")
 })

@@ -1,15 +1,16 @@
 import { searchOtherChats } from '#chats/tool-calls'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { addFact, drop } from '#memory/facts'
+import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
 import { knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
 import { repliesTo } from '#memory/replies'
 import { offerBack } from '#memory/way-back'
 import { holdsSecret } from '#memory/words'
+import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -28,17 +29,37 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
 function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
   if (holdsSecret(what)) return say(chat, repliesTo(text).secret)
   addFact(what, { source: 'user', chatId: chat.id })
-  save()
-  if (state.facts.includes(what)) {
-    const goBack = () => {
-      drop(what)
-      save()
-    }
-    offerUndo(`Remembered: ${what}`, goBack, undefined, `No longer remembered: ${what}`)
+  // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
+  const short = oneLine(what)
+  if (asFact(what) === null && short.length < shortest && !state.facts.includes(short)) {
+    state.facts.push(short)
+    tagFact72(short, 'user', chat.id)
   }
+  save()
+  const message = chat.messages.findLast(({ role }) => role === 'user')
+  const learning = new AbortController()
+  const goBack = () => {
+    learning.abort()
+    for (const fact of learntFrom(chat, message)) drop(fact)
+    state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
+    save()
+  }
+  if (learntFrom(chat, message).length > 0)
+    offerUndo(`Remembered: ${what}`, goBack, undefined, `No longer remembered: ${what}`)
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
-  void late.extractFacts?.(text, chat)
+  void late.extractFacts?.(text, chat, learning.signal)
   return say(chat, repliesTo(text).remembered(what, text))
+}
+
+const shortest = 8
+
+/** In whatever words a model may have put it meanwhile, and nothing that was known before. */
+function learntFrom(chat: Chat, message?: Message): string[] {
+  const next = chat.messages.find(({ role, ts }) => role === 'user' && ts > (message?.ts ?? 0))
+  return state.facts.filter((fact) => {
+    const { c, t = 0 } = state.factMeta72[fact] ?? {}
+    return c === chat.id && t >= (message?.ts ?? 0) && t < (next?.ts ?? Number.POSITIVE_INFINITY)
+  })
 }
 
 function forget({ chat, text }: Asked, what: string): Promise<Dispatch> {
