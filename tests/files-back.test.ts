@@ -3,8 +3,9 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { listCells } from '#files/office/change'
-import { test } from './support/app'
+import { phone, test } from './support/app'
 import { linesOfPdf, wordsOfPdf } from './support/read-pdf'
+import { savedChat, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
 /** Presses the button of the last file card, and gives what the browser has saved. */
@@ -96,4 +97,29 @@ test('photos in any form come into the slides that are made of them', async ({ p
   const pictures = Object.keys(deck).filter((path) => path.startsWith('ppt/media/'))
   expect(pictures).toEqual(['ppt/media/image1.png', 'ppt/media/image2.png'])
   for (const path of pictures) expect(Buffer.from(deck[path]!).subarray(1, 4).toString()).toBe('PNG')
+})
+
+test('a document that was made on another device is made of its text once more', async ({ newDevice }) => {
+  const page = await newDevice(phone)
+  const text = '# Rain\n\nIt falls from the clouds.'
+  const chat = savedChat('a', [
+    'A PDF about rain',
+    `Here is **Rain.pdf**.\n\n${text}`,
+    'And for Word',
+    `Here is **Rain.docx**.\n\n${text}`,
+  ])
+  Object.assign(chat.messages[1]!, { pdfName: 'Rain.pdf', pdfStoreId76: 'elsewhere', bareText: text })
+  const changedFile = { name: 'Rain.docx', attachmentId20: 'elsewhere too' }
+  Object.assign(chat.messages[3]!, { fileName: 'Rain.docx', changedFile, bareText: text })
+  await startWith(page, [chat])
+  await page.goto('/')
+  const [pdf, word] = [
+    page.locator('.file-card', { hasText: 'Rain.pdf' }),
+    page.locator('.file-card', { hasText: 'Rain.docx' }),
+  ]
+  const saved = page.waitForEvent('download')
+  await word.getByRole('button', { name: 'Download' }).tap()
+  expect((await saved).suggestedFilename()).toBe('Rain.docx')
+  await pdf.getByText('Rain.pdf').tap()
+  await page.getByRole('img', { name: 'PDF page 1' }).waitFor()
 })

@@ -1,7 +1,8 @@
+import { isFileMissing } from '#chats/pdf-links'
 import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { downloadBlob } from '#files/downloads'
 import { blobToBase6476, createExpiringFileLink76 } from '#files/share'
 import { notify20 } from '#kit/notices'
@@ -89,9 +90,17 @@ function openTab(address: string): void {
   window.open(address, '_blank', 'noopener,noreferrer')
 }
 
-function openFile({ element, message }: Press): void {
-  const { name = 'file', url } = element.dataset
-  if (url) void late.openFilePreview?.(name, url, message, () => undefined)
+async function openFile({ element, message, chat }: Press): Promise<void> {
+  const { name, url } = element.dataset
+  const address = name && (url || (await remade(message, chat)))
+  if (address) void late.openFilePreview?.(name, address, message, () => undefined)
+}
+
+async function remade(message: Message, chat: Chat): Promise<string | undefined> {
+  if (!isFileMissing(message)) return undefined
+  const address = await guard('Making a file once more', async () => late.remakeFile?.(message, chat), '')
+  if (!address) notify20('fail', 'That file could not be made again on this device.')
+  return address
 }
 
 /** The archive of a finished build is packed anew each time: only the files are kept. */
@@ -100,7 +109,9 @@ async function saveFile({ element, message, chat }: Press): Promise<void> {
   const { name = message.zipName ?? 'file', url } = card?.dataset ?? {}
   await once(element, async () => {
     const packed = message.buildDone ? await late.buildZipBlobDurable20?.(chat.id, message) : undefined
-    const blob = packed?.blob ?? (await fetchFile(url))
+    const isMissing = !url && isFileMissing(message)
+    const blob = packed?.blob ?? (await fetchFile(url || (await remade(message, chat))))
+    if (!blob && isMissing) return
     if (!blob) {
       const result = packed?.reason && { ok: false, reason: packed.reason }
       const reason = result && (await late.zipFailLine75({ zipResult20: result }))

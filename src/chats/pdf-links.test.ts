@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { rehydratePdfCards185 } from '#chats/pdf-links'
+import { isFileMissing, rehydratePdfCards185 } from '#chats/pdf-links'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -42,5 +42,6 @@ test('lost downloads come back once, each by itself', async () => {
     'blob:old',
     undefined,
   ])
+  await vi.waitFor(() => expect(messages.map(isFileMissing)).toEqual([false, true, true, false, false]))
   expect(blobRegistry.get('blob:new')).toMatchObject({ type: 'application/pdf', size: 4 })
 })

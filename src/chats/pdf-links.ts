@@ -7,12 +7,18 @@ import { trackBlob } from '#files/blobs'
 
 /** By message: each file is asked for once in the life of the page, but when another version of an answer brings its own. */
 const asked = new WeakMap<Message, string | undefined>()
+/** Those that this device doesn't have, as where the chat has come from another one. */
+const missing = new WeakMap<Message, string | undefined>()
 const idOf = ({ pdfStoreId76, changedFile }: Message) => pdfStoreId76 || changedFile?.attachmentId20 || undefined
 
 const lostPdf = ({ pdfStoreId76, pdfBlobUrl, pdfStoreFailed76 }: Message) =>
   pdfStoreId76 && !pdfBlobUrl && !pdfStoreFailed76
 const lostFile = ({ changedFile, fileBlobUrl, zipBlobUrl }: Message) =>
   changedFile?.attachmentId20 && !fileBlobUrl && !zipBlobUrl
+
+export function isFileMissing(message: Message): boolean {
+  return missing.has(message) && missing.get(message) === idOf(message)
+}
 
 /** The address of a file made for the user ends with the page; its bytes lie in the file store. */
 export function rehydratePdfCards185(chat: Chat): void {
@@ -21,24 +27,21 @@ export function rehydratePdfCards185(chat: Chat): void {
   const lost = chat.messages.filter(
     (message) => (lostPdf(message) || lostFile(message)) && asked.get(message) !== idOf(message),
   )
-  const links = lost.map((message) => {
+  const links = lost.map(async (message) => {
     const id = idOf(message)
     asked.set(message, id)
-    return guard(
-      'Bringing back a file',
-      async () => {
-        const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
-        const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
-        if (idOf(message) !== id) return false
-        if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
-        if (file) message[message.zipName ? 'zipBlobUrl' : 'fileBlobUrl'] = linkTo(file)
-        return Boolean(text || file)
-      },
-      false,
-    )
+    const bring = async () => {
+      const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
+      const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
+      if (idOf(message) !== id) return true
+      if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
+      if (file) message[message.zipName ? 'zipBlobUrl' : 'fileBlobUrl'] = linkTo(file)
+      return Boolean(text || file)
+    }
+    if (!(await guard('Bringing back a file', bring, false))) missing.set(message, id)
   })
-  void Promise.all(links).then((found) => {
-    if (found.includes(true) && chat.id === state.currentChatId) repaint()
+  void Promise.all(links).then(() => {
+    if (links.length > 0 && chat.id === state.currentChatId) repaint()
   })
 }
 

@@ -68,6 +68,7 @@ const files = {
   handleFiles,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
+  ...onFirstCall(() => import('#files/remade'), 'remakeFile'),
   ...onFirstCall(() => import('#files/device-vision/answer'), 'visionOnDevice'),
   ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),

@@ -1,3 +1,4 @@
+import { isFileMissing } from '#chats/pdf-links'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { blobRegistry } from '#files/blobs'
@@ -45,6 +46,9 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
   if (state === 'failed') return fileCard({ ...card, about: 'Could not create this file', download: 'waits' })
 
   const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
+  if (isLost && isFileMissing(message) && message.bareText && /\.(?:pdf|docx|pptx|xlsx)$/i.test(card.name)) {
+    return fileCard({ ...card, about: 'Made again from its text', address: '', download: 'ready' })
+  }
   if (isLost) return fileCard({ ...card, about: whereItWent(message, kind) })
   if (!address) return null
 
@@ -83,8 +87,11 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
   }</div>`
 }
 
-function whereItWent({ ts, pdfStoreId76, changedFile }: Message, kind: FileKind): string {
-  if ((kind === 'pdf' && pdfStoreId76) || (kind !== 'pdf' && changedFile)) return 'Saved — restoring the download…'
+function whereItWent(message: Message, kind: FileKind): string {
+  const { ts, pdfStoreId76, changedFile } = message
+  const isKept = kind === 'pdf' ? pdfStoreId76 : changedFile
+  if (isKept && isFileMissing(message)) return 'Not on this device — ask me to recreate it'
+  if (isKept) return 'Saved — restoring the download…'
   const day = new Date(ts || Number.NaN)
   if (Number.isNaN(day.getTime())) return 'No longer available — ask me to recreate it'
   const date = day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })

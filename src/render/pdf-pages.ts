@@ -36,7 +36,7 @@ export async function renderPdfPages54(bytes: Uint8Array<ArrayBuffer>, body: HTM
   const all = count > mostShown ? ` of ${count}` : ''
   paint(
     body,
-    html`${pages.map((page, place) => html`<img src="${page}" alt="PDF page ${place + 1}">`)}<p class="viewer-note">PDF preview (${pages.length}${all} pages) — Download saves the file itself.</p>`,
+    html`${pages.map((page, place) => html`<img src="${page}" alt="PDF page ${place + 1}">`)}<p class="viewer-note">PDF preview (${pages.length}${all} ${count === 1 ? 'page' : 'pages'}) — Download saves the file itself.</p>`,
   )
 }
 
