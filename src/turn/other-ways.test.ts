@@ -16,6 +16,7 @@ import { nodeTurnOfferFor86 } from '#turn/node-offer'
 import { sendPanelText78 } from '#turn/panel'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { resumePending57 } from '#turn/resume'
+import { sendText } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -76,6 +77,24 @@ test('without a connection the next one moves into the offline queue, which send
   await vi.waitFor(() => expect([said(), _readQueue()]).toEqual([['Because it scatters.'], []]))
   const done = () => VexoraActivity102.read().map(({ text, chatId }) => [text, chatId])
   await vi.waitFor(() => expect(done()).toEqual([[expect.stringMatching(/^Finished the turn .* offline: "/), 'a']]))
+})
+
+test('each of several messages written without a connection gets its answer, also one that was cut off before', async () => {
+  vi.mocked(chatWithFallbacksFor).mockClear()
+  chat.messages = [says('m1', { sendState20: 'sending' })]
+  chat.pendingGen57 = { t: 1, msgId20: 'm1' }
+  await connected(false)
+  for (const text of ['Why is it wet?', 'Why is it cold?']) await sendText(text)
+  expect(chat.messages.map(({ sendState20 }) => sendState20)).toEqual(['sending', 'sending', 'sending'])
+  await connected(true)
+  for (let left = 3; left > 0; left -= 1) {
+    await vi.waitFor(async () => expect(await flushQueue()).toBe(true))
+    await vi.waitFor(() => expect(_readQueue()).toHaveLength(left - 1))
+    await idle()
+  }
+  const asked = vi.mocked(chatWithFallbacksFor).mock.calls.map(([, question]) => question)
+  expect(asked).toEqual(['Why m1?', 'Why is it wet?', 'Why is it cold?'])
+  expect(chat.messages.filter(({ role }) => role === 'assistant')).toHaveLength(3)
 })
 
 test('a message that was answered leaves the queue, and the one behind it is sent', async () => {

@@ -1,16 +1,19 @@
 import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
+import { turnAlreadyReplied81 } from '#chats/replied'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles, clearAttachments } from '#files/attachment'
 import { shouldQueue } from '#relay/connection'
-import { queueMessage } from '#relay/offline-queue'
+import { isQueued, queueMessage } from '#relay/offline-queue'
+import { pendingTurn177 } from '#render/failure-answers'
+import { isAtNode86 } from '#schedule/pending-jobs'
 import type { Order } from '#talk/context'
 import { lastUserMessage20, leaveQueue } from '#talk/send-label'
 import { emptyComposer } from '#turn/composer'
@@ -104,10 +107,10 @@ async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
   return true
 }
 
-/** A new message takes the place of one that never got through, also where a node was to answer it. */
+/** A new message takes the place of one that was cut off, also where a node was to answer it. */
 function supersede(chat: Chat): void {
   const message = lastUserMessage20(chat)
-  if (isAnsweredElsewhere(message?.id20)) return
+  if (isAnsweredElsewhere(message?.id20) || keepsItsTurn(chat, message)) return
   if (chat.pendingGen57 || message?.queueId20 || message?.sendState20 === 'sending') {
     delete chat.pendingGen57
     leaveQueue(message)
@@ -115,6 +118,19 @@ function supersede(chat: Chat): void {
     save(chat)
   }
   if (message?.id20) void late.cancelNodeTurn86?.(chat.id, message.id20)?.catch(() => undefined)
+}
+
+/** Whoever writes three messages on a train wants three answers. What was cut off there gets in line before the next. */
+function keepsItsTurn(chat: Chat, message: Message | null): boolean {
+  if (!message || turnAlreadyReplied81(chat, message.id20)) return false
+  if (isQueued(message.queueId20)) return true
+  if (!shouldQueue() || pendingTurn177(chat) !== message || isAtNode86(chat.id, message.id20!)) return false
+  const entry = queueMessage(message.content, chat.id)
+  if (!entry) return false
+  delete chat.pendingGen57
+  Object.assign(message, { queueId20: entry.id, sendState20: 'sending' })
+  save(chat)
+  return true
 }
 
 /** Gestures run on the device, and files would not fit into the queue. */
