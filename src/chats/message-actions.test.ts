@@ -204,6 +204,14 @@ test('an answer is copied as it was written, without secrets', async () => {
   press(rowOf(message), '[data-copy]')
   await settled()
   expect(copied).toEqual(['So $x^2$:\n\n1. `a`\n\npassword=***'])
+
+  // How its file was read is the app's matter.
+  const about = {
+    content: '📎 lease.txt · Ready\n\nIt is 870 euros.\n\nSource: lease.txt',
+    bareText: 'It is 870 euros.',
+  }
+  press(showMessage(says('assistant', about.content, { ...about, tellsReading: true })), '[data-copy]')
+  expect(copied.at(-1)).toBe('It is 870 euros.')
 })
 
 test('a password that the user has revealed stays so when its row is made anew, until it is hidden', () => {

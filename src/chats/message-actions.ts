@@ -1,4 +1,5 @@
 import { openMore } from '#chats/action-bar'
+import { answerText } from '#chats/answer-text'
 import { showAnswer } from '#chats/answer-versions'
 import { startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
@@ -189,8 +190,9 @@ addMarks({
 })
 
 /** As it was written: what a finished row shows holds the buttons of its cards, and each formula twice. */
-async function copy({ element, message: { role, content } }: Press): Promise<void> {
-  const text = role === 'assistant' ? redactReply(content).replaceAll('[[ZIP]]', '') : content
+async function copy({ element, message }: Press): Promise<void> {
+  const content = answerText(message)
+  const text = message.role === 'assistant' ? redactReply(content).replaceAll('[[ZIP]]', '') : content
   const copied = await copyText(text.trim())
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
@@ -282,7 +284,7 @@ async function remove({ message, chat }: Press): Promise<void> {
 const longestShared = 5000
 
 async function shareOnWhatsApp({ message }: Press): Promise<void> {
-  const text = message.content.trim().slice(0, longestShared)
+  const text = answerText(message).trim().slice(0, longestShared)
   if (!text) return tell('There is no reply text to share.')
   const opened = window.open(`${WHATSAPP}/?text=${encodeURIComponent(text)}`, '_blank', 'noopener,noreferrer')
   if (opened) return tell('Review the reply in WhatsApp, then choose whether to send it.')
@@ -313,7 +315,8 @@ function reportOn({ content, ts }: Message): string {
   return `About the reply${time && ` at ${time}`}:\n${excerpt}`
 }
 
-async function exportAnswer({ message: { content, ts, sources = [] } }: Press): Promise<void> {
+async function exportAnswer({ message }: Press): Promise<void> {
+  const { ts, sources = [] } = message
   const time = new Date(ts || Date.now())
   const day = `${time.getFullYear()}${twoDigits(time.getMonth() + 1)}${twoDigits(time.getDate())}`
   const name = `vexora-reply-${day}-${twoDigits(time.getHours())}${twoDigits(time.getMinutes())}.md`
@@ -323,7 +326,7 @@ async function exportAnswer({ message: { content, ts, sources = [] } }: Press): 
     '# Vexora reply',
     '',
     ...sent,
-    content,
+    answerText(message),
     ...(list.length > 0 ? ['', '## Sources', '', ...list] : []),
     '',
   ]

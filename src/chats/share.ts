@@ -1,3 +1,4 @@
+import { answerText } from '#chats/answer-text'
 import { expiringImageLinks89 } from '#chats/media-controls'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -101,7 +102,7 @@ export async function shareChatKv159(
   const pictures = await expiringImageLinks89(message, row)
   const list = pictures.map((picture) => `\n${picture.name} — ${picture.url}`).join('')
   const files = list && `\nFiles (10-minute download links):${list}`
-  if (!url) return shareText(`${message.content}${files}`, button)
+  if (!url) return shareText(`${answerText(message)}${files}`, button)
   const title = shareTitle76(chat)
   const text = `${title}\n${url}\nLink lives 90 days.${files}`
   const went = await handOn({ text, sheet: { title, text: title, url }, toApp: true })

@@ -1,3 +1,4 @@
+import { answerText } from '#chats/answer-text'
 import type { Press } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -49,7 +50,7 @@ export async function translateMessage({ element, message, chat }: Press): Promi
   const button = element as HTMLButtonElement
   button.disabled = true
   try {
-    const translation = await translateForUser(message.content)
+    const translation = await translateForUser(answerText(message))
     if (!translation) return
     message.translation20 = translation
   } catch (error) {

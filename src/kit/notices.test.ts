@@ -77,6 +77,11 @@ describe('while the pointer is over it', () => {
   })
 })
 
+test('what is said again stands there once', () => {
+  for (const text of ['No microphone', 'Saved', 'No microphone']) notify20('fail', text)
+  expect(texts()).toEqual(['Saved', 'No microphone'])
+})
+
 test('with less motion a dismissed notice is gone at once', () => {
   deviceWith('(prefers-reduced-motion: reduce)')
   notify20('Saved')

@@ -18,6 +18,11 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const [type, text] = second === undefined && !isType ? ['done', first] : [first, second]
   const notice = notifyRecord(type, text, Date.now(), Math.random)
   const row = noticeRow(notice)
+  // Whoever presses a button three times is told once.
+  const same = shownIn(stack).filter(
+    (one) => one.textContent === row.textContent && !one.contains(document.activeElement),
+  )
+  for (const one of same) one.remove()
   addNotice(row, stack)
   const settings = [findId('settingsDesktop76'), findId('settings')]
   if (hasLayer() || settings.some((screen) => screen?.classList.contains('open')))
@@ -80,10 +85,13 @@ function noticeRow({ id, type, text }: NoticeRecord): HTMLElement {
   return row
 }
 
+const shownIn = (stack: HTMLElement) =>
+  Array.from(stack.querySelectorAll<HTMLElement>('.notify-row20:not([data-closing])'))
+
 /** The oldest make way, but never the one that somebody is about to press. */
 function makeRoom(stack: HTMLElement, newest: HTMLElement): void {
   const most = matches(`(max-width: ${widths.dialogs - 1}px)`) ? 3 : 4
-  const shown = Array.from(stack.querySelectorAll<HTMLElement>('.notify-row20:not([data-closing])'))
+  const shown = shownIn(stack)
   const free = shown.filter((row) => row !== newest && !row.contains(document.activeElement))
   for (const row of free.slice(0, Math.max(0, shown.length - most))) leave(row)
 }

@@ -15,9 +15,15 @@ interface Replies {
   where: string
   noted: (title: string) => string
   added: (title: string) => string
+  /** The same note, also where something was taken off a list. */
+  changed: (title: string) => string
   /** `day` is empty where it has none. */
   goal: (title: string, day: string) => string
   idea: (title: string) => string
+  /** Of a message that names a month, and no day. */
+  due: (month: string, day: string, thing: string) => string
+  yes: string
+  noDate: string
   temporary: string
 }
 
@@ -34,9 +40,13 @@ const english: Replies = {
   where: 'Settings → Memory shows where each of these came from, and lets you correct or delete it.',
   noted: (title) => `Saved as "${title}".`,
   added: (title) => `Added to "${title}".`,
+  changed: (title) => `Updated "${title}" — the same note, no second copy.`,
   goal: (title, day) =>
     `Saved — "${title}" is now a goal${day && `, by ${day}`}. You can see it in Settings under Goals.`,
   idea: (title) => `Saved — "${title}" is in your Ideas.`,
+  due: (month, day, thing) => `You mentioned "${month}" — shall I set the ${thing} to ${day}?`,
+  yes: 'Yes',
+  noDate: 'No date',
   temporary: 'This is a temporary chat, so I keep nothing of it. Say it in another chat, and I will.',
 }
 
@@ -59,8 +69,12 @@ const replies: Readonly<Record<string, Replies>> = {
     where: 'In Settings → Memory steht, woher ich es weiß. Dort kannst du es ändern oder löschen.',
     noted: (title) => `Gespeichert als „${title}“.`,
     added: (title) => `Steht jetzt in „${title}“.`,
+    changed: (title) => `„${title}“ ist geändert.`,
     goal: (title, day) => `„${title}“ ist jetzt ein Ziel${day && `, bis ${day}`}. Du findest es unter Goals.`,
     idea: (title) => `„${title}“ steht jetzt bei deinen Ideen, unter Ideas.`,
+    due: (month, day) => `Soll ich für „${month}“ den ${day} als Datum nehmen?`,
+    yes: 'Ja',
+    noDate: 'Ohne Datum',
     temporary: 'Von einem temporären Chat behalte ich nichts. Sag es in einem anderen, dann tue ich es.',
   },
   es: {
@@ -76,8 +90,12 @@ const replies: Readonly<Record<string, Replies>> = {
     where: 'En Settings → Memory ves de dónde lo sé, y puedes corregirlo o borrarlo.',
     noted: (title) => `Guardado como «${title}».`,
     added: (title) => `Añadido a «${title}».`,
+    changed: (title) => `«${title}» está actualizado.`,
     goal: (title, day) => `«${title}» ya es una meta${day && `, hasta el ${day}`}. La encuentras en Goals.`,
     idea: (title) => `«${title}» está entre tus ideas, en Ideas.`,
+    due: (month, day) => `¿Pongo como fecha, por «${month}», el ${day}?`,
+    yes: 'Sí',
+    noDate: 'Sin fecha',
     temporary: 'De un chat temporal no guardo nada. Dilo en otro chat y lo haré.',
   },
   fr: {
@@ -93,10 +111,56 @@ const replies: Readonly<Record<string, Replies>> = {
     where: "Settings → Memory montre d'où je le sais. Tu peux l'y corriger ou l'effacer.",
     noted: (title) => `Enregistré sous « ${title} ».`,
     added: (title) => `Ajouté à « ${title} ».`,
+    changed: (title) => `« ${title} » est à jour.`,
     goal: (title, day) =>
       `« ${title} » est maintenant un objectif${day && `, d'ici le ${day}`}. Tu le trouves sous Goals.`,
     idea: (title) => `« ${title} » est parmi tes idées, sous Ideas.`,
+    due: (month, day) => `Pour « ${month} », je note le ${day} comme date ?`,
+    yes: 'Oui',
+    noDate: 'Sans date',
     temporary: "Je ne garde rien d'une conversation temporaire. Dis-le dans une autre, et je le ferai.",
+  },
+  it: {
+    remembered: (what) => `Me lo ricorderò: ${what}`,
+    forgotten: (what) => `Dimenticato: ${what}`,
+    unknown: 'Di questo non ricordo nulla. Quello che so di te sta in Settings, sotto Memory.',
+    secret: 'Non tengo a mente password né chiavi.',
+    known: 'Ecco che cosa ricordo di te:',
+    nothing: 'Di te non so ancora nulla. Raccontami qualcosa, e la prossima volta lo ricorderò.',
+    told: '(me lo hai detto tu)',
+    fromFile: '(da un file)',
+    ofChat: 'Che cosa ricordo di questa chat:',
+    where: 'In Settings → Memory vedi da dove lo so, e puoi correggerlo o cancellarlo.',
+    noted: (title) => `Salvato come «${title}».`,
+    added: (title) => `Aggiunto a «${title}».`,
+    changed: (title) => `«${title}» è aggiornato.`,
+    goal: (title, day) => `«${title}» ora è un obiettivo${day && `, entro ${day}`}. Lo trovi in Goals.`,
+    idea: (title) => `«${title}» è tra le tue idee, in Ideas.`,
+    due: (month, day) => `Per «${month}» metto come data il ${day}?`,
+    yes: 'Sì',
+    noDate: 'Senza data',
+    temporary: 'Di una chat temporanea non conservo nulla. Dillo in un’altra, e lo farò.',
+  },
+  pt: {
+    remembered: (what) => `Vou lembrar: ${what}`,
+    forgotten: (what) => `Esquecido: ${what}`,
+    unknown: 'Disso não lembro nada. O que sei de você está em Settings, em Memory.',
+    secret: 'Não guardo senhas nem chaves na memória.',
+    known: 'Isto é o que lembro de você:',
+    nothing: 'Ainda não sei nada de você. Conte-me algo, e vou lembrar da próxima vez.',
+    told: '(você me disse)',
+    fromFile: '(de um arquivo)',
+    ofChat: 'O que lembro desta conversa:',
+    where: 'Em Settings → Memory você vê de onde sei isso, e pode corrigir ou apagar.',
+    noted: (title) => `Salvo como “${title}”.`,
+    added: (title) => `Adicionado a “${title}”.`,
+    changed: (title) => `“${title}” está atualizado.`,
+    goal: (title, day) => `“${title}” agora é uma meta${day && `, até ${day}`}. Você a encontra em Goals.`,
+    idea: (title) => `“${title}” está entre as suas ideias, em Ideas.`,
+    due: (month, day) => `Para “${month}”, coloco como data ${day}?`,
+    yes: 'Sim',
+    noDate: 'Sem data',
+    temporary: 'De uma conversa temporária não guardo nada. Diga em outra, e eu guardo.',
   },
   zh: {
     remembered: (what) => `我会记住：${what}`,
@@ -111,8 +175,12 @@ const replies: Readonly<Record<string, Replies>> = {
     where: '在 Settings → Memory 中可以看到每条内容的来源，也可以更正或删除。',
     noted: (title) => `已保存为“${title}”。`,
     added: (title) => `已添加到“${title}”。`,
+    changed: (title) => `“${title}”已更新。`,
     goal: (title, day) => `“${title}”现在是一个目标${day && `，期限 ${day}`}，可以在 Goals 中查看。`,
     idea: (title) => `“${title}”已在你的 Ideas 中。`,
+    due: (month, day) => `你提到“${month}”，日期定为${day}吗？`,
+    yes: '好的',
+    noDate: '不设日期',
     temporary: '这是临时聊天，我不会保留其中的内容。请在其他聊天里告诉我。',
   },
 }

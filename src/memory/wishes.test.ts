@@ -49,6 +49,9 @@ test.each([
   'Add that to my shopping list',
   'Make a note of that.',
   'Setz das auf die Einkaufsliste',
+  'Setz die Zutaten auf die Einkaufsliste',
+  'Put the ingredients on my shopping list',
+  'Pon todos los ingredientes en la lista de la compra',
 ])('"%s" is in doubt', (text) => {
   expect(ordered(text)).toBeNull()
 })
@@ -78,6 +81,7 @@ test('a list grows, is read and gets shorter without a model', () => {
   }
   expect(wish('Delete the list of birds')).toBeUndefined()
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
+  expect(wish('Quita los eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Remove tea from the list')?.action).toBe('read')
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
@@ -212,4 +216,15 @@ test('what a question says of money is not written down', () => {
   expect(reads!({ what: 'is it smart to spend 400 on a used bike' })).toBe(false)
   expect(isOrdered!('is it smart to spend 400 on a used bike')).toBe(false)
   for (const text of ['spent 12 on lunch', 'How much did I spend this week?']) expect(isOrdered!(text)).toBe(true)
+})
+
+test.each([
+  ['I want to learn Swahili by June', true],
+  ['Mein Ziel ist es, einen Halbmarathon zu laufen', true],
+  ['Quiero hablar italiano antes de junio', true],
+  ['I want pizza tonight', false],
+  ['My sister was born in June', false],
+])('"%s" may be a goal: %s', (text, isOne) => {
+  const goal = read(text, newChat('Any')).likely.find(({ name }) => name === 'goal')
+  expect(goal?.isOrdered?.(text) ?? false).toBe(isOne)
 })

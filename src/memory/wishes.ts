@@ -12,6 +12,7 @@ import { timeIn } from '#rules/asks/reminder-asks'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
+import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { mayOrder, wantsWords } from '#wishes/answers'
@@ -50,6 +51,13 @@ function thingsNamed(what: string, clause: string): string[] {
   return thingsIn(what).map((thing, place) => (place === 0 ? article + thing : thing))
 }
 
+/** "Leche", in "Quita la leche de la lista". */
+function withoutArticle(thing: string, clause: string): string {
+  const at = clause.indexOf(thing)
+  const first = said(clause).pieces.find(({ start, marks }) => start >= at && !marks.has('little'))
+  return at < 0 || !first ? thing : clause.slice(first.start, at + thing.length)
+}
+
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 function listOrder(
   { name = '', list = '', way = '', what, put, take, show, asks }: Found,
@@ -70,7 +78,7 @@ function listOrder(
     const text = things.map((thing) => `- ${thing}`).join('\n')
     return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
   }
-  const gone = things.map((thing) => thing.toLowerCase())
+  const gone = things.flatMap((thing) => [thing, withoutArticle(thing, clause)]).map((thing) => thing.toLowerCase())
   const left = note?.text.split('\n').filter((line) => !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
   const text = left?.join('\n').trim()
   return text === undefined || text === note!.text.trim()
@@ -133,6 +141,14 @@ function removal(what: string): Order | null {
   }
   return null
 }
+
+/** "The ingredients" and "everything" are what stands in the chat, and a model can tell it. */
+const isOfTalk = (what: string) =>
+  says(what, 'all', 'contents') &&
+  said(what).pieces.every(({ marks }) => marks.has('little') || marks.has('all') || marks.has('contents'))
+
+/** "My goal is to run ten kilometres." */
+const isOwnGoal = (message: string) => says(message, 'goal') && says(message, 'own')
 
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {
@@ -211,7 +227,7 @@ export const wishes: Wish[] = [
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
-      return isList && pieces.length <= 8 && !pointsBack(what) && listOrder(found, clause) !== null
+      return isList && pieces.length <= 8 && !pointsBack(what) && !isOfTalk(what) && listOrder(found, clause) !== null
     },
     reads: ({ what, way }) => !what || way === 'show',
     order: (found, clause) => listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!,
@@ -324,7 +340,11 @@ export const wishes: Wish[] = [
   {
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
+    offer: 'Make it a goal',
     signs: ['goal'],
+    // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
+    isNear: (_, message) => says(message, 'aim') && namesMonth(message),
+    isOrdered: (message) => mayOrder(message) || (!wantsWords(message) && (says(message, 'aim') || isOwnGoal(message))),
     sure: [
       'turn? goal : what',
       'what and turn goal',

@@ -84,7 +84,7 @@ test('each of several messages written without a connection gets its answer, als
   chat.messages = [says('m1', { sendState20: 'sending' })]
   chat.pendingGen57 = { t: 1, msgId20: 'm1' }
   await connected(false)
-  for (const text of ['Why is it wet?', 'Why is it cold?']) await sendText(text)
+  for (const text of ['Add bread to my shopping list', 'Why is it cold?']) await sendText(text)
   expect(chat.messages.map(({ sendState20 }) => sendState20)).toEqual(['sending', 'sending', 'sending'])
   await connected(true)
   for (let left = 3; left > 0; left -= 1) {
@@ -93,7 +93,7 @@ test('each of several messages written without a connection gets its answer, als
     await idle()
   }
   const asked = vi.mocked(chatWithFallbacksFor).mock.calls.map(([, question]) => question)
-  expect(asked).toEqual(['Why m1?', 'Why is it wet?', 'Why is it cold?'])
+  expect(asked).toEqual(['Why m1?', 'Why is it cold?'])
   expect(chat.messages.filter(({ role }) => role === 'assistant')).toHaveLength(3)
 })
 

@@ -15,6 +15,14 @@ interface Replies {
   silent: string
   /** The morning was taken, and this may have been meant. */
   evening: (hour: string) => string
+  /** Of the list of all that is to come. */
+  today: string
+  later: string
+  none: string
+  noneThen: string
+  paused: string
+  noTime: string
+  kinds: Readonly<Record<string, string>>
 }
 
 const english: Replies = {
@@ -26,6 +34,19 @@ const english: Replies = {
   whileOpen: 'It runs while Vexora is open, or as soon as you open it again.',
   silent: 'It comes as a line in the chat while Vexora is open, and makes no sound.',
   evening: (hour) => `If you meant the evening, say "make it ${hour}".`,
+  today: 'Today',
+  later: 'Later',
+  none: 'You have no reminders saved yet.',
+  noneThen: 'No reminder comes then.',
+  paused: 'paused',
+  noTime: 'no time set',
+  kinds: {
+    reminder: 'reminder',
+    commitment: 'commitment',
+    task: 'routine',
+    watch: 'watched page',
+    reply: 'sent by itself',
+  },
 }
 
 const replies: Readonly<Record<string, Replies>> = {
@@ -39,6 +60,19 @@ const replies: Readonly<Record<string, Replies>> = {
     whileOpen: 'Das geschieht, während Vexora offen ist, oder sobald du es wieder öffnest.',
     silent: 'Es kommt als Zeile im Chat, während Vexora offen ist, und macht keinen Ton.',
     evening: (hour) => `Falls du abends meinst, sag „lieber um ${hour}“.`,
+    today: 'Heute',
+    later: 'Später',
+    none: 'Du hast noch keine Erinnerungen.',
+    noneThen: 'Dann kommt keine Erinnerung.',
+    paused: 'pausiert',
+    noTime: 'ohne Zeit',
+    kinds: {
+      reminder: 'Erinnerung',
+      commitment: 'Zusage',
+      task: 'Routine',
+      watch: 'beobachtete Seite',
+      reply: 'geht von selbst raus',
+    },
   },
   es: {
     reminded: (when, text) => `Hecho: te lo recuerdo ${when}: ${text}`,
@@ -49,6 +83,19 @@ const replies: Readonly<Record<string, Replies>> = {
     whileOpen: 'Ocurre mientras Vexora está abierta, o en cuanto la abras de nuevo.',
     silent: 'Llega como una línea en el chat mientras Vexora está abierta, sin sonido.',
     evening: (hour) => `Si querías decir por la tarde, di «mejor a las ${hour}».`,
+    today: 'Hoy',
+    later: 'Más tarde',
+    none: 'Aún no tienes recordatorios.',
+    noneThen: 'Para entonces no hay recordatorios.',
+    paused: 'en pausa',
+    noTime: 'sin hora',
+    kinds: {
+      reminder: 'recordatorio',
+      commitment: 'compromiso',
+      task: 'rutina',
+      watch: 'página vigilada',
+      reply: 'se envía solo',
+    },
   },
   fr: {
     reminded: (when, text) => `C'est noté : je te le rappelle ${when} : ${text}`,
@@ -59,6 +106,65 @@ const replies: Readonly<Record<string, Replies>> = {
     whileOpen: "Cela se fait tant que Vexora est ouvert, ou dès que tu l'ouvres à nouveau.",
     silent: 'Cela vient comme une ligne dans le chat tant que Vexora est ouvert, sans aucun son.',
     evening: (hour) => `Si tu voulais dire le soir, dis « plutôt à ${hour} ».`,
+    today: "Aujourd'hui",
+    later: 'Plus tard',
+    none: "Tu n'as pas encore de rappels.",
+    noneThen: "Il n'y a pas de rappel à ce moment-là.",
+    paused: 'en pause',
+    noTime: 'sans heure',
+    kinds: {
+      reminder: 'rappel',
+      commitment: 'engagement',
+      task: 'routine',
+      watch: 'page surveillée',
+      reply: 'envoyé tout seul',
+    },
+  },
+  it: {
+    reminded: (when, text) => `Fatto: te lo ricordo ${when}: ${text}`,
+    planned: (when, text) => `Fatto: ${when} farò questo: ${text}`,
+    moved: (when, text) => `Fatto: ora te lo ricordo ${when}: ${text}`,
+    dropped: (text) => `«${text}» è eliminato.`,
+    hereAlone: 'Il server non ha ancora potuto salvarlo, quindi per ora lo sa solo questo dispositivo.',
+    whileOpen: 'Succede mentre Vexora è aperta, o appena la riapri.',
+    silent: 'Arriva come riga nella chat mentre Vexora è aperta, senza suono.',
+    evening: (hour) => `Se intendevi la sera, di’ «meglio alle ${hour}».`,
+    today: 'Oggi',
+    later: 'Più tardi',
+    none: 'Non hai ancora promemoria.',
+    noneThen: 'Allora non c’è nessun promemoria.',
+    paused: 'in pausa',
+    noTime: 'senza ora',
+    kinds: {
+      reminder: 'promemoria',
+      commitment: 'impegno',
+      task: 'routine',
+      watch: 'pagina seguita',
+      reply: 'si invia da solo',
+    },
+  },
+  pt: {
+    reminded: (when, text) => `Feito: lembro você ${when}: ${text}`,
+    planned: (when, text) => `Feito: ${when} vou fazer isto: ${text}`,
+    moved: (when, text) => `Feito: agora lembro você ${when}: ${text}`,
+    dropped: (text) => `“${text}” foi removido.`,
+    hereAlone: 'O servidor ainda não conseguiu salvar, então por enquanto só este aparelho sabe.',
+    whileOpen: 'Acontece enquanto o Vexora está aberto, ou assim que você o abrir de novo.',
+    silent: 'Vem como uma linha na conversa enquanto o Vexora está aberto, sem som.',
+    evening: (hour) => `Se você quis dizer à noite, diga “melhor às ${hour}”.`,
+    today: 'Hoje',
+    later: 'Mais tarde',
+    none: 'Você ainda não tem lembretes.',
+    noneThen: 'Não há nenhum lembrete para então.',
+    paused: 'pausado',
+    noTime: 'sem hora',
+    kinds: {
+      reminder: 'lembrete',
+      commitment: 'compromisso',
+      task: 'rotina',
+      watch: 'página vigiada',
+      reply: 'enviado sozinho',
+    },
   },
   zh: {
     reminded: (when, text) => `好的，我会在${when}提醒你：${text}`,
@@ -69,6 +175,13 @@ const replies: Readonly<Record<string, Replies>> = {
     whileOpen: 'Vexora 打开时就会进行，或者在你下次打开时进行。',
     silent: 'Vexora 打开时，它会作为一行文字出现在聊天里，没有声音。',
     evening: (hour) => `如果你指的是晚上，请说“改成${hour}”。`,
+    today: '今天',
+    later: '以后',
+    none: '你还没有提醒。',
+    noneThen: '那时没有提醒。',
+    paused: '已暂停',
+    noTime: '未设时间',
+    kinds: { reminder: '提醒', commitment: '约定', task: '例行任务', watch: '关注的网页', reply: '自动发送' },
   },
 }
 

@@ -59,6 +59,12 @@ export function monthNames(): readonly { text: string; mo: number }[] {
   return months
 }
 
+/** "By June", in whatever language. */
+export function namesMonth(text: string): boolean {
+  const said = plain(text)
+  return monthNames().some((month) => said.includes(month.text))
+}
+
 function allMonths(): { text: string; mo: number }[] {
   return languages.flatMap((language) =>
     Array.from({ length: 12 }, (_, place) => {

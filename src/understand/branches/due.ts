@@ -1,5 +1,7 @@
 import type { Chat } from '#core/records'
+import { listener } from '#core/when'
 import { validDay } from '#memory/days'
+import { repliesTo } from '#memory/replies'
 import { isSure } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -20,7 +22,10 @@ export async function dueIn(
   if (said) return said
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
-  const { month, label, candidate } = ambiguous
-  const question = `You mentioned "${month}" — shall I set the ${what.thing} to ${label}?`
-  return (await isSure(chat, what.kind, question, `Yes, ${label}`, 'No date')) ? candidate : ''
+  const { month, candidate } = ambiguous
+  const { due, yes, noDate } = repliesTo(message)
+  const day = new Date(candidate).toLocaleDateString(listener(message).locale, inFull)
+  return (await isSure(chat, what.kind, due(month, day, what.thing), `${yes}, ${day}`, noDate)) ? candidate : ''
 }
+
+const inFull = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const

@@ -80,7 +80,7 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   await say('Erinnere mich in 10 Minuten an den Tee')
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: 10 14:40'])
   expect(await say('Welche Erinnerungen habe ich?')).toMatch(
-    /^Today:\n\n- Tee \(reminder, today at 14:40\)\n\nLater:\n\n- Call Ann \(reminder, on Friday at 18:00\)$/,
+    /^Heute:\n\n- Tee \(Erinnerung, heute um 14:40\)\n\nSpäter:\n\n- Call Ann \(Erinnerung, am Freitag um 18:00\)$/,
   )
   vi.setSystemTime(Date.parse('2026-06-10T12:40:10Z'))
   await schedulerPoll20(chat)

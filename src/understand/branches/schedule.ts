@@ -95,14 +95,13 @@ async function listTasks({ chat }: Asked): Promise<Dispatch> {
   return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
 }
 
-const names: Record<string, string> = { commitment: 'commitment', task: 'routine', watch: 'watched page' }
-
-async function listReminders({ chat }: Asked, question: string = ''): Promise<Dispatch> {
+async function listReminders({ chat, text }: Asked, question: string = ''): Promise<Dispatch> {
   const zone = userZone()
   const { tasks } = await openTasks()
   const day = dayOfList(question)
-  if (day) return listDay(chat, tasks, day)
-  if (tasks.length === 0) return say(chat, 'You have no reminders saved yet.')
+  const words = repliesTo(text)
+  if (day) return listDay(chat, tasks, day, text)
+  if (tasks.length === 0) return say(chat, words.none)
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
   const inOrder = times.sort((one, other) => one.at - other.at)
@@ -110,41 +109,45 @@ async function listReminders({ chat }: Asked, question: string = ''): Promise<Di
   const section = (head: string, shown: typeof inOrder) => {
     const lines = shown.map(({ task, at }) => {
       const isReply = recordOf(task.copy?.extra?.watch).reply !== undefined
-      const kind = isReply ? 'sent by itself' : (names[task.kind] ?? 'reminder')
+      const kind = words.kinds[isReply ? 'reply' : task.kind] ?? words.kinds.reminder
       const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
-      const comes = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null)) || 'no time set'
-      const when = task.isPaused ? 'paused' : Number.isFinite(at) && !isSeries ? momentOf(at) : comes
+      const comes =
+        whenOf(
+          wholeOf(task).map(({ copy }) => copy?.rule ?? null),
+          text,
+        ) || words.noTime
+      const when = task.isPaused ? words.paused : Number.isFinite(at) && !isSeries ? momentOf(at, text) : comes
       return `- ${task.title} (${kind}, ${when})`
     })
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
   }
   const parts = [
-    ...section('Today', inOrder.filter(isToday)),
+    ...section(words.today, inOrder.filter(isToday)),
     ...section(
-      'Later',
+      words.later,
       inOrder.filter((one) => !isToday(one)),
     ),
   ]
   return say(chat, parts.join('\n\n'))
 }
 
-function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList): Promise<Dispatch> {
+function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList, said: string): Promise<Dispatch> {
   const lines = [
-    ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at)}: ${title}`),
+    ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${title} (${type}, due that day)`),
   ]
-  if (lines.length === 0) return say(chat, 'No reminder comes then.')
+  if (lines.length === 0) return say(chat, repliesTo(said).noneThen)
   return say(chat, lines.join('\n'))
 }
 
 /** Routines and watched pages are no reminders, and stay. */
-async function clearReminders({ chat }: Asked): Promise<Dispatch> {
+async function clearReminders({ chat, text }: Asked): Promise<Dispatch> {
   const isReminder = ({ kind, copy }: Task) =>
     !['task', 'watch', 'podcast117'].includes(kind) && !systemOwned105(copy ?? {})
   const reminders = (await openTasks()).tasks.filter(isReminder)
   const [one, ...others] = reminders
-  if (!one) return say(chat, 'You have no reminders saved yet.')
+  if (!one) return say(chat, repliesTo(text).none)
   const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
   const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
   const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`

@@ -1,3 +1,4 @@
+import { answerText } from '#chats/answer-text'
 import './call.late.css'
 import { newestGeneration } from '#core/running'
 import { repaint, shows } from '#core/shows'
@@ -184,7 +185,7 @@ function transcript(): Markup[] {
   const generation = newestGeneration(chat?.id ?? null)
   const messages = chat?.messages.slice(-8) ?? []
   const isWritten = generation?.answer && messages.includes(generation.answer)
-  const rows = messages.map(({ role, content }) => ({ role, content }))
+  const rows = messages.map((message) => ({ role: message.role, content: answerText(message) }))
   if (generation?.partial && !isWritten) rows.push({ role: 'assistant', content: generation.partial })
   return rows
     .filter(({ content }) => content)

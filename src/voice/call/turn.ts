@@ -1,3 +1,4 @@
+import { answerText } from '#chats/answer-text'
 import { isAsking } from '#chats/ask-once'
 import { sayMore } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
@@ -74,8 +75,8 @@ export class CallTurn {
       .slice(chat.messages.indexOf(message) + 1)
       .filter(({ role, hidden71, origin107 }) => role === 'assistant' && !hidden71 && origin107 !== 'scheduled')
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
-    const said = replies.map(({ content, failure }) =>
-      failure ? spokenFailure(content, failure.kind, call.language) : content,
+    const said = replies.map((reply) =>
+      reply.failure ? spokenFailure(reply.content, reply.failure.kind, call.language) : answerText(reply),
     )
     const texts = [...said, isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')

@@ -40,6 +40,8 @@ export const it = {
   stop: `basta, smetti, smettila, fermati, pausa`,
   resume: `riprendi, riattiva, continua`,
   goal: `obiettivo, obiettivi, nuovo obiettivo`,
+  aim: `voglio, vorrei`,
+  contents: `ingredienti, resto`,
   turn: `fanne, mettilo come, segnalo come`,
   idea: `idea, idee, nuova idea`,
   task: `compito, compiti, attività, cose da fare, lista delle cose da fare, nuovo compito`,

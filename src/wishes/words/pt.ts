@@ -40,6 +40,8 @@ export const pt = {
   stop: `para, pare, pausa, chega, deixa de, já chega`,
   resume: `retoma, retome, continua, reativa`,
   goal: `meta, metas, objetivo, objetivos, nova meta, novo objetivo`,
+  aim: `quero, queria, gostaria`,
+  contents: `ingredientes, resto`,
   turn: `faz disso, coloca como, anota como`,
   idea: `ideia, ideias, nova ideia`,
   task: `tarefa, tarefas, lista de tarefas, nova tarefa, coisas para fazer`,
