@@ -11,7 +11,7 @@ import { recentCount } from '#models/old-messages'
 import { pickedModel76 } from '#models/picked-model'
 import { summedUp } from '#models/summed-up'
 import { spaceOf, USUAL_ROOM } from '#models/talk-room'
-import { historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
+import { answeredBlock, historyTurns, observationsBlock, summaryBlock } from '#models/turn-context'
 import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { shapesGoal } from '#rules/records/goal-kinds'
 import { sitesIn } from '#rules/safety/reach'
@@ -99,6 +99,7 @@ const passing: readonly Part[] = [
   { what: 'tools', text: ({ toolsInWords }) => toolsInWords },
 ]
 const passingKnowledge: readonly Part[] = [
+  { what: 'message that is answered', text: answeredBlock },
   {
     what: 'former values',
     text: ({ question }) =>

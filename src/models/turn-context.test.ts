@@ -4,10 +4,11 @@ import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { assembleContext72, histText85, keyFactsBlock176, statusNote72 } from '#models/turn-context'
+import { answeredBlock, assembleContext72, histText85, keyFactsBlock176, statusNote72 } from '#models/turn-context'
 import type { ContextRequest, TurnContext } from '#models/types'
 import { freshState } from '../../tests/support/fresh-state'
 import { processorTime } from '../../tests/support/pace'
+import { savedChat } from '../../tests/support/saved-state'
 
 beforeEach(freshState)
 
@@ -116,6 +117,19 @@ test.each([
   ],
 ])('%o is history as "%s"', (message, text) => {
   expect(histText85(message)).toBe(text)
+})
+
+test('a model is told which earlier message the user answers, unless it is the latest anyway', () => {
+  const chat = savedChat('a', ['Name a bird', 'Robin', 'And a fish', 'Trout', 'Is this edible?'])
+  const prior = chat.messages.slice(0, -1)
+  const told = (replyTo?: string) => {
+    chat.messages[4]!.replyTo = replyTo
+    return answeredBlock({ chat, generation: null, prior })
+  }
+  expect(told('a-1')).toBe(
+    '[The user\'s message answers this earlier message of yours, which "this" and "it" mean:]\n> Robin',
+  )
+  expect([told('a-3'), told('gone'), told()]).toEqual(['', '', ''])
 })
 
 test('a message with nothing but a browser task tells what that saw', () => {

@@ -10,6 +10,7 @@ import { listed } from '#rules/phrases'
 import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#talk/context'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import type { Reading } from '#talk/reading'
+import { findMessage } from '#talk/send-label'
 import { logDescribeFirstTrace35 } from '#talk/trace'
 import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
@@ -26,7 +27,11 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   const reading = await understand(turn)
   const understanding = reading?.understanding ?? null
   if (reading) turn.confirmed = true
-  if (understanding?.intent === 'amend_answer') turn.message!.amendTarget71 = lastRealAnswer177(turn.chat)?.id20
+  if (understanding?.intent === 'amend_answer') {
+    const answered = findMessage(turn.chat, turn.message!.replyTo)
+    const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(turn.chat)
+    turn.message!.amendTarget71 = corrected?.id20
+  }
   const done = await dispatch(turn, reading)
   const { handled, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
