@@ -188,6 +188,21 @@ test('"open it" means the newest address of the chat, a whole one first', () => 
   expect(says('open it', ...talk)).toMatchObject({ action: 'open', url: 'https://lakes.example/a' })
 })
 
+test.each([
+  ['Can you open it?', true],
+  ['open it again', true],
+  ['Mach es auf', true],
+  ['Ouvre-le', true],
+  ['Apri il link', true],
+  ['打开链接', true],
+  ['Is that still open', false],
+  ['It is open.', false],
+  ['Do not open it', false],
+])('behind an address, “%s” opens it: %s', (text, opens) => {
+  const result = says(text, message('assistant', 'See https://lakes.example/a.'))
+  expect(result).toEqual(opens ? expect.objectContaining({ action: 'open', url: 'https://lakes.example/a' }) : null)
+})
+
 test('“stop” is for the task that is at work in the browser, and else for whoever answers', () => {
   expect(says('Stop!')).toBeNull()
   const lvTask = { jobId107: 'job107-a-b', status: 'working' } as const

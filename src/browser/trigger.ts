@@ -18,7 +18,7 @@ import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { extractUrls } from '#rules/pages/urls'
 import { saysNo, saysOnly, statesMore } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { type Mark, said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
 export interface BrowserIntent {
@@ -110,14 +110,22 @@ function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | 
   return url ? intent('open', { url, answers: true }) : intent('ask', { question, answers: true })
 }
 
+const opening: readonly Mark[] = [
+  ...(['open', 'press', 'show', 'choose', 'scroll', 'make', 'turn', 'again'] as const),
+  ...(['page', 'sheet', 'onPage', 'button', 'little'] as const),
+]
+
 /** "Open it", "Take me there" and "Zeig mir die Seite", and nothing else. */
 function opensIt(text: string): boolean {
   const isThere = says(text, 'page', 'sheet', 'onPage')
-  const isOpened = says(text, 'open', 'press') && !says(text, 'show') && says(text, 'it', 'button')
+  const isOpened = says(text, 'open', 'press') && !says(text, 'show') && says(text, 'it', 'turn', 'button')
   const isShown = isThere && says(text, 'open', 'press', 'show', 'choose', 'scroll')
   return (
     (isOpened || isShown) &&
-    saysOnly(text, 'open', 'press', 'show', 'choose', 'scroll', 'make', 'page', 'sheet', 'onPage', 'button', 'little')
+    // "Is that still open" asks for opening hours.
+    !says(text, 'asks', 'not') &&
+    // "Can you open it?" is an order.
+    saysOnly(says(text, 'please') ? text.replace(/[?？]\s*$/, '') : text, ...opening)
   )
 }
 

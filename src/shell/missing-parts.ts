@@ -39,7 +39,8 @@ async function loadAgain(address: string): Promise<void> {
     // A server that no longer has it would not have it after a reload either.
     if (found?.ok) await import(/* @vite-ignore */ address)
   } catch {
-    return reloadWhenIdle()
+    // Nothing that waits is sent before that, and nobody else tells the user to load the page anew.
+    return reloadWhenIdle(undefined, Number.POSITIVE_INFINITY)
   }
   missingParts.delete(address)
   if (missingParts.size === 0 && isProven()) takeUpWork('no_network')

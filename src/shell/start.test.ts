@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
+import { missingParts } from '#core/missing-parts'
 import { genEnd81, genStart } from '#core/running'
 import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
@@ -10,8 +11,8 @@ import { userZone } from '#core/zone'
 import { byId, takeParameter } from '#kit/page'
 import { openLinkedChat } from '#shell/chat-link'
 import { showDownloaded } from '#shell/download-bar'
+import { tellOfMissingParts } from '#shell/missing-parts'
 import { currentMode, pickMode111, wireModeMenu } from '#shell/mode-menu'
-
 import { pasteImage } from '#shell/pasted-image'
 import { rememberLastSession, sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { applyStoredTheme } from '#shell/theme-at-start'
@@ -50,6 +51,25 @@ describe('a new version of the app', () => {
     expect(page.reload).toHaveBeenCalledOnce()
     update()
     expect(page.reload).toHaveBeenCalledOnce()
+  })
+
+  test('is loaded however long it takes where a part of this one never came: what was sent waits for that', async () => {
+    vi.useFakeTimers()
+    vi.spyOn(page, 'reload').mockReturnValue()
+    vi.stubGlobal('fetch', async () => new Response(''))
+    tellOfMissingParts()
+    const generation = genStart('a')
+    const address = 'http://localhost/assets/gone.js'
+    const payload = new Error(`Failed to fetch dynamically imported module: ${address}`)
+    window.dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload }))
+    await vi.advanceTimersByTimeAsync(1000)
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+    await vi.advanceTimersByTimeAsync(3 * minute)
+    expect(page.reload).not.toHaveBeenCalled()
+    genEnd81(generation)
+    await vi.advanceTimersByTimeAsync(minute)
+    expect(page.reload).toHaveBeenCalledOnce()
+    missingParts.clear()
   })
 
   test('waits for the end of a reply, and for no more than a minute', () => {

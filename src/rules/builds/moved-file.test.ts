@@ -46,3 +46,13 @@ test.each<[string, string, Record<string, string>]>([
 ])('what led to %s leads to %s, and nothing else changes', (from, to, changed) => {
   expect(Object.fromEntries(afterMove(files, from, to))).toEqual(changed)
 })
+
+test('a file that holds long data is gone through at once', () => {
+  const data = new Map([
+    ['data.js', `const logo = "${'ab-_'.repeat(50_000)}="`],
+    ['logo.svg', '<svg/>'],
+  ])
+  const start = performance.now()
+  expect(afterMove(data, 'logo.svg', 'sign.svg').size).toBe(0)
+  expect(performance.now() - start).toBeLessThan(2000)
+})

@@ -12,7 +12,7 @@ export function movedTo(from: string, name: string): string {
 }
 
 /** In quotes as code has it, or in brackets as styles and Markdown do. */
-const way = /(?<=["'`(])([\w@%+~.-]*\/?[\w@%+~./-]+)(?=[?#"'`)])/g
+const way = /(?<=["'`(])([\w@%+~./-]+)(?=[?#"'`)])/g
 
 /**
  * What has to change in a project once a file has another name: whatever led there leads there still. By the new paths, and
