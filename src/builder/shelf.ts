@@ -135,7 +135,9 @@ export async function unpublish(
 export function wayBackTo(record: ShelfRecord): () => Promise<void> {
   const chat = chatOf(record.id)
   const job = chat?.buildJob
-  const { hiddenFromChat20 = false, status } = job ?? {}
+  const { hiddenFromChat20 = false, status: before } = job ?? {}
+  // To delete it stops what was under way, and nobody goes on with that by himself.
+  const status = isInFlightJobStatus1(before) ? 'paused' : before
   const wasOnline = Boolean(record.workerUrl || record.nodeUrl)
   return async () => {
     if (!state.jobShelf20.some(({ id }) => id === record.id)) state.jobShelf20 = [record, ...state.jobShelf20]

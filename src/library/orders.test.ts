@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
+import { emptyJob } from '#builder/job-record'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -59,6 +60,14 @@ test('a build that was deleted by talking comes back with an undo', async () => 
   expect(state.jobShelf20.find(({ id }) => id === 'units')!.fileBodies).toEqual({
     'index.html': '<h1>Unit converter app</h1>',
   })
+})
+
+test('a build that was deleted while it was changed comes back as one that can go on', async () => {
+  const files = { 'index.html': '<h1>Budget</h1>' }
+  chat.buildJob = { ...emptyJob(), jobId20: 'budget', projectName: 'Haushaltsbuch', files, status: 'building' }
+  await say('lösche die App Haushaltsbuch')
+  await latestUndo()!.goBack()
+  expect(chat.buildJob).toMatchObject({ status: 'paused', hiddenFromChat20: false, files })
 })
 
 test('a build whose chat is gone is taken up in this one, whole', async () => {
