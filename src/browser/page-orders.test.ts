@@ -35,10 +35,12 @@ test.each<[PageOrder, ...string[]]>([
     'Öffne das zweite Ergebnis',
     'Abre el segundo resultado',
     'result number 2',
+    'Open number 2',
     '打开第二个结果',
   ],
   [{ does: 'press', place: -1 }, 'open the last article', 'Öffne den letzten Artikel'],
   [{ does: 'press', name: 'Sign up' }, 'click "Sign up"', 'Click on the Sign up button', 'Klick bitte auf Sign up'],
+  [{ does: 'press', name: 'OK' }, 'click OK', 'Press OK please'],
   [{ does: 'press', name: 'Über uns' }, 'Klicke auf Über uns', 'haz clic en Über uns'],
   [
     { does: 'search', words: 'lakes' },
@@ -60,6 +62,11 @@ test.each<[PageOrder, ...string[]]>([
 })
 
 test.each([
+  'Open a new tab',
+  'All of it',
+  'Hello all',
+  'Go!',
+  'Weiter',
   'What is on the back of a penny?',
   'My back hurts',
   'How do I scroll down in Excel?',

@@ -41,6 +41,7 @@ const idle: readonly Mark[] = [
   'again',
   'end',
   'scroll',
+  'bit',
   'onPage',
   'tab',
 ]
@@ -56,8 +57,12 @@ export function pageOrder(text: string, isThere: boolean = false): PageOrder | n
   const all = pieces.filter((piece) => piece.text !== '把')
   // "Switch to the other tab" begins like "Switch it on, please".
   while (is(all[0], 'please', 'end', 'and') && !is(all[0], 'other')) all.shift()
-  while (is(all.at(-1), 'please', 'end') && !is(all.at(-1), 'again')) all.pop()
+  // "Press OK" and "Click Start" end in a name.
+  while ((all.length > 2 || !is(all[0], 'press')) && is(all.at(-1), 'please', 'end') && !is(all.at(-1), 'again'))
+    all.pop()
   if (all.length === 0) return null
+  // "Open a new tab" means none that is there.
+  if (all.some((piece) => is(piece, 'tab')) && all.some((piece) => is(piece, 'newly'))) return null
   return plainIn(all) ?? searchIn(all, whole, isThere) ?? writeIn(all, whole) ?? pressIn(all, whole)
 }
 
@@ -67,7 +72,7 @@ function plainIn(pieces: readonly Piece[]): PageOrder | null {
       const marks = sign.split(' ') as Mark[]
       return (
         marks.every((mark) => pieces.some((piece) => is(piece, mark))) &&
-        (is(pieces[0], ...marks, ...verbs, 'scroll') || /\p{Script=Han}/u.test(pieces[0]!.text)) &&
+        (is(pieces[0], ...marks, ...verbs, 'scroll', 'bit') || /\p{Script=Han}/u.test(pieces[0]!.text)) &&
         pieces.every((piece) => is(piece, ...marks, ...verbs, ...idle) && !is(piece, 'not', 'asks'))
       )
     }),
@@ -85,7 +90,8 @@ function thing(text: string, pieces: readonly Piece[], ...behind: readonly Mark[
   )
     left.shift()
   while (left.length > 1 && is(left.at(-1), 'please', 'end', ...behind)) left.pop()
-  return left.length > 0 ? text.slice(left[0]!.start, left.at(-1)!.end) : ''
+  const words = left.length > 0 ? text.slice(left[0]!.start, left.at(-1)!.end) : ''
+  return words.replace(/^['‘](.+)['’]$/s, '$1')
 }
 
 /** Where it is plain that the page is meant, "there" need not be said. */
@@ -117,7 +123,7 @@ function pressIn(pieces: readonly Piece[], text: string): PageOrder | null {
   const rest = isVerb ? pieces.slice(1) : pieces
   const isPlace = (piece: Piece) => ordinalIn(piece.text) !== null || /^\d{1,2}$/.test(piece.text)
   const [place, ...others] = rest.filter(isPlace)
-  const hasItem = rest.some((piece) => is(piece, 'item'))
+  const hasItem = rest.some((piece) => is(piece, 'item', 'numbered'))
   const isPlain = rest.every((piece) => isPlace(piece) || is(piece, 'item', 'numbered', 'little', 'it', 'open', 'end'))
   if (place && others.length === 0 && isPlain && (isVerb || hasItem)) {
     const ordinal = ordinalIn(place.text)

@@ -111,7 +111,7 @@ function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | 
 }
 
 const opening: readonly Mark[] = [
-  ...(['open', 'press', 'show', 'choose', 'scroll', 'make', 'turn', 'again'] as const),
+  ...(['open', 'press', 'show', 'choose', 'scroll', 'bit', 'make', 'turn', 'again'] as const),
   ...(['page', 'sheet', 'onPage', 'button', 'little'] as const),
 ]
 
@@ -119,7 +119,7 @@ const opening: readonly Mark[] = [
 function opensIt(text: string): boolean {
   const isThere = says(text, 'page', 'sheet', 'onPage')
   const isOpened = says(text, 'open', 'press') && !says(text, 'show') && says(text, 'it', 'turn', 'button')
-  const isShown = isThere && says(text, 'open', 'press', 'show', 'choose', 'scroll')
+  const isShown = isThere && says(text, 'open', 'press', 'show', 'choose', 'bit')
   return (
     (isOpened || isShown) &&
     // "Is that still open" asks for opening hours.

@@ -1,7 +1,7 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { isQuestion } from '#wishes/answers'
-import { type Mark, type Piece, said, says } from '#wishes/said'
+import { type Mark, type Piece, said } from '#wishes/said'
 
 /** Lists, tasks and notes that lie there are none of the app's own. */
 const outside = anyOf(
@@ -71,9 +71,12 @@ function wantsWriting(text: string): boolean {
   return first !== undefined && !isQuestion(text) && marksWithin(first.text).has('compose')
 }
 
+const backwards: readonly Mark[] = ['it', 'there', 'person', 'goes', 'onward', 'last', 'more']
+
 /** "And from Ben?", "What does it say?": it is about what was read for the answer before. */
 export function isAboutLast(text: string): boolean {
-  return text.length <= 80 && (ordinalIn(text) !== null || says(text, 'it', 'there', 'person', 'goes'))
+  const marks = marksWithin(text)
+  return text.length <= 80 && (ordinalIn(text) !== null || backwards.some((mark) => marks.has(mark)))
 }
 
 /** "Write thanks on issue 12", and not "Write a letter to my landlord". */

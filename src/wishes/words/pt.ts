@@ -151,6 +151,7 @@ export const pt = {
   topmost: `para o topo, topo`,
   lowest: `até o fim, até ao fim`,
   scroll: `rola, role`,
+  more: `mais`,
   press: `clica em, clique em, clica no, clique no, toque em`,
   choose: `escolhe`,
   item: `resultado, link, artigo, notícia, produto`,
