@@ -22,7 +22,8 @@ export function safeAttachmentName76({ name, type }: { name?: string; type?: str
 /** How many files the open chat holds, with those that are about to be sent. */
 export function chatFileCount160(): number {
   const sent = (openChat()?.messages ?? []).map(
-    ({ files, fileManifest20 }) => files?.length || fileManifest20?.length || 0,
+    // What was refused takes no place.
+    ({ files, fileManifest20 }) => files?.length || fileManifest20?.filter(({ error20 }) => !error20).length || 0,
   )
   const waiting = attachedFiles.filter(({ status }) => status !== 'error' && status !== 'unreadable').length
   return sent.reduce((sum, count) => sum + count, waiting)

@@ -25,6 +25,8 @@ export interface Found {
    */
   status?: 'loading' | 'ready' | 'error' | 'unreadable'
   error?: string
+  /** For its size, or for want of room. The error says what would help. */
+  isRefused?: true
   /** A key of `readErrors` in `#files/read-errors`. */
   readError20?: string
   /** It can be sent, but the user should know this. */

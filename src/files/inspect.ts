@@ -156,9 +156,11 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
   ].join('\n')
 }
 
-function failedLine({ name, error = 'could not be read' }: Attachment): string {
+function failedLine({ name, error = 'could not be read', isRefused }: Attachment): string {
   const said = error.endsWith('.') ? error : `${error}.`
-  return `**${literal(name)}** — ⚠ ${literal(said)} If you can, send it in another format — for example a ZIP of the source, or the text pasted into the chat.`
+  const advice =
+    ' If you can, send it in another format — for example a ZIP of the source, or the text pasted into the chat.'
+  return `**${literal(name)}** — ⚠ ${literal(said)}${isRefused ? '' : advice}`
 }
 
 const unchanged = 'Nothing has been changed.'

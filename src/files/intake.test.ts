@@ -2,12 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { paintNow } from '#core/shows'
 import { session, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
+import { ingestAck40 } from '#files/inspect'
 import { handleFiles } from '#files/intake'
 import { readers } from '#files/readers/table'
 import { fileStore20 } from '#files/store'
 import '#render/attachment-tiles'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 
 // There is no player here.
 vi.mock('#files/video-frames', () => ({ extractVideoFrames: async () => ({ duration: 0, frames: [] }) }))
@@ -56,6 +58,20 @@ test('a chat takes three files; what could not be read takes no place', async ()
     'Please attach at most 3 files.',
     'ready',
   ])
+})
+
+test('of the files of a chat those that were refused take no place, and what is one too many is told a way', async () => {
+  const sent = (id: string, more: object) => ({ ...savedChat(id, ['Look']).messages[0]!, ...more })
+  const refused = { name: 'big.zip', status: 'unread', error20: true }
+  const chat = savedChat('c1', [])
+  chat.messages = [sent('a', { fileManifest20: [refused] }), sent('b', { files: [{ name: 'a' }, { name: 'b' }] })]
+  Object.assign(state, { chats: { c1: chat }, currentChatId: 'c1' })
+  await handleFiles([text('c.txt'), text('d.txt')])
+  expect(said().map(([, state]) => state)).toEqual([
+    'ready',
+    'Please attach at most 3 files. This chat has them already: a new chat takes more.',
+  ])
+  expect(ingestAck40([], attachedFiles.slice(1))).not.toContain('another format')
 })
 
 test('a name can neither hide what the file is nor be missing', async () => {

@@ -42,7 +42,10 @@ function add(given: File): Attachment {
   const item: Attachment = { name, size: file.size, type: file.type || 'application/octet-stream', file }
   const error = refusal(file)
   attachedFiles.push(
-    Object.assign(item, error ? { status: 'error', error } : { status: 'loading', stage: stageOf(item) }),
+    Object.assign(
+      item,
+      error ? { status: 'error', error, isRefused: true } : { status: 'loading', stage: stageOf(item) },
+    ),
   )
   return item
 }
@@ -51,7 +54,9 @@ function refusal(file: File): string {
   const { bytes, label, isVideo } = limitFor(file)
   const advice = isVideo ? 'Please use a shorter clip.' : 'Please use a smaller file.'
   if (file.size > bytes) return `${file.name} is larger than ${label}. ${advice}`
-  return chatFileCount160() >= mostInChat ? `Please attach at most ${mostInChat} files.` : ''
+  if (chatFileCount160() < mostInChat) return ''
+  const isOfChat = attachedFiles.filter(({ status }) => status !== 'error').length < mostInChat
+  return `Please attach at most ${mostInChat} files.${isOfChat ? ' This chat has them already: a new chat takes more.' : ''}`
 }
 
 function stageOf({ name, type = '' }: Attachment): string {
