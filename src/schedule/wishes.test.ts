@@ -54,6 +54,11 @@ test.each([
   ['Can you remind me in 10 minutes about the tea?', 'The tea | 2026-06-10 14:40'],
   ['Tomorrow at noon remind me that the parcel comes', 'The parcel comes | 2026-06-11 12:00'],
   ['Remind me every Monday at 9 to water the plants', 'Water the plants | 09:00 1'],
+  [
+    'Remind me at 8, 14 and 20 to take the drops',
+    'Take the drops | 2026-06-11 08:00,2026-06-11 14:00,2026-06-10 20:00',
+  ],
+  ['Erinnere mich um 9 und 18 an die Tropfen', 'Tropfen | 2026-06-11 09:00,2026-06-10 18:00'],
   ['Set a timer for 10 minutes', 'Timer | 2026-06-10 14:40'],
   ['Remind me again in half an hour', ' | 2026-06-10 15:00'],
   ['Remind me to buy two tickets', 'Buy two tickets | '],

@@ -90,7 +90,7 @@ export interface SpokenReminder {
  * up in the evening, so `isMorning` is for alarms.
  */
 export function reminderIn(said: string, now: number, zone: string, isMorning = false): SpokenReminder | null {
-  const rest = oneLine(said).replaceAll('’', "'").replace(ending, '')
+  const rest = oneLine(said).replaceAll('’', "'").replace(ending, '').replace(hourList, eachAsHour)
   if (/(?<!\d)[.!?。！？]\s+\S/.test(rest)) return null
   const ahead = aheadOf(rest, now, zone)
   if (ahead) return ahead
@@ -110,6 +110,11 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { text: begunLarge(thing), args }
 }
+
+/** "At 8, 14 and 20 to …": numbers alone are no hours elsewhere. */
+const hourList =
+  /(?<=(?<!\p{L})(?:at|um|a las|à|alle|às)\s)\d{1,2}(?::\d\d)?(?:\s*,\s*\d{1,2}(?::\d\d)?)*,?\s+(?:and|und|y|et|e)\s+\d{1,2}(?::\d\d)?(?=$|\s+(?:to|that|about|an|ans|dass|de|que|du|di|da)(?!\p{L}))/giu
+const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::\d\d)?/g)!.join(' and at ')
 
 const otherDay = /^(?:on|am)\s(?!time)|^(?:el|le)\s(?:día\s)?\d|(?<!\d)\d{1,2}\/\d{1,2}(?!\d)/iu
 

@@ -413,7 +413,11 @@ export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zon
   const { moreClocks = [], perDay, ...one } = said
   if (perDay && perDay !== moreClocks.length + 1) return null
   if (moreClocks.length === 0) return oneOf(one, now, zone)
-  const clocks = [said.clock!, ...moreClocks]
+  const clocks = [said.clock!, ...moreClocks].map((clock, place) => {
+    // "At 8, 14 and 20" begins in the morning, also in the afternoon: hours are named in their order.
+    const next = moreClocks[place]
+    return next?.isExact && clock.h < next.h && clock.h + 12 > next.h ? { ...clock, isExact: true } : clock
+  })
   // "At 8 and 20" is the morning and the evening, and "at 8 and at 9" one after the other.
   const all = clocks.map((clock) => ruleArgumentsOf({ said: { ...one, clock }, ...where }, now, zone))
   const field = all[0]?.time ? 'time' : 'at'
