@@ -144,12 +144,12 @@ test.each([
   ['Great match, no goal', undefined],
   ['New idea: a lamp that wakes me', 'A lamp that wakes me'],
   ['Neue Idee: ein Kochbuch für Oma', 'Ein Kochbuch für Oma'],
-  ['Track my flight to Mombasa on Friday', 'My flight to Mombasa on Friday'],
-  ['Verfolge mein Paket', 'Mein Paket'],
-  ['Track the passport renewal, due Friday', 'Passport renewal, due Friday'],
-])('%s', (text, kept) => {
+  ['Track my flight to Mombasa on Friday', 'My flight to Mombasa on Friday', 'reservation'],
+  ['Verfolge mein Paket', 'Mein Paket', 'delivery'],
+  ['Track the passport renewal, due Friday', 'Passport renewal, due Friday', 'task'],
+])('%s', (text, kept, type?: string) => {
   const { goal104, idea105, tracked104 } = ordered(text) ?? {}
-  expect(goal104?.goal ?? idea105?.text ?? tracked104?.item).toBe(kept)
+  expect([goal104?.goal ?? idea105?.text ?? tracked104?.item, tracked104?.type]).toEqual([kept, type])
 })
 
 test.each([
@@ -172,6 +172,14 @@ test.each([
   'Verfolge den Gedanken weiter',
 ])('somebody else has to read: %s', (text) => {
   expect(ordered(text)).toBeNull()
+})
+
+test('a goal that may count what was done leaves the rest to be logged without a model', () => {
+  createGoal104(state.goals104, { title: 'Run a marathon in Berlin' }, Date.now())
+  const logged = ['I spent 12 euros on lunch, log it', 'I slept 7 hours, log it', 'I ran 10 km, log it'].map((text) =>
+    ordered(text),
+  )
+  expect(logged.map((order) => order?.intent)).toEqual(['log_action', 'log_action', undefined])
 })
 
 const feedOrder = (text: string, ofFeed?: true) => {

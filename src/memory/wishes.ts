@@ -153,7 +153,10 @@ const isOwnGoal = (message: string) => says(message, 'goal') && says(message, 'o
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {
   const open = state.goals104.list.filter(({ status }) => status === 'active')
-  return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || says(title, 'did'))
+  const measure = metricNamed(text)
+  // Whoever wants to run a marathon may have run for it, but hasn't slept for it.
+  const mayCount = (title: string) => says(title, 'did') && (!measure || [measure, ''].includes(metricNamed(title)))
+  return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
 }
 
 const own: readonly [mark: Mark, Order][] = [
@@ -166,8 +169,13 @@ const own: readonly [mark: Mark, Order][] = [
 const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
 
 /** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
-const isOnItsWay = (what: string) =>
-  timeIn(what) !== null || /paket|parcel|package|delivery|flight|flug|colis|paquete/i.test(what)
+const isOnItsWay = (what: string) => timeIn(what) !== null || kindOfTracked(what) !== 'task'
+
+/** The Feed asks whether a delivery has come, and what a journey needs. */
+function kindOfTracked(what: string): 'delivery' | 'reservation' | 'task' {
+  if (/paket|parcel|package|delivery|colis|paquete/i.test(what)) return 'delivery'
+  return /flight|flug/i.test(what) ? 'reservation' : 'task'
+}
 
 /** "Run a marathon, make it a goal", but not "We want to make it a goal". */
 const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>
@@ -384,7 +392,7 @@ export const wishes: Wish[] = [
         isOnItsWay(what)),
     order: ({ what }) => ({
       intent: 'tracked_action',
-      tracked104: { action: 'create', item: bareThing(nameIn(what)) },
+      tracked104: { action: 'create', item: bareThing(nameIn(what)), type: kindOfTracked(what ?? '') },
     }),
   },
   {
