@@ -15,6 +15,10 @@ test('on a desk a setting is found, opened and changed with the keyboard', async
   await start(page)
   await page.locator('[data-rail173="settings"]').press('Enter')
   await page.getByRole('heading', { name: 'General' }).waitFor()
+  // Other rows speak of it too.
+  await page.locator('#settingsDesktopFilter189').fill('memory')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Memory', exact: true }).waitFor()
   await page.locator('#settingsDesktopFilter189').fill('colour')
   await expect.poll(() => page.locator('.sd-row76:visible').allInnerTexts()).toEqual(['Appearance'])
   await page.keyboard.press('Enter')

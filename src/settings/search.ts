@@ -44,14 +44,15 @@ function has(row: HTMLElement, query: string): boolean {
     .every((word) => words.includes(word))
 }
 
-/** Enter opens the first row that is left. */
+/** Enter opens the row of that name, or else the first that is left. */
 export function wireSearch(field: HTMLInputElement): void {
   field.addEventListener('input', () => filter(field.id, field.value))
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !field.value) return
-    rowsOf(byId(lists[field.id]!))
-      .find(({ hidden }) => !hidden)
-      ?.click()
+    const left = rowsOf(byId(lists[field.id]!)).filter(({ hidden }) => !hidden)
+    const isCalledSo = (row: HTMLElement) => fold(row.textContent).startsWith(fold(field.value))
+    const row = left.find(isCalledSo) ?? left[0]
+    row?.click()
   })
 }
 
