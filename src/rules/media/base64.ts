@@ -9,7 +9,9 @@ export function lettersOf(bytes: Uint8Array): string {
 }
 
 export function bytesOfLetters(letters: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(letters, (letter) => letter.charCodeAt(0))
+  const bytes = new Uint8Array(letters.length)
+  for (let at = 0; at < letters.length; at += 1) bytes[at] = letters.charCodeAt(at)
+  return bytes
 }
 
 export function base64Of(bytes: Uint8Array): string {

@@ -93,8 +93,8 @@ export class Take implements Listening {
     if (isSpeech && speechMs >= leastSpeechMs) this.goOn()
     this.silenceMs = silenceMs
     if (silenceMs >= this.pause().ask) this.ask()
-    if (silenceMs >= pauses.quick.full) this.keep()
     this.endWithPause()
+    if (silenceMs >= pauses.quick.full) this.keep()
   }
 
   private pause(): { ask: number; full: number } {
@@ -118,8 +118,8 @@ export class Take implements Listening {
     }
     this.listener.waits(true)
     this.ask()
-    this.keep()
     this.tell()
+    this.keep()
   }
 
   leave(to: Listener): boolean {
@@ -163,7 +163,7 @@ export class Take implements Listening {
 
   /** Not with each breath, as it is written to the disk. */
   private keep(): void {
-    if (!this.asked || this.asked.isKept) return
+    if (this.isDropped || !this.asked || this.asked.isKept) return
     this.asked.isKept = true
     holdSound(this.pieces)
   }
@@ -171,8 +171,10 @@ export class Take implements Listening {
   private tell(): void {
     const heard = this.asked?.heard
     if (!this.isOver || this.isDropped || !heard) return
+    const isLost = !heard.text && heard.line !== ''
+    if (isLost) this.keep()
+    else dropSound()
     this.isDropped = true
-    if (heard.text || !heard.line) dropSound()
     if (heard.text) this.listener.said({ text: heard.text, pieces: this.pieces })
     else this.listener.nothing(heard.line, this.pieces)
   }

@@ -5,7 +5,11 @@ export const speechRate = 16_000
 
 /** A whole file of 16 bits a sample. */
 export function speechWav(samples: Float32Array): Uint8Array<ArrayBuffer> {
-  const rounded = Int16Array.from(samples, (sample) => Math.round(Math.max(-1, Math.min(1, sample)) * 32_767))
+  // `Int16Array.from` takes ten times as long, and in a call somebody waits.
+  const rounded = new Int16Array(samples.length)
+  for (let at = 0; at < samples.length; at += 1) {
+    rounded[at] = Math.round(Math.max(-1, Math.min(1, samples[at]!)) * 32_767)
+  }
   return wavFile(rounded, speechRate)
 }
 
