@@ -5,6 +5,7 @@ import { libraries } from '#files/libraries'
 import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
 import { membersOf } from '#render/code-archive'
+import { withQuotes } from '#render/diagrams'
 import { fmt } from '#render/markdown'
 
 function rowOf(content: string, fields: Partial<Message> = {}): HTMLElement {
@@ -25,6 +26,12 @@ vi.mock('#files/downloads', { spy: true })
 beforeEach(async () => {
   const { default: highlighter } = await import('highlight.js/lib/common')
   libraries.highlighter = highlighter
+})
+
+test('words of a diagram that hold a bracket get the quotes that they need', () => {
+  expect(withQuotes('A[Start (now)] -->|if (x)| B{Is it (so)?} --> C[(Data)] --> D["E (f)"] --> G(h)')).toBe(
+    'A["Start (now)"] -->|"if (x)"| B{"Is it (so)?"} --> C[(Data)] --> D["E (f)"] --> G(h)',
+  )
 })
 
 test('each block gets one card, with its language and coloured code', () => {

@@ -31,8 +31,8 @@ async function draw(block: HTMLElement, source: string, look: Look, key: string)
   const { theme, availableWidth } = look
   if (!libraries.diagrams && !(await loadDiagramRenderer68())) return
   const id = `mm68_${Math.floor(Math.random() * 1e9).toString(36)}`
-  try {
-    const { svg, width } = await libraries.diagrams!.render(id, source, {
+  const render = (text: string) =>
+    libraries.diagrams!.render(id, text, {
       availableWidth,
       config: {
         theme,
@@ -42,11 +42,18 @@ async function draw(block: HTMLElement, source: string, look: Look, key: string)
         gantt: { axisFormat: '%-d %b' },
       },
     })
+  try {
+    const { svg, width } = await render(source).catch(() => render(withQuotes(source)))
     const safe = sanitise(svg).replace('style="', `style="--width:${Math.ceil(width)}px;`)
     if (safe) show(block, drawn.set(key, safe))
   } catch {
     // The source can be read too.
   }
+}
+
+/** Models forget the quotes around words with a bracket, as in "A[Start (now)]". */
+export function withQuotes(source: string): string {
+  return source.replace(/([[{|])(?![[({/\\"])([^[\]{}|"\n]*[()][^[\]{}|"\n]*)([\]}|])/g, '$1"$2"$3')
 }
 
 function show(block: HTMLElement, svg: string): void {
