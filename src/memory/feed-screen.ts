@@ -68,7 +68,7 @@ export function draw(): Markup {
     ${drawSuggestions(shownDrafts(feed))}
     <section class="setting-group" data-key="notes">
       <h2>Notes</h2>
-      <div class="feed-notes" id="feedPosts104">${notes.length > 0 ? firstOf(notes, drawNote) : emptyLine('No notes yet.')}</div>
+      <div class="feed-notes" id="feedPosts104">${notes.length > 0 ? firstOf(notes, (note) => drawNote(note, notes)) : emptyLine('No notes yet.')}</div>
     </section>
     ${!feed.isOff && drawSwitch()}
     ${drawUnwanted()}`
@@ -146,7 +146,8 @@ function choice(label: string, options: Options): Markup {
   return html`<select class="row-choice" aria-label="${label}">${options.map(([value, name]) => html`<option value="${value}">${name}</option>`)}</select>`
 }
 
-function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind }: FeedPost): Markup {
+function drawNote(note: FeedPost, all: readonly FeedPost[]): Markup {
+  const { id, title, body, why, page, seen, loved, at, deadline, kind } = note
   const address = safeHref(page?.url)
   return html`<article class="feed-note" data-key="${id}">
     <h3 dir="auto">${title}${!seen && html` <mark>new</mark>`}</h3>
@@ -159,14 +160,14 @@ function drawNote({ id, title, body, why, page, seen, loved, at, deadline, kind 
       <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
       ${recordButton('Discuss', 'discuss', id)}
       ${recordButton('Not for me', 'dismiss', id)}
-      ${moveButton('up', '↑', id, title)}${moveButton('down', '↓', id, title)}
+      ${moveButton('up', '↑', note, note === all[0])}${moveButton('down', '↓', note, note === all.at(-1))}
     </div>`
  }
   </article>`
 }
 
-function moveButton(way: 'up' | 'down', sign: string, id: string, title: string): Markup {
-  return html`<button type="button" class="icon-button" data-press="${way}" data-id="${id}" title="Move ${way}" aria-label="Move “${title}” ${way}">${sign}</button>`
+function moveButton(way: 'up' | 'down', sign: string, { id, title }: FeedPost, isAtEnd: boolean): Markup {
+  return html`<button type="button" class="icon-button" data-press="${way}" data-id="${id}" title="Move ${way}" aria-label="Move “${title}” ${way}" ${isAtEnd && html`disabled`}>${sign}</button>`
 }
 
 function statusLine(): string {

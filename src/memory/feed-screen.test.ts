@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { state } from '#core/state'
+import { paint } from '#kit/markup'
+import { createPost104 } from '#memory/feed'
+import { draw, presses } from '#memory/feed-screen'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+test('a note is moved by a button, which rests where there is no further place', () => {
+  freshState()
+  openPage()
+  for (const title of ['A', 'B']) createPost104(state.feed104, { title, body: 'Something' }, Date.now())
+  const body = document.createElement('main')
+  const places = () => {
+    paint(body, draw())
+    return Array.from(body.querySelectorAll('.feed-note'), (note) => [
+      note.querySelector('h3')!.textContent.replace('new', '').trim(),
+      ...Array.from(
+        note.querySelectorAll<HTMLButtonElement>('[data-press=up], [data-press=down]'),
+        (button) => button.disabled,
+      ),
+    ])
+  }
+  const [first, second] = places().map(([title]) => title)
+  expect(places()).toEqual([
+    [first, true, false],
+    [second, false, true],
+  ])
+  presses.up(state.feed104.posts.find(({ title }) => title === second)!.id)
+  expect(places()).toEqual([
+    [second, true, false],
+    [first, false, true],
+  ])
+})
