@@ -10,7 +10,7 @@ const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:
 
 /** What joins the wish and the thing. */
 const link =
-  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =
@@ -100,6 +100,8 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (time?.said.clock && isMorning) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
+  // "At 5 or 6 to leave": more of the time was said than was understood.
+  if (time && goesOnBefore.test(thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
   if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
   // "On 3/4 at nine" is another day than today, whichever it is.
@@ -221,6 +223,9 @@ function among(thing: string): { time: SpokenTime | null; thing: string } {
 
 /** Of "morning and night" only the half was taken for the time. */
 const goesOn = /(?<!\p{L})(?:and|or|und|oder|y|o|et|ou)$/iu
+
+const goesOnBefore =
+  /^(?:(?:and|or|und|oder|y|o|et|ou|e)\s|\d{1,2}(?::\d\d)?\s*(?:,|and|or|und|oder|y|o|et|ou|e)\s*\d)/iu
 
 const dangling =
   /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu

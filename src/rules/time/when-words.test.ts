@@ -35,6 +35,9 @@ test.each<[StoredRule[], string, string]>([
   [[at('08:00'), at('20:00')], 'de', 'jeden Tag um 8:00 und 20:00'],
   [[once('2026-06-12 17:00')], 'es', 'el viernes a las 17:00'],
   [[at('18:30', [1])], 'fr', 'chaque lundi à 18:30'],
+  [[once('2026-06-12 17:00')], 'it', 'venerdì alle 17:00'],
+  [[at('08:00'), at('20:00')], 'it', 'ogni giorno alle 8:00 e 20:00'],
+  [[once('2026-06-11 09:00')], 'pt', 'amanhã às 9:00'],
   [[once('2026-06-11 09:00')], 'zh', '明天9:00'],
   [[once('2026-06-12 17:00')], 'nl', 'on Friday at 17:00'],
 ])('%o in %s is "%s"', (rules, locale, words) =>
