@@ -25,6 +25,7 @@ function ordered(text: string, chat?: Chat): Understanding | null {
 
 test.each([
   ['my goals', 'goal_action', undefined],
+  ['What are my tasks?', 'tracked_action', undefined],
   ['Show me all my notes.', 'note_action', undefined],
   ['Zeig mir meine Aufgaben', 'tracked_action', undefined],
   ['mis ideas', 'idea_action', undefined],
@@ -42,6 +43,8 @@ test.each([
 test.each([
   'Note that the answer must be JSON',
   'my goals for the essay',
+  'What are my goals good for?',
+  'Add a note to the passport task: bring photos',
   'Notes on Kant',
   'Note: 5 people are coming, what shall I cook?',
   'note',
@@ -235,4 +238,20 @@ test.each([
 ])('"%s" may be a goal: %s', (text, isOne) => {
   const goal = read(text, newChat('Any')).likely.find(({ name }) => name === 'goal')
   expect(goal?.isOrdered?.(text) ?? false).toBe(isOne)
+})
+
+test.each([
+  ['The passport renewal is done', 'tracked104'],
+  ['Mark my goal to learn Swahili as done', 'goal104'],
+  ['Passport renewal: erledigt', 'tracked104'],
+  ['done with the passport', 'tracked104'],
+  ['Markiere mein Ziel „Learn Swahili“ als erledigt', 'goal104'],
+  ['Is the passport renewal done?', null],
+  ['The passport renewal is not done', null],
+  ['I have done nothing for the passport', null],
+  ['Done', null],
+  ['I finished a book on Swahili grammar', null],
+])('"%s" finishes %s', (text, of) => {
+  const wish = ordered(text)
+  expect(wish && Object.entries(wish).find(([, about]) => about?.action === 'complete')?.[0]).toBe(of)
 })

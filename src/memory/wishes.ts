@@ -114,6 +114,24 @@ const kinds: readonly [
   ['idea', () => state.ideas105.list, (idea) => ({ intent: 'idea_action', idea105: { action: 'delete', idea } })],
 ]
 
+/** The one goal or task that is still open and has all that a message says beside "done". */
+function finishedIn(clause: string): Order | null {
+  const idle: readonly Mark[] = ['little', 'done', 'ticks', 'goal', 'task', 'please', 'end', 'and']
+  const words = said(clause).pieces.flatMap(({ marks, text }) =>
+    idle.some((mark) => marks.has(mark)) ? [] : text.toLowerCase(),
+  )
+  const isMeant = ({ title }: { title: string }) => {
+    const there = said(title).pieces.map(({ text }) => text.toLowerCase())
+    return words.every((word) => there.includes(word))
+  }
+  const goals = state.goals104.list.filter((goal) => goal.status === 'active' && isMeant(goal))
+  const tasks = state.tracked104.list.filter((task) => task.status !== 'done' && isMeant(task))
+  if (words.length === 0 || goals.length + tasks.length !== 1) return null
+  return goals[0]
+    ? { intent: 'goal_action', goal104: { action: 'complete', goal: goals[0].id } }
+    : { intent: 'tracked_action', tracked104: { action: 'complete', item: tasks[0]!.id } }
+}
+
 /** "The shopping list" is not the packing list, though both are lists. */
 function isNameOf(said: string, title: string): boolean {
   const name = titleOf(said).toLowerCase()
@@ -231,7 +249,8 @@ export const wishes: Wish[] = [
     isSure(found, clause) {
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
-      if (namesOutside(name)) return false
+      // "To the passport task: bring photos" is no name of a list.
+      if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && says(name, 'put'))) return false
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
@@ -371,6 +390,17 @@ export const wishes: Wish[] = [
         : { intent: 'goal_action', goal104: { action: 'create', goal: bareThing(what) } },
   },
   {
+    name: 'finish',
+    told: { what: 'goal or task of the user that is done now' },
+    signs: ['done'],
+    sure: ['*'],
+    isSure: (_, clause) =>
+      says(clause, 'done') && !says(clause, 'not') && !wantsWords(clause) && finishedIn(clause) !== null,
+    isMeant: ({ what = '' }) => finishedIn(what) !== null,
+    isOrdered: (message) => says(message, 'done') && !says(message, 'not') && !wantsWords(message),
+    order: ({ what = '' }, clause) => (finishedIn(what) ?? finishedIn(clause))!,
+  },
+  {
     name: 'idea',
     told: { what: 'idea to keep' },
     signs: ['idea keep', 'idea turn'],
@@ -399,7 +429,7 @@ export const wishes: Wish[] = [
     name: 'records',
     told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
     signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
-    sure: ['show? goal/task/notes/idea/meeting!', 'take/drop what'],
+    sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
     isMeant: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
       (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && ownIn(clause) !== undefined,

@@ -34,6 +34,7 @@ export const it = {
   past: `ieri, l'altro ieri, ieri sera, la settimana scorsa, il mese scorso, fa`,
   watch: `controlla, sorveglia, tieni d'occhio, monitora`,
   done: `fatto, finito, è fatto, l'ho fatto`,
+  ticks: `segna`,
   move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no, metti`,
   again: `ancora, di nuovo, un'altra volta`,
   later: `più tardi, prima`,

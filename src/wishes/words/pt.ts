@@ -34,6 +34,7 @@ export const pt = {
   past: `ontem, anteontem, ontem à noite, semana passada, a semana passada, mês passado, o mês passado`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
   done: `feito, pronto, terminado, já fiz, está feito`,
+  ticks: `marca, marque`,
   move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não, põe`,
   again: `outra vez, de novo, novamente`,
   later: `mais tarde, mais cedo`,
