@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { PageElement } from '#rules/wire/live-view-routes'
+import { patience } from './support/app'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
@@ -162,7 +163,7 @@ testOutside(
     await chrome.press('Connect')
     const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
     const until = async <Found>(look: () => Promise<Found>) => {
-      for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
+      for (const end = Date.now() + patience; Date.now() < end; await pause(100)) {
         const found = await look()
         if (found) return found
       }
@@ -196,7 +197,7 @@ testOutside(
       let asked = 0
       for (const [kind, name, text = ''] of site.steps) {
         if (kind === 'write') {
-          const { x, y } = (await find(name))!
+          const { x, y } = (await until(() => find(name)))!
           filled.push([name, text])
           await inTab('holdBack', { isTyping: true, filled })
           await inTab('type', { x, y, text })
@@ -225,7 +226,6 @@ testOutside(
     const wrong = await Promise.all(sites.map(([name, site], place) => visit(name, site, place)))
     expect(wrong.filter(Boolean)).toEqual([])
   },
-  120_000,
 )
 
 testOutside(
@@ -278,5 +278,4 @@ testOutside(
     await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()
     await page.getByRole('button', { name: 'Let go' }).first().waitFor({ state: 'hidden' })
   },
-  120_000,
 )

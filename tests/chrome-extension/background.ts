@@ -67,10 +67,14 @@ async function tabOf(tabId: number | undefined): Promise<chrome.tabs.Tab> {
   return tab
 }
 
+function complete(tabId: number, signal?: AbortSignal): Promise<boolean | null> {
+  const isComplete = async () => ((await chrome.tabs.get(tabId)).status === 'complete' ? true : null)
+  return until(isComplete, loadingMs, signal)
+}
+
 /** True once the page is there and can be used. What Chrome shows in place of a page can't. */
 async function loaded(tabId: number, signal?: AbortSignal): Promise<boolean> {
-  const isDone = async () => ((await chrome.tabs.get(tabId)).status === 'complete' ? true : null)
-  if (!(await until(isDone, loadingMs, signal))) return false
+  if (!(await complete(tabId, signal))) return false
   return chrome.scripting.executeScript({ target: { tabId }, func: () => true }).then(
     () => true,
     () => false,
@@ -130,6 +134,8 @@ async function open(url: string, active: boolean, { signal, windowId }: Around) 
   const tab = await chrome.tabs.create({ url: 'about:blank', active, windowId })
   await hold(tab.id!)
   await prepareSite(url)
+  // An empty page that comes late would take the place of the one that was asked for.
+  await complete(tab.id!, signal)
   await chrome.tabs.update(tab.id!, { url })
   return arrived(tab.id!, url, signal)
 }
