@@ -31,7 +31,8 @@ test('Ctrl-C ends a loop at any moment, and its shell goes on with all that it k
       expect(exited, `after ${moment} ms`).toBe(false)
       shell.run('echo $place')
       await shell.ended()
-      expect(shell.read(total).out, `after ${moment} ms`).toBe('harbour\n')
+      // The line that Ctrl-C ends may come a moment after the end of its program.
+      expect(shell.read(total).out, `after ${moment} ms`).toMatch(/^\n?harbour\n$/)
     }
     shell.stop()
   }

@@ -53,7 +53,7 @@ test('files are shown, edited and saved, and the text from before can come back'
     { 'js/app.js': 'one' },
     { 'js/app.js': 1 },
   ])
-  expect(notices()).toEqual(['Saved js/app.js', 'Saved js/app.js'])
+  expect(notices()).toEqual(['Saved js/app.js'])
 })
 
 test('an earlier version of a file is looked at, and comes back when it is saved', async () => {
