@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { dateOf, ruleArgumentsOf } from '#rules/time/spoken-time'
 
 /** One day, from its first moment to that of the next. */
 export interface DayOfList {
@@ -16,7 +16,9 @@ export function dayOfList(question: string): DayOfList | null {
   const time = timeIn(question)
   if (!time || time.said.every || time.said.everyMinutes) return null
   const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
-  const day: Day | null = time.said.plusDays === 0 ? partsIn(now, zone) : dayOf(at)
+  // "On Friday" may be said on a Friday: that is no time to remind anybody of, but a day that can be listed.
+  const day: Day | null | undefined =
+    time.said.plusDays === 0 ? partsIn(now, zone) : (dayOf(at) ?? dateOf(time.said, partsIn(now, zone)))
   if (!day) return null
   const startOf = (later: number) => instantIn({ ...addDays(day, later), h: 0, mi: 0 }, zone)
   return { from: startOf(0), to: startOf(1) }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { changeConnector } from '#connectors/records'
 import { nowDoes } from '#models/abilities'
 import { read } from '#wishes/read'
@@ -59,4 +59,10 @@ test.each([
   ['Und gestern?', ''],
 ])('“%s” asks for: %s', (text, wanted) => {
   expect(actionIn(text)).toBe(wanted)
+})
+
+test.each(['2026-12-24', '2026-12-25', '2026-12-26'])('a day of the week is known on each day, such as %s', (day) => {
+  vi.useFakeTimers({ now: new Date(`${day}T10:00:00`), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(actionIn('What do I have on Friday?')).toBe('plans')
 })

@@ -485,7 +485,7 @@ function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
 }
 
 /** Undefined when no day was named, null when there is no such day. */
-function dateOf({ plusDays, weekdays, isNext, date }: Said, today: Day): Day | null | undefined {
+export function dateOf({ plusDays, weekdays, isNext, date }: Said, today: Day): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
   if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
   if (!date) return undefined
