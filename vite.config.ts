@@ -5,9 +5,10 @@ import { fontPreload } from './scripts/font-preload.mjs'
 import { localServer } from './scripts/local-server.mjs'
 import { pageFragments } from './scripts/page-fragments.mjs'
 import { recognitionParts } from './scripts/recognition-parts.mjs'
-import { startFile } from './scripts/start-file.mjs'
+import { startFiles } from './scripts/start-files.mjs'
 
 const main = resolve(import.meta.dirname, 'src/main.ts')
+const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
 
 export default defineConfig({
   root: 'web',
@@ -32,7 +33,7 @@ export default defineConfig({
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: [{ name: startFile(main), debugName: 'start' }] },
+        codeSplitting: { groups: startFiles(main, stages) },
         chunkFileNames,
       },
     },

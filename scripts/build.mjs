@@ -14,7 +14,7 @@ const sources = [
   'scripts/connector-logos.mjs',
   'scripts/page-fragments.mjs',
   'scripts/recognition-parts.mjs',
-  'scripts/start-file.mjs',
+  'scripts/start-files.mjs',
   'vite.config.ts',
 ]
 const builds = join(root, 'dist')

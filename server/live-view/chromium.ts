@@ -3,6 +3,7 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
+import { fewerFeatures } from './features'
 import { watchSockets, watchWindows } from './gate'
 import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
@@ -44,6 +45,7 @@ export const usualSize = { width: 1280, height: 800 }
 const passedOn = /^(?:PATH|HOME|USER|LOGNAME|LANG|LC_\w+|TZ|TMPDIR|TEMP|TMP|SystemRoot|APPDATA|LOCALAPPDATA|XDG_\w+)$/
 
 const flags = [
+  fewerFeatures,
   // Names are looked up by the way out alone, and calls between browsers would go past it.
   '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE 127.0.0.1',
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',

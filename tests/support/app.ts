@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { test as base, inject, type TestAPI } from 'vitest'
+import { fewerFeatures } from '../../server/live-view/features'
 import { type ScriptedModels, startModels } from './model-server'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 
@@ -66,6 +67,7 @@ export const phone: BrowserContextOptions = {
 export const microphoneFile: string = join(tmpdir(), `vexora-microphone-${process.pid}.wav`)
 
 const flags = [
+  fewerFeatures,
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-audio-capture=${microphoneFile}%noloop`,
   '--disable-background-networking',

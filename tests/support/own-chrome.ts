@@ -5,6 +5,7 @@ import { type BrowserContext, chromium, type Page, type Worker } from 'playwrigh
 import { inject } from 'vitest'
 // @ts-expect-error a plain script without types
 import { buildExtension } from '../../scripts/build-extension.mjs'
+import { fewerFeatures } from '../../server/live-view/features'
 import { desktop, patience } from './app'
 
 /** The Chrome of a user, with the extension in it. */
@@ -29,7 +30,7 @@ export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
     args: [
       `--disable-extensions-except=${extension}`,
       `--load-extension=${extension}`,
-      '--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable',
+      fewerFeatures,
       ...(webPort
         ? [`--host-resolver-rules=MAP *.example 127.0.0.1:${webPort},MAP example.com 127.0.0.1:${webPort}`]
         : []),

@@ -1,0 +1,39 @@
+/**
+ * Files for what nearly everybody loads, as groups for the build. Left to itself, it cuts them wherever a part that loads
+ * later shares something with them, and a hundred small files are slower and larger than one.
+ *
+ * - All that the first screen takes in comes as one. `main` itself stays apart: it waits for things that may need the rest.
+ * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
+ *
+ * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
+ */
+export function startFiles(main, stages) {
+  let files
+  const names = ['start', ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`)]
+  return names.map((name, index) => ({
+    name: (id, modules) => {
+      files ??= sort(main, stages, modules)
+      return files.get(id) === name && !id.endsWith('.css') ? name : null
+    },
+    debugName: name,
+    priority: names.length - index,
+  }))
+}
+
+const mostSteps = 12
+
+function sort(main, stages, modules) {
+  const files = new Map()
+  const take = (ids, name) => {
+    const found = new Set(ids)
+    for (const id of found) {
+      if (files.has(id)) continue
+      files.set(id, name)
+      for (const next of modules.getModuleInfo(id)?.importedIds ?? []) found.add(next)
+    }
+  }
+  take(modules.getModuleInfo(main)?.importedIds, 'start')
+  const steps = modules.getModuleInfo(stages)?.dynamicallyImportedIds ?? []
+  for (const [index, id] of steps.entries()) take([id], `answering-${index + 1}`)
+  return files
+}
