@@ -1,4 +1,3 @@
-import { spokenLanguage } from '#rules/language/spoken'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { SpeechMade } from '#rules/wire/model-routes'
@@ -19,7 +18,7 @@ export const speak: Capability = (relay, { settings: { speech }, voice: brought 
     const text = cut(textOf(said.text).trim(), longest)
     if (!text) return context.json({ ok: false, error: 'Text is sent as {text, voice}.' }, 400)
     const voice = textOf(said.voice) || 'Kore'
-    const language = textOf(said.language).toLowerCase() || spokenLanguage(text)
+    const language = textOf(said.language).toLowerCase() || (await languageOf(text))
     const { signal } = context.req.raw
     const start = Date.now()
     const server = start < restsUntil ? null : speech
@@ -32,4 +31,10 @@ export const speak: Capability = (relay, { settings: { speech }, voice: brought 
     if (!clip) return context.json({ ok: false, error: 'Nobody here speaks this language.' } satisfies SpeechMade)
     return context.json({ ok: true, audio: clip.toString('base64'), mime: 'audio/wav' } satisfies SpeechMade)
   })
+}
+
+/** What knows languages is large, and a page mostly says which it is. */
+async function languageOf(text: string): Promise<string> {
+  const { spokenLanguage } = await import('#rules/language/spoken')
+  return spokenLanguage(text)
 }

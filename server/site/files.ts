@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { extname, join, relative, sep } from 'node:path'
+import { extname, sep } from 'node:path'
 import type { Context, MiddlewareHandler } from 'hono'
 import { frameHeaders } from './policy'
 
@@ -32,8 +32,6 @@ const packings = [
 
 interface Entry {
   file: string
-  type: string
-  tag: string
   packed: typeof packings
 }
 
@@ -44,18 +42,23 @@ interface Entry {
 export function builtFiles(folder: string, former: readonly string[] = []): MiddlewareHandler {
   const parts = former.flatMap((one) => entriesIn(one).filter(([path]) => lasts(path)))
   const entries = new Map([...parts, ...entriesIn(folder)])
+  const tags = new Map<string, string>()
 
   return async (context, next) => {
-    const entry = context.req.method === 'GET' || context.req.method === 'HEAD' ? entries.get(context.req.path) : null
+    const { path, method } = context.req
+    const entry = method === 'GET' || method === 'HEAD' ? entries.get(path) : null
     if (!entry) return next()
-    const packing = entry.packed.find(({ name }) => accepts(context, name))
+    const { file, packed } = entry
+    const packing = packed.find(({ name }) => accepts(context, name))
+    const tag = tags.get(path) ?? tagOf(path, file)
+    tags.set(path, tag)
     return answer(context, {
-      type: entry.type,
-      tag: entry.tag,
+      type: types[extname(file)] ?? 'application/octet-stream',
+      tag,
       packing: packing?.name,
-      lasts: lasts(context.req.path),
-      ...(/^\/built\/frame-[^/]+\.html$/.test(context.req.path) && { headers: frameHeaders }),
-      read: () => readFile(entry.file + (packing?.ending ?? '')),
+      lasts: lasts(path),
+      ...(/^\/built\/frame-[^/]+\.html$/.test(path) && { headers: frameHeaders }),
+      read: () => readFile(file + (packing?.ending ?? '')),
     })
   }
 }
@@ -63,21 +66,14 @@ export function builtFiles(folder: string, former: readonly string[] = []): Midd
 function entriesIn(folder: string): [path: string, entry: Entry][] {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((item) => item.isFile())
-    .map((item) => join(item.parentPath, item.name))
+    .map((item) => item.parentPath + sep + item.name)
   const there = new Set(files)
-  return files.flatMap((file) => {
-    if (packings.some(({ ending }) => file.endsWith(ending))) return []
-    const path = `/${relative(folder, file).split(sep).join('/')}`
-    const entry = {
-      file,
-      type: types[extname(file)] ?? 'application/octet-stream',
-      tag: createHash('sha1')
-        .update(`${path} ${stateOf(path, file)}`)
-        .digest('base64url'),
-      packed: packings.filter(({ ending }) => there.has(file + ending)),
-    }
-    return [[path, entry]]
-  })
+  return files
+    .filter((file) => !packings.some(({ ending }) => file.endsWith(ending)))
+    .map((file) => {
+      const packed = packings.filter(({ ending }) => there.has(file + ending))
+      return [file.slice(folder.length).split(sep).join('/'), { file, packed }]
+    })
 }
 
 /** The build puts a hash of the content into these names, so that they never change. */
@@ -87,6 +83,12 @@ function stateOf(path: string, file: string): string {
   if (lasts(path)) return ''
   const { size, mtimeMs } = statSync(file)
   return `${size} ${mtimeMs}`
+}
+
+function tagOf(path: string, file: string): string {
+  return createHash('sha1')
+    .update(`${path} ${stateOf(path, file)}`)
+    .digest('base64url')
 }
 
 export interface Answer {
