@@ -22,7 +22,9 @@ async function attach(page: Page, files: Given[]): Promise<void> {
   // Before that nobody would take them.
   await isConnected(page)
   await page.locator('#fileInput').setInputFiles(files)
-  await expect.poll(() => page.locator('#filePreview .tile-line', { hasText: '✓' }).count()).toBe(files.length)
+  const read = page.locator('#filePreview .tile-line', { hasText: '✓' })
+  await read.nth(files.length - 1).waitFor()
+  expect(await read.count()).toBe(files.length)
 }
 
 test('documents and archives are read, and a question hears what they say and where', async ({ page, models }) => {
