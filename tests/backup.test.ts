@@ -46,7 +46,7 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
 })
 
-test('on a phone the offer makes way for a message that grows', async ({ page, newDevice, expectError }) => {
+test('on a phone the offer covers no other screen', async ({ page, newDevice, expectError }) => {
   expectError(noSuchBlob)
   await startWith(page, chats)
   await pair(page)
@@ -57,14 +57,14 @@ test('on a phone the offer makes way for a message that grows', async ({ page, n
   await pair(other)
   await other.goto('/')
   const offer = other.locator('#restoreBanner76')
-  await offer.waitFor()
-  const between = async () => {
-    const [above, below] = [await offer.boundingBox(), await other.locator('.input-area').boundingBox()]
-    return below!.y - (above!.y + above!.height)
-  }
-  expect(await between()).toBeGreaterThan(0)
-  await other.getByPlaceholder('Message Vexora').fill('rent 900\nfood 350\ntrain 80\nbooks 20')
-  await expect.poll(between).toBeGreaterThan(0)
+  const isSeen = () =>
+    offer.evaluate((element) => {
+      const { x, y, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(x + 20, y + height / 2))
+    })
+  await expect.poll(isSeen).toBe(true)
+  await other.locator('#menuBtn').tap()
+  await expect.poll(isSeen).toBe(false)
 })
 
 test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {

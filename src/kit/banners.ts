@@ -7,7 +7,12 @@ export interface Banner {
   text: string
   /** Something is wrong, and is said at once to those who can't see it. */
   warning?: boolean
-  buttons?: { label: string; press(): unknown }[]
+  buttons?: {
+    label: string
+    /** A class of its own, by which others find it. */
+    name?: string
+    press(): unknown
+  }[]
   /** Without it the banner stays until its matter is settled. */
   dismissible?: boolean
 }
@@ -21,7 +26,7 @@ export function showBanner({ id, text, warning, buttons = [], dismissible }: Ban
   paint(
     banner,
     html`<p>${text}</p>
-      ${buttons.map(({ label }) => html`<button type="button" class="button">${label}</button>`)}
+      ${buttons.map(({ label, name }) => html`<button type="button" class="button ${name}">${label}</button>`)}
       ${dismissible && html`<button type="button" class="icon-button" aria-label="Dismiss">${icon('close')}</button>`}`,
   )
   const controls = banner.querySelectorAll('button')

@@ -8,9 +8,11 @@ import {
   restoreChats76,
   restoreLostBrowser,
 } from '#core/restore'
-import { html, paint } from '#kit/markup'
-import { addNotice, notify20 } from '#kit/notices'
+import { hideBanner, showBanner } from '#kit/banners'
+import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
+
+const id = 'restoreBanner76'
 
 /** Nothing is merged in silence: the chats of the backup come back after a yes. */
 export function offerRestore76(offered: Envelopes): void {
@@ -36,30 +38,28 @@ function lookForMore(): void {
   void guard('Looking for more backups', pullHistory76, undefined)
 }
 
-function showOffer(question: string, restore: () => Promise<boolean>): void {
-  if (findId('restoreBanner76')) return
-  const bar = document.createElement('div')
-  bar.id = 'restoreBanner76'
-  bar.className = 'notice-bar'
-  bar.setAttribute('role', 'alert')
-  paint(
-    bar,
-    html`<p>${question}</p>
-      <button type="button" class="button quiet restore-no76">Not now</button>
-      <button type="button" class="button primary restore-yes76">Restore</button>`,
-  )
+function showOffer(text: string, restore: () => Promise<boolean>): void {
+  if (findId(id)) return
+  const hide = () => hideBanner(id)
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === decided && newValue === 'done') bar.remove()
+    if (key === decided && newValue === 'done') hide()
   })
-  bar.querySelector('.restore-no76')!.addEventListener('click', () => {
-    bar.remove()
+  const refuse = () => {
+    hide()
     endOffer()
-  })
-  bar.querySelector('.restore-yes76')!.addEventListener('click', async () => {
-    bar.remove()
+  }
+  const accept = async () => {
+    hide()
     if (await guard('Restoring the backup', restore, false)) endOffer()
     else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
+  }
+  showBanner({
+    id,
+    text,
+    buttons: [
+      { label: 'Not now', name: 'restore-no76', press: refuse },
+      { label: 'Restore', name: 'restore-yes76', press: accept },
+    ],
   })
-  addNotice(bar)
 }
