@@ -40,3 +40,15 @@ test.each([
   await lvBranch2({ action: 'use', url: '', question: '', order }, chat)
   expect(start.mock.calls.length > 0).toBe(isTask)
 })
+
+test('where no page is open, an order for one says so, and what brings one', async () => {
+  const chat = state.chats[createChat()]!
+  const switchTab = async () => {
+    await lvBranch2({ action: 'use', url: '', question: '', order: { does: 'switch' } }, chat)
+    return chat.messages.at(-1)!.content
+  }
+  const none = 'There is no browser open in this chat right now. Say'
+  expect(await switchTab()).toBe(`${none} which site to open.`)
+  chat.messages[0]!.lvCard2 = { url, host: 'shop.example', state: 'ended' }
+  expect(await switchTab()).toBe(`${none} “open it again” and its last page comes back.`)
+})

@@ -17,7 +17,7 @@ type Does = PageOrder['does']
 /** Does one thing in the page that the chat has open, and says what came of it. */
 export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
   const page = pageOf(chat.id)
-  if (!page) return order.does === 'close' ? 'There is no browser open in this chat right now.' : closed
+  if (!page) return nothingOpen(order, chat)
   if (order.does === 'hide') {
     lvClose102()
     return 'The browser is hidden. The page stays open: say “show the browser” to see it again.'
@@ -44,7 +44,12 @@ export async function canSearch({ sessionId, targetId }: LiveSession): Promise<b
   return !taken || Boolean(searchField(taken.snapshot))
 }
 
-const closed = 'That page is closed. Say “open it again” and it comes back.'
+function nothingOpen({ does }: PageOrder, { messages }: Chat): string {
+  const none = 'There is no browser open in this chat right now.'
+  if (does === 'close') return none
+  const hadPage = messages.some(({ lvCard2, lvTask }) => lvCard2 || lvTask)
+  return `${none} Say ${hadPage ? '“open it again” and its last page comes back' : 'which site to open'}.`
+}
 
 const forTheBrowser: Partial<Record<Does, () => string>> = {
   show: () => `Here it is: ${nameOfPage()}.`,
