@@ -87,7 +87,7 @@ export async function fileEditDeliver51(chat: Chat, { blob, name, line, ...more 
 }
 
 export async function keepMade(blob: Blob, name: string): Promise<FileNote | undefined> {
-  const item = await fileToStoredItem(asFile(blob, name))
+  const item = await fileToStoredItem(asFile(blob, name), { isMade: true })
   const { attachmentId20: id, storageStatus20 = null, contentLength20 = 0 } = item
   if (!id) return undefined
   await fileStore20.keepFile(id, blob, storageStatus20 === 'stored')

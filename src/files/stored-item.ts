@@ -19,11 +19,14 @@ declare module '#files/attachment' {
   }
 }
 
-/** Reads a file that is added to a message which was sent before. It has no tile, so all there is to say stands on the item. */
-export async function fileToStoredItem(given: File): Promise<Attachment> {
+/**
+ * Reads a file that is added to a message which was sent before. It has no tile, so all there is to say stands on the item.
+ * What was made here has no limit: it is kept, or the next change would begin with the file before.
+ */
+export async function fileToStoredItem(given: File, { isMade = false } = {}): Promise<Attachment> {
   const { bytes, label } = limitFor(given, true)
   const item: Attachment = { name: given.name, size: given.size, type: given.type || 'application/octet-stream' }
-  if (given.size > bytes) {
+  if (given.size > bytes && !isMade) {
     const error = `${given.name} is larger than ${label}. Please use a smaller file.`
     return Object.assign(item, { status: 'error', error })
   }

@@ -66,6 +66,15 @@ test('the files that an answer gives back go into the archive, fix after fix, al
   })
 })
 
+test('an archive that is larger than what can be attached goes on from its last change, too', async () => {
+  const files = { 'main.py': strToU8('print(1)\n'), 'film.bin': new Uint8Array(26 * 1024 * 1024) }
+  await extractZipWorkspace(new File([zipSync(files, { level: 0 }) as BlobPart], 'project.zip'), 'z_1')
+  await reply(block('main.py', 'print(2)'))
+  releaseAttachmentZip20('z_1')
+  await reopenArchive(chat)
+  expect(zipWorkspaces.get('z_1')!.files.get('main.py')).toBe('print(2)\n')
+})
+
 test.each([
   ['two of the same name', block('main.py', 'x'), /^I could not tell which file "main.py" meant/m],
   ['a path that climbs out', block('../evil.sh', 'x'), /^I could not tell which file "\.\.\/evil.sh" meant/m],
