@@ -61,6 +61,16 @@ test('both devices get to know each other, and a model is told of them', async (
   )
 })
 
+test('a device that has been open for long is known to those that come later, and seen lately', async () => {
+  await put('__devices150', { v: 150, devices: [phone] })
+  await syncPullShared150()
+  const own = { id: deviceId150(), lastSeen: expect.toSatisfy((at) => at > Date.now() - 60_000) }
+  expect(await read('__devices150')).toMatchObject({ devices: [own, phone] })
+  await put('__devices150', { v: 150, devices: [phone, { ...phone, id: deviceId150() }] })
+  await syncPullShared150()
+  expect(await read('__devices150')).toMatchObject({ devices: [own, phone] })
+})
+
 test('results for this device are shown here, and what was read elsewhere is read here', async () => {
   state.chats.b = savedChat('b', ['Hi'], { hasNew76: true, unreadAt76: Date.now() - day })
   const mine = { deviceId: deviceId150(), outcome: 'failure', at: Date.now() }

@@ -15,6 +15,7 @@ import { listOf, recordOf } from '#rules/record'
 import { adoptSharedData150 } from '#rules/records/device-data'
 import {
   type Delivery,
+  type Device,
   mergeDevices150,
   outcomeOf,
   pendingForMe150,
@@ -120,8 +121,11 @@ function takeReadState(): Promise<boolean> {
   })
 }
 
+/** Each tells that it is there whenever it looks for the others: they may have come after its start, or under a new code. */
 async function takeDevices(): Promise<void> {
   const blob = await sharedBlobGet150('__devices150')
+  const own = (listOf(blob?.devices) as Partial<Device>[]).find((device) => recordOf(device).id === deviceId150())
+  if (timeOf(own?.lastSeen) < Date.now() - everyMs / 2) await announceDevices150()
   if (!Array.isArray(blob?.devices)) return
   const merged = mergeDevices150(state.devices150, blob.devices, deviceId150(), Date.now())
   if (JSON.stringify(merged.list) === JSON.stringify(state.devices150.list)) return

@@ -92,6 +92,7 @@ export async function unpairDevice150(id: string): Promise<void> {
     devices: listOf(devices).filter((one) => recordOf(one).id !== id),
   })
   void changeSharedBlob('__devices150', without)
+  if (!isExtension) offerCode()
   void renewNotifications()
 }
 
@@ -109,6 +110,7 @@ export async function newCode150(): Promise<void> {
       'New code',
     ))
   if (!isSure || !pairNewCode150()) return
+  offerCode()
   notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
   repaint()
   void renewNotifications()
