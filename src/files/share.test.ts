@@ -71,6 +71,13 @@ test('a chat keeps its link until something else is said in it', async () => {
   expect(await createShareLink76(chatWith([says('user', 'Hi')]))).toBeNull()
 })
 
+test('a link that is about to end is not given out again', async () => {
+  const chat = chatWith([says('user', 'Name a train')])
+  const first = await createShareLink76(chat)
+  chat.sharedLink76!.createdAt -= 89 * 86_400_000
+  expect(await createShareLink76(chat)).not.toBe(first)
+})
+
 test('a chat travels inside its link and becomes a chat of whoever opens it', async () => {
   const chat = chatWith([says('user', '你好 😀'), says('assistant', 'Hello')])
   chat.model76 = 'gemini-2.5-flash'

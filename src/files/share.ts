@@ -6,6 +6,7 @@ import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
 import { base64Of, bytesOf } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
 
 declare module '#core/records' {
   interface Chat {
@@ -52,6 +53,8 @@ const mostMessages = 200
 const longestMessage = 20_000
 const mostLinks = 20
 const relayMs = 20_000
+/** Its reader is told that a link lives for 90 days, so an older one makes way for a new one. */
+const newLinkMs = DAY_MS
 const unnamed = ['New Chat', 'New Build']
 
 export function shareTitle76(chat: Chat): string {
@@ -137,7 +140,8 @@ export async function createShareLink76(chat: Chat): Promise<string | null> {
   if (count === 0) return null
   const digest = shareDigest76(snapshot.messages)
   const last = chat.ephemeral ? null : chat.sharedLink76
-  if (last?.url && shareId.test(last.id) && last.count === count && last.digest === digest) return last.url
+  const isNew = last?.url && shareId.test(last.id) && Date.now() - last.createdAt < newLinkMs
+  if (isNew && last.count === count && last.digest === digest) return last.url
   const answer = await post('/share', snapshot)
   const url = text(answer?.url)
   if (!url) return null
