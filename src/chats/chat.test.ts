@@ -93,9 +93,11 @@ test('a new chat in which something was typed waits for the user', () => {
   expect(composer().value).toBe('half a thought')
 })
 
-test('a text longer than a draft stays whole when its own chat is opened again', () => {
-  have(['A'])
+test('a text longer than a stored draft stays whole when the user looks into another chat', () => {
+  have(['A'], ['B'])
   composer().value = 'x'.repeat(25_000)
+  switchChat('A')
+  switchChat('B')
   switchChat('A')
   expect(composer().value).toHaveLength(25_000)
 })

@@ -1,4 +1,4 @@
-import { type Drafts, getDraft103, loadDrafts103, putDraft, saveDrafts103 } from '#chats/drafts'
+import { type Drafts, getDraft103, loadDrafts103, MAX_DRAFT_LEN103, putDraft, saveDrafts103 } from '#chats/drafts'
 import { deviceStorage } from '#core/device-store'
 import type { Chat } from '#core/records'
 
@@ -11,6 +11,8 @@ export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemera
 let drafts: Drafts | null = null
 /** A temporary chat leaves nothing on the device. */
 const ofTemporary: Drafts = {}
+/** Of a long text only the beginning is stored. As long as the page lives, nothing of it is missing. */
+const long = new Map<string, string>()
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
 const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
@@ -19,6 +21,8 @@ let wait: ReturnType<typeof setTimeout> | undefined
 /** Remembers what stands in the composer for a chat; a blank text clears it. */
 export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): void {
   if (draftOf(chat) === text) return
+  if (text.length > MAX_DRAFT_LEN103) long.set(chat.id, text)
+  else long.delete(chat.id)
   putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
   if (!chat.ephemeral) writeSoon(chat.id)
 }
@@ -38,7 +42,9 @@ export function keepUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly
 }
 
 export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
-  return getDraft103(chat.ephemeral ? ofTemporary : onDevice(), chat.id)
+  const kept = getDraft103(chat.ephemeral ? ofTemporary : onDevice(), chat.id)
+  const whole = long.get(chat.id)
+  return kept && whole?.startsWith(kept) ? whole : kept
 }
 
 export function writeDrafts(): void {
