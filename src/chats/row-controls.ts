@@ -9,6 +9,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
+import { copyText } from '#kit/clipboard'
 import { sayFor } from '#kit/say-for'
 import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
@@ -56,10 +57,7 @@ addPresses({
   'data-pw40-copy': async ({ element, message }) => {
     const value = late.Password40?.retrieve(message)
     if (!value) return
-    await navigator.clipboard.writeText(value).then(
-      () => sayFor(element, 'Copied', 1500),
-      () => undefined,
-    )
+    if (await copyText(value)) sayFor(element, 'Copied', 1500)
   },
 
   'data-smol': answerOffline,

@@ -124,7 +124,8 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   },
   'tool-clip': async () => {
     const field = byId<HTMLInputElement>('bwAddress')
-    const text = await navigator.clipboard.readText().catch(() => '')
+    // Over plain http a page can't read it: there the user pastes by hand.
+    const text = window.isSecureContext ? await navigator.clipboard.readText().catch(() => '') : ''
     if (text) field.value = text
     field.focus()
     field.dispatchEvent(new Event('input'))
