@@ -112,7 +112,7 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
 export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const wasRunning = isAtWork(chat)
   const { stage } = ensureConversationState20(chat)
-  writeBuildQueue144(readBuildQueue144().filter(({ chatId }) => chatId !== chat.id))
+  const hasWaited = leaveQueue(chat)
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
   if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
     return say(
@@ -128,13 +128,24 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   hold(chat, 'cancel_build')
   return say(
     chat,
-    wasRunning
+    wasRunning || hasWaited
       ? 'Stopped - nothing is building now. Your description stays saved here; say "start building" when you want me to begin.'
       : 'Nothing is building right now.',
   )
 }
 
+/** A build that waits for another one would begin after all. True when there was one. */
+function leaveQueue({ id }: Chat): boolean {
+  const queue = readBuildQueue144()
+  const others = queue.filter(({ chatId }) => chatId !== id)
+  writeBuildQueue144(others)
+  return others.length < queue.length
+}
+
 export async function stopProject({ chat }: Asked): Promise<Dispatch> {
+  const hasWaited = leaveQueue(chat)
+  if (!isAtWork(chat) && hasWaited)
+    return say(chat, 'Your build no longer waits for its turn. Say "build it" if you want it after all.')
   if (!isAtWork(chat)) return say(chat, 'Nothing is running right now.')
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
   return say(chat, 'Stopped that job. The project and its files stay saved here.')

@@ -233,6 +233,10 @@ test('a build that was said yes to waits for another one, and begins after it', 
   const queued = await say('yes')
   expect(queued.content).toMatch(/^Another build is running — yours is queued/)
   expect(queued.stageAction32).toBeUndefined()
+  reads({ intent: 'stop_project' })
+  expect((await say('Leave that project for now')).content).toContain('no longer waits')
+  expect(readBuildQueue144()).toEqual([])
+  expect((await say('start building')).content).toMatch(/yours is queued/)
   expect(run).not.toHaveBeenCalled()
   other.buildJob!.status = 'done'
   // Its own plan was taken back while it waited, and it holds up nobody.
