@@ -48,6 +48,9 @@ const plain: readonly (readonly [kind: PlainOrder, words: RegExp])[] = [
   ['continue', /^(?:please )?continue(?: (?:building|the build))?$/],
 ]
 
+/** Behind a finished build there is no card to close: it is about a page, a reminder or whatever came since. */
+const saysIt = /^(?:dismiss|close|hide|drop|forget|abandon)(?: (?:it|that|them|those|the))?$/
+
 /** A build that waits is taken up in whatever language its user writes. */
 const goesOn =
   /^(?:(?:please|bitte|por favor) )?(?:go on|keep going|resume|weiter(?:machen|bauen)?|mache? (?:bitte )?weiter|bau(?:e)? weiter|fortsetzen|sigue|seguir|contin[uú]a(?:r)?|continue[rz]?|reprends|prosegui|继续|繼續|接着做|続けて|계속(?:해)?)(?: (?:please|bitte|por favor))?$/
@@ -67,7 +70,7 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
   const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
   if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
   if (kind === 'retry') return mayTryAgain(job) ? { kind } : null
-  if (kind) return { kind }
+  if (kind) return saysIt.test(text) && job.status === 'done' ? null : { kind }
   const [, part = ''] = /^stop\s+(?:part|file)\s+(\S.*)$/is.exec(typed) ?? []
   if (part) return { kind: 'stop-part', part: part.trim() }
   const [, version = ''] = /^switch to version (\d+)$/.exec(text) ?? []

@@ -207,3 +207,10 @@ test.each([
   job.status = 'done'
   expect(jobCommand20(text, chat)?.kind).toBe(kind === 'retry' ? undefined : kind)
 })
+
+test.each(['forget it', 'Close it.', 'hide that', 'drop it'])('"%s" means a build only while one waits', (text) => {
+  job.status = 'paused'
+  expect(jobCommand20(text, chat)).not.toBeNull()
+  job.status = 'done'
+  expect(jobCommand20(text, chat)).toBeNull()
+})
