@@ -128,3 +128,15 @@ shop/
   expect(chat.buildJob?.manifest?.map(({ path }) => path)).toEqual(['src/bot.js', 'src/lib/store.js', 'mybot.js'])
   expect(chat.buildJob?.projectName).toBe('mybot')
 })
+
+test('folders are drawn with and without a slash', () => {
+  const drawn = explicitTreeOf(`build this:
+├── src/
+│   └── index.js
+├── tests
+│   ├── unit
+│   │   └── index.js
+│   └── run.js
+└── package.json`)
+  expect(drawn?.files).toEqual(['src/index.js', 'tests/unit/index.js', 'tests/run.js', 'package.json'])
+})

@@ -257,15 +257,17 @@ const treeFile = /\.(?:py|m?js|json|txt|md|html|css|toml|ya?ml|ini|cfg)$/i
 /** The files that a request lists as a drawn tree, with "├──" and "└──". */
 export function explicitTreeOf(text: string): DrawnTree | null {
   if (!/\b(?:create|build|make|generate|reconstruct)\b/i.test(text)) return null
+  const entries = text.split('\n').flatMap((line) => {
+    const [before, name] = /^(.*?[├└]──\s*)(\S+)/.exec(line)?.slice(1) ?? []
+    return before && name ? { name, depth: Math.max(0, Math.round((before.length - 4) / 4)) } : []
+  })
   const folders: string[] = []
   const files: string[] = []
-  for (const line of text.split('\n')) {
-    const [before, name] = /^(.*?[├└]──\s*)(\S+)/.exec(line)?.slice(1) ?? []
-    if (before === undefined || !name) continue
-    const depth = Math.max(0, Math.round((before.length - 4) / 4))
-    if (name.endsWith('/')) {
+  for (const [place, { name, depth }] of entries.entries()) {
+    // What `tree` prints has no slash behind its folders.
+    if (name.endsWith('/') || (entries[place + 1]?.depth ?? 0) > depth) {
       folders.length = Math.min(folders.length, depth)
-      folders[depth] = name.slice(0, -1)
+      folders[depth] = name.replace(/\/$/, '')
     } else if (treeFile.test(name)) files.push([...folders.slice(0, depth).filter(Boolean), name].join('/'))
   }
   if (files.length < leastFiles) return null
