@@ -104,7 +104,7 @@ export const work = {
   keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
     (await import('#files/pdf/tools')).keepPages(await bytesIn(file), wanted),
   fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
-    (await import('#files/pdf/form')).fillForm116(await bytesIn(file), values),
+    (await import('#files/pdf/form')).fillForm(await bytesIn(file), values),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),

@@ -8,6 +8,7 @@ import {
   serialized,
 } from '#files/pdf/objects'
 import { dictionaryOf, entriesOf, literalOf, wordsOf } from '#files/pdf/values'
+import { largestOf } from '#rules/largest'
 import { textOf } from '#rules/text'
 
 type Objects = Map<number, PdfObject>
@@ -30,12 +31,22 @@ const none = 'This PDF has no form (no AcroForm dictionary).'
 function formIn(objects: Objects): { form: PdfObject; fields: Field[]; root: number } | Refusal {
   const catalog = catalogOf(objects)
   if (!catalog) return refuse('No document catalog found.')
-  // One that stands in the catalog itself refers to its fields only.
   const [, number] = /^(\d+)\s+0\s+R$/.exec(entriesOf(catalog.dict).get('AcroForm') ?? '') ?? []
   const form = objects.get(Number(number))
   if (!form) return refuse(none)
   const fields = refersTo(entriesOf(form.dict).get('Fields')).flatMap((number) => fieldsAt(number, objects))
   return { form, fields, root: catalog.num }
+}
+
+/** Some programs write the form into the catalog. It is filled in like any other once it is an object of its own. */
+function takeOut(objects: Objects): void {
+  const catalog = catalogOf(objects)
+  const entries = entriesOf(catalog?.dict ?? '')
+  const form = entries.get('AcroForm')
+  if (!catalog || !form?.startsWith('<<')) return
+  const num = largestOf(objects.keys()) + 1
+  objects.set(num, { num, dict: `\n${form}\n`, stream: null })
+  objects.set(catalog.num, { ...catalog, dict: dictionaryOf(entries.set('AcroForm', `${num} 0 R`)) })
 }
 
 /** A field, or those below it: forms of offices have long families. */
@@ -54,7 +65,7 @@ function fieldsAt(number: number, objects: Objects, above = '', seen: ReadonlySe
     ? [
         {
           name,
-          value: value.startsWith('(') ? wordsOf(value) : value.replace(/^\//, ''),
+          value: /^[(<]/.test(value) ? wordsOf(value) : value.replace(/^\//, ''),
           places,
           own,
           ...(choices.length > 0 && { choices }),
@@ -75,6 +86,7 @@ function statesOf(places: readonly PdfObject[]): string[] {
 /** What a form asks for, and what stands there already. */
 export function listForm(file: Uint8Array): FormField[] {
   const read = parsePdfObjects116(file)
+  if (read.ok) takeOut(read.objects)
   const found = read.ok ? formIn(read.objects) : null
   if (!found || 'error' in found) return []
   return found.fields.map(({ name, value, choices }) => ({ name, value, ...(choices && { choices }) }))
@@ -87,10 +99,20 @@ export interface Filled {
   missing: string[]
 }
 
-export function fillForm116(file: Uint8Array, values: Readonly<Record<string, unknown>> = {}): Filled | Refusal {
+/** As callers from outside know it: it refuses a form that stands in the catalog. */
+export function fillForm116(file: Uint8Array, values?: Readonly<Record<string, unknown>>): Filled | Refusal {
+  const read = parsePdfObjects116(file)
+  return read.ok ? filledIn(read.objects, values) : read
+}
+
+export function fillForm(file: Uint8Array, values: Readonly<Record<string, unknown>>): Filled | Refusal {
   const read = parsePdfObjects116(file)
   if (!read.ok) return read
-  const { objects } = read
+  takeOut(read.objects)
+  return filledIn(read.objects, values)
+}
+
+function filledIn(objects: Objects, values: Readonly<Record<string, unknown>> = {}): Filled | Refusal {
   const found = formIn(objects)
   if ('error' in found) return found
   const { form, fields, root } = found
@@ -158,7 +180,7 @@ function drawingOf({ dict }: PdfObject, value: string, objects: Objects): number
   const shown = lines.map((line) => `${literalOf(line)} Tj 0 -${(size * 1.2).toFixed(1)} Td`).join(' ')
   const stream = `/Tx BMC q BT /F ${size.toFixed(1)} Tf 0 g 2 ${first.toFixed(1)} Td ${shown} ET Q EMC`
   const font = '<< /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >>'
-  const num = Math.max(...objects.keys()) + 1
+  const num = largestOf(objects.keys()) + 1
   objects.set(num, {
     num,
     stream,

@@ -1,5 +1,6 @@
 import { unzlibSync } from 'fflate'
 import { entriesOf } from '#files/pdf/values'
+import { largestOf } from '#rules/largest'
 import { bytesOfLetters, lettersOf } from '#rules/media/base64'
 
 export interface PdfObject {
@@ -45,7 +46,7 @@ export function parsePdfObjects116(bytes: Uint8Array): PdfObjects | Refusal {
   }
   if (/\btrailer\s*<<[\s\S]{0,2000}?\/Encrypt\b/.test(text)) return refuse(locked)
   if (objects.size === 0) return refuse('No PDF objects found.')
-  return { ok: true, objects, maxNum: Math.max(...objects.keys()), text }
+  return { ok: true, objects, maxNum: largestOf(objects.keys()), text }
 }
 
 export const isOf = ({ dict }: PdfObject, type: string): boolean =>
@@ -99,7 +100,7 @@ export function pagesOf(objects: ReadonlyMap<number, PdfObject>): PdfObject[] {
 
 /** Writes a file of these objects. */
 export function serialized(objects: ReadonlyMap<number, PdfObject>, root: number): Uint8Array<ArrayBuffer> {
-  const size = Math.max(...objects.keys()) + 1
+  const size = largestOf(objects.keys()) + 1
   const places = new Map<number, number>()
   const parts = ['%PDF-1.4\n']
   let at = parts[0]!.length

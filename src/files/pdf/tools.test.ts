@@ -1,6 +1,6 @@
 import { jsPDF } from 'jspdf'
 import { expect, test } from 'vitest'
-import { fillForm116, listForm } from '#files/pdf/form'
+import { fillForm, fillForm116, listForm } from '#files/pdf/form'
 import { parsePdfObjects116 } from '#files/pdf/objects'
 import { extractPdf116, mergePdfs116, splitPdf116 } from '#files/pdf/tools'
 
@@ -84,9 +84,19 @@ test.each([
   expect([listForm(file)[1]?.value, missing]).toEqual([shown, left])
 })
 
-test('a form in the catalog itself is none that can be filled in', () => {
-  const inside = form.replace('/AcroForm 3 0 R', '/AcroForm << /Fields [5 0 R] >>')
+test('a form as other programs write it, in the catalog and with names in numbers, is filled in', () => {
+  const inside = form
+    .replace('/AcroForm 3 0 R', '/AcroForm << /Fields [5 0 R] >>')
+    .replace('(Name) /V (Old (one))', '<FEFF004F0072 0074> /V <41 6E6E>')
+  expect(listForm(bytes(inside))).toEqual([{ name: 'Ort', value: 'Ann' }])
+  const { bytes: file, filled } = made(fillForm(bytes(inside), { Ort: 'Bern' }))
+  expect([filled, listForm(file)]).toEqual([['Ort'], [{ name: 'Ort', value: 'Bern' }]])
   expect(fillForm116(bytes(inside))).toMatchObject({ ok: false })
+})
+
+test('a book of 200,000 objects gives its pages', () => {
+  const many = Array.from({ length: 200_000 }, (_, place) => `${place + 10} 0 obj 1 endobj`).join('\n')
+  expect(made(splitPdf116(bytes(`${form}\n${many}`))).pages).toBe(1)
 })
 
 test('pages of a joined file keep what their tree gave them', () => {

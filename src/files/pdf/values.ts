@@ -56,16 +56,24 @@ export function dictionaryOf(entries: ReadonlyMap<string, string>): string {
 
 const escapes: Readonly<Record<string, string>> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f' }
 
-/** What a text says that stands in brackets. */
+/** What a text says that stands in brackets, or in the numbers of its letters, as many programs write it. */
 export function wordsOf(literal: string): string {
-  const letters = literal
+  const letters = literal.startsWith('<') ? lettersOfHex(literal) : lettersIn(literal)
+  if (!letters.startsWith('\xFE\xFF')) return letters
+  return new TextDecoder('utf-16be').decode(Uint8Array.from(letters.slice(2), (letter) => letter.charCodeAt(0)))
+}
+
+const lettersIn = (literal: string) =>
+  literal
     .replace(/^\(|\)$/g, '')
     .replace(/\\(?:([0-7]{1,3})|([nrtbf])|([()\\]))/g, (_, code?: string, name?: string, sign?: string) =>
       code ? String.fromCharCode(Number.parseInt(code, 8) & 0xff) : name ? escapes[name]! : sign!,
     )
-  if (!letters.startsWith('\xFE\xFF')) return letters
-  return new TextDecoder('utf-16be').decode(Uint8Array.from(letters.slice(2), (letter) => letter.charCodeAt(0)))
-}
+
+const lettersOfHex = (hex: string) =>
+  Array.from(hex.replace(/[^\da-f]/gi, '').match(/..?/g) ?? [], (pair) =>
+    String.fromCharCode(Number.parseInt(pair.padEnd(2, '0'), 16)),
+  ).join('')
 
 export function literalOf(words: string): string {
   // Beyond Western letters, each has two bytes.
