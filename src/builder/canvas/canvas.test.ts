@@ -56,6 +56,14 @@ test('files are shown, edited and saved, and the text from before can come back'
   expect(notices()).toEqual(['Saved js/app.js'])
 })
 
+test('a file from Windows is changed only where it was typed', async () => {
+  const { chat, job } = withBuild({ files: { 'a.bat': 'one\r\ntwo\r\n' } })
+  openCanvas20(chat, 'a.bat')
+  type('one\n2\n')
+  await saveCanvas20()
+  expect([job.files!['a.bat'], editor().value]).toEqual(['one\r\n2\r\n', 'one\n2\n'])
+})
+
 test('an earlier version of a file is looked at, and comes back when it is saved', async () => {
   const { chat, job } = withBuild()
   openCanvas20(chat, 'js/app.js')

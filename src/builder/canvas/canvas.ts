@@ -1,3 +1,5 @@
+import { detectEol } from '#agents/runtime/edit-match'
+import { withLineEnds } from '#agents/runtime/lines'
 import { keepBuildUp } from '#builder/delivery/finish'
 import './canvas.late.css'
 import { command } from '#browser/workspace/send'
@@ -153,11 +155,13 @@ export function wireCanvas20(root: HTMLElement): void {
   })
 }
 
-function noteTyped(text: string): void {
+function noteTyped(typed: string): void {
   const job = target && jobOf(target)
   if (!target || !job) return
   const { path, drafts } = target
   const before = drafts.get(path)?.before ?? job.files?.[path] ?? ''
+  // The editor knows one end of a line, and a file from Windows would be changed in all of its lines.
+  const text = withLineEnds(typed, detectEol(before))
   const wasNoted = drafts.has(path)
   if (text === before) drafts.delete(path)
   else drafts.set(path, { text, before })
@@ -207,7 +211,7 @@ function drawText(shown: Target, job: BuildJob): void {
   const editor = byId<HTMLTextAreaElement>('canvasEditor20')
   const text = isText ? textNow(shown, job, path) : ''
   // The place of the cursor goes with every new text.
-  if (editor.value !== text) editor.value = text
+  if (editor.value !== withLineEnds(text, '\n')) editor.value = text
   if (editor.dataset.path !== path) editor.scrollTo?.(0, 0)
   editor.dataset.path = path
   editor.hidden = isTried || !isText
