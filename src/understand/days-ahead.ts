@@ -1,5 +1,6 @@
 import { userZone } from '#core/zone'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { withoutMeasures } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
 import { monthNames } from '#rules/time/periods'
@@ -10,7 +11,7 @@ import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-da
 export function dayAheadIn(message: string, now: number = Date.now(), zone: string = userZone()): DuePhrase {
   const { date } = parseDuePhrase191(message, now, zone)
   const exact = date || spokenIn(message, now, zone)
-  return exact ? { date: exact, ambiguous: null } : endIn(message, partsIn(now, zone))
+  return exact ? { date: exact, ambiguous: null } : endIn(withoutMeasures(message), partsIn(now, zone))
 }
 
 /** "At seven" alone is an hour, and "every Monday" is no single day. */

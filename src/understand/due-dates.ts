@@ -1,4 +1,5 @@
 import { userZone } from '#core/zone'
+import { withoutMeasures } from '#rules/records/amounts'
 import { begunLarge, safely, textOf } from '#rules/text'
 import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/time/calendar'
 import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/time/dates'
@@ -53,7 +54,9 @@ export function parseDuePhrase191(title: string, now: number = Date.now(), zone:
   const written = writtenDate(text)
   if (written) return { date: dayText(written), ambiguous: null }
   const { y, mo, d } = partsIn(now, zone)
-  const words = ` ${text.toLowerCase().replace(/[^a-z0-9]+/g, ' ')} `.replace(/ +/g, ' ')
+  const words = ` ${withoutMeasures(text)
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')} `.replace(/ +/g, ' ')
   for (const { pattern, read } of phrases) {
     const match = pattern.exec(words)
     const found = match && read(match.groups ?? {}, { y, mo, d })

@@ -160,6 +160,12 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
   return found
 }
 
+/** Of "by June 10 km" the month is left: ten is no day of it. Hours and days stay, since they may be a time. */
+export function withoutMeasures(text: string): string {
+  const counted = amountsIn(text).filter(({ unit, of }) => unit && of !== 'time')
+  return counted.reduceRight((left, { start, end }) => `${left.slice(0, start)} … ${left.slice(end)}`, text)
+}
+
 /** "7 hours and 30 minutes", "7h30". */
 const isRestOfHour = (between: string) => /^\s*(?:and|und|y|et|e)?\s*$/i.test(between)
 
