@@ -175,11 +175,18 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
 /** "My mum set a reminder" tells it, "Hey Vexora, set a reminder" orders it: in English both have the same verb. */
 function isTold(message: string): boolean {
   const { pieces } = said(message)
-  if (says(message, 'past')) return true
+  if (says(message, 'past')) return !isOrderedForThen(message)
   const at = pieces.findIndex(({ text }) => /^set (?:an?|the) /i.test(text))
   const [subject, before] = [pieces[at - 1], pieces[at - 2]]
   if (!subject) return false
   return /^(?:i|we|he|she|they)$/i.test(subject.text) || (subject.marks.size === 0 && before?.marks.has('own') === true)
+}
+
+/** "Remind me yesterday at 9" is a slip of the tongue, and the user hears that this has been. */
+function isOrderedForThen(message: string): boolean {
+  const { pieces } = said(message)
+  const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'))
+  return first?.marks.has('remind') === true && pieces.some(({ marks }) => marks.has('past') && marks.has('time'))
 }
 
 /** "I have to be up at 6:15 tomorrow" has no verb of an order, but an hour that is to come. */

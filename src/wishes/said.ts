@@ -172,7 +172,8 @@ function valuesIn(text: string): Piece[] {
     const repeats = said.every || said.everyMinutes
     // Somebody may want to be told then. "On Friday" is said of much else.
     const isHour = said.clock || said.fromNow
-    add(start, end, 'time', ...(repeats ? (['every'] as const) : []), ...(isHour ? (['ahead'] as const) : []))
+    const more: readonly Mark[] = (said.plusDays ?? 0) < 0 ? ['when', 'past', 'beyond'] : isHour ? ['ahead'] : []
+    add(start, end, 'time', ...(repeats ? (['every'] as const) : []), ...more)
   }
   for (const { start, end } of amountsIn(text)) {
     // "A mi lista" counts no miles.

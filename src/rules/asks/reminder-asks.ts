@@ -217,7 +217,8 @@ function part(rest: string): { time: SpokenTime | null; thing: string } | null {
 function among(thing: string): { time: SpokenTime | null; thing: string } {
   const time = timeIn(thing)
   const before = time ? thing.slice(0, time.start).trim() : ''
-  if (!time || dangling.test(before)) return { time: null, thing }
+  // "Tomorrow's report" has its day, and the reminder has none.
+  if (!time || dangling.test(before) || /^['’]s(?!\p{L})/u.test(thing.slice(time.end))) return { time: null, thing }
   return { time, thing: `${before} ${thing.slice(time.end).trim()}` }
 }
 

@@ -41,7 +41,7 @@ const understood = {
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se`,
   pt: `o a os as um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em no na ao à por mais mas isso já
-    hoje amanhã todo toda todos cada ou se aí só foi ele ela`,
+    hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela`,
 }
 
 /** The same in others that are easily taken for one of them: their words mean something else there. */

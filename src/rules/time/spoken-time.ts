@@ -1,3 +1,4 @@
+import { namesUnit } from '#rules/records/amounts'
 import {
   addDays,
   type Day,
@@ -18,6 +19,8 @@ import { longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules
 interface Piece {
   start: number
   end: number
+  /** In small letters. */
+  form: string
   words: readonly Word[]
   clock?: { h: number; mi: number; isExact: boolean }
   date?: Day
@@ -68,7 +71,8 @@ export function piecesOf(text: string): Piece[] {
   let at = 0
   let isAfterComma = false
   const take = (length: number, piece: Partial<Piece>) => {
-    pieces.push({ start: at, end: at + length, words: [], ...piece, ...(isAfterComma && { isAfterComma }) })
+    const form = plain.slice(at, at + length)
+    pieces.push({ start: at, end: at + length, form, words: [], ...piece, ...(isAfterComma && { isAfterComma }) })
     at += length
     isAfterComma = false
   }
@@ -124,7 +128,9 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
 export function timeFrom(pieces: readonly Piece[], first: number, isBare = false): SpokenTime | null {
   const reader = new Reader(pieces, first, isBare)
   while (steps.some((step) => step(reader))) reader.accept()
-  if (reader.accepted === first) return null
+  const { plusDays = 0, clock, part } = reader.said
+  // "Yesterday" alone tells when something was: only with an hour may it be taken for a time to come.
+  if (reader.accepted === first || (plusDays < 0 && !clock && part === undefined)) return null
   return { said: reader.said, start: pieces[first]!.start, end: pieces[reader.accepted - 1]!.end }
 }
 
@@ -279,6 +285,10 @@ function weekdays(reader: Reader): number[] {
   }
 }
 
+/** Months of languages in which nobody says "Juni 10". */
+const dayStandsFirst =
+  /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
+
 /** "on Friday", "tomorrow", "24 December", "next Monday" */
 const day: Step = (reader) => {
   reader.begin()
@@ -321,12 +331,16 @@ const day: Step = (reader) => {
     said.date = written
     return true
   }
+  const name = reader.pieces[reader.at]?.form ?? ''
   const first = reader.take('month')
   if (first !== null) reader.take('on')
   const isOrdinal = reader.pieces[reader.at]?.isOrdinal
   const d = number(reader)
   if (first === null) while (reader.take('on') !== null);
   const mo = first ?? reader.take('month')
+  // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
+  const next = reader.pieces[reader.at]?.form ?? ''
+  if (first !== null && (dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next))) return false
   const isMonthly = reader.look('every') === 43_200
   if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly)) return false
   said.date = { d, ...(mo && { mo }) }

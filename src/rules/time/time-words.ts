@@ -147,6 +147,9 @@ const rows: readonly [Sense, Record<number, string>][] = [
       0: "today, heute, hoy, aujourd'hui, oggi, hoje, 今天",
       1: 'tomorrow, tmrw, morgen, mañana, demain, domani, amanhã, 明天',
       2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, 后天, 後天',
+      // "Hier" alone is "here" in German.
+      [-1]: 'yesterday, last night, gestern, letzte nacht, ayer, anoche, hier à, hier vers, hier matin, hier soir, ieri, ontem, 昨天, 昨晚',
+      [-2]: 'the day before yesterday, day before yesterday, vorgestern, anteayer, antier, avant-hier, avantieri, anteontem, 前天',
     },
   ],
   [

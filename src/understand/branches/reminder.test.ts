@@ -104,6 +104,33 @@ test('what has no time, or one that has passed, is asked for, and the answer set
   expect(times()).toEqual(['Buy milk: 11 8:00'])
 })
 
+test.each([
+  ['Remind me yesterday at 9 to call Ann', 'That moment has already passed'],
+  ['Remind me yesterday at 9', 'That moment has already passed'],
+  ['Remind me today at 9 am to call Ann', 'That moment has already passed'],
+  ['Erinnere mich gestern um 9 an den Müll', 'ist schon vorbei'],
+  ['Recuérdame ayer a las 9 llamar a Ana', 'ya ha pasado'],
+  ['Rappelle-moi hier à 9h de fermer la porte', 'déjà passé'],
+  ['Ricordami ieri alle 9 di chiamare Anna', 'già passato'],
+  ['Me lembre ontem às 9 de ligar para Ana', 'já passou'],
+  ['昨天9点提醒我买牛奶', '已经过去'],
+])('“%s” is refused, and the next time that is named settles it', async (order, refusal) => {
+  expect(await say(order)).toContain(refusal)
+  // However a model has read it.
+  for (const at of ['2026-06-09 09:00', 'yesterday at 9'])
+    expect(await say(order, { schedule: { kind: 'say', text: 'Call Ann', args: { at } } })).toContain(refusal)
+  expect(times()).toEqual([])
+  await say('tomorrow at 8')
+  expect(times()).toEqual(['Call Ann: 11 8:00'])
+})
+
+test('what was yesterday may be the thing itself, and “here” in German is no day', async () => {
+  await say("Remind me to send yesterday's report at 5")
+  await say('Erinnere mich hier um 18 Uhr an den Tee')
+  await say('Move the report reminder to yesterday at 9')
+  expect(times()).toEqual(["Send yesterday's report: 10 17:00", expect.stringMatching(/Tee: 10 18:00/)])
+})
+
 test('the time is the one that the words say, and is not read into them again', async () => {
   expect(await say('Wake me up at 7')).toContain('tomorrow at 7:00')
   expect(await say('Every day at 6 give me the news')).toContain('every day at 6:00')
@@ -217,7 +244,7 @@ test('whoever wants no reminder of something any more says so in plain words', a
 test('a timer of seconds is refused as such, and its minutes settle it', async () => {
   expect(await say('Set a timer for 30 seconds')).toMatch(/^I can time whole minutes/)
   expect(await say('2 minutes')).toContain('Timer')
-  expect(await say('Erinnere mich in 90 Sekunden an den Tee')).toMatch(/^I can time whole minutes/)
+  expect(await say('Erinnere mich in 90 Sekunden an den Tee')).toMatch(/^Ich kann nur ganze Minuten/)
   await say('in 2 Minuten')
   expect(times()).toEqual(['Timer: 10 14:32', 'Tee: 10 14:32'])
 })

@@ -13,6 +13,7 @@ import {
   namesSeconds,
   saysMoreOfTime,
   timeIn,
+  timesIn,
   wholeTime,
 } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
@@ -46,7 +47,11 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (given.pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
-    return say(chat, 'What shall I remind you of?', { untold: given as RuleArguments })
+    const rules = readRules(given as RuleArguments)
+    const { passed, ofWhat } = repliesTo(text)
+    return Array.isArray(rules) && rules.some(isOver)
+      ? say(chat, passed)
+      : say(chat, ofWhat, { untold: given as RuleArguments })
   }
   const reminder = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
@@ -95,16 +100,13 @@ async function rulesFor(
   const times = timesOf(isRead && !isMore ? text : '', given, reminder)
   const rules = times ? readRules(times) : []
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
-  if (!times && kind === 'task') return say(chat, `When should I do that? Say it as in “every day at 7: ${reminder}”.`)
+  const replies = repliesTo(text)
+  if (!times && kind === 'task') return say(chat, replies.whenEach(reminder))
   const untimed = { untimed: reminder }
-  if (!times && namesSeconds(text))
-    return say(chat, 'I can time whole minutes, and no seconds — how many minutes shall it be?', untimed)
-  if (!times) return say(chat, 'I need a time for that reminder — when should I remind you?', untimed)
+  if (!times && namesSeconds(text)) return say(chat, replies.noSeconds, untimed)
+  if (!times) return say(chat, namesHourOfToday(text) ? replies.passed : replies.when, untimed)
   if (typeof rules === 'string') return say(chat, rules)
-  if (rules.some((rule) => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone()))) {
-    const passed = 'That moment has already passed — tell me a time in the future and I will remind you then.'
-    return say(chat, passed, untimed)
-  }
+  if (rules.some(isOver)) return say(chat, replies.passed, untimed)
   if (!isMore) return rules
   const when = whenOf(rules, text)
   const order: Order = {
@@ -115,6 +117,12 @@ async function rulesFor(
   const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order, isYes: true }
   return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [yes])
 }
+
+/** Such a reminder would never come. */
+export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
+
+/** "Today at nine" is left without a time when that has been. */
+const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
 
 function offerToTakeBack(localId: string, reminder: string): void {
   const remove = async () => {

@@ -34,7 +34,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { isSure } from '#understand/branches/records'
-import { setReminder } from '#understand/branches/reminder'
+import { isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
 import { ended, repliesTo } from '#understand/reminder-replies'
@@ -179,6 +179,8 @@ const change: Act = async (asked, task, { when = '' }) => {
   const rules = meant.map((one) => newRule(one, when))
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
+  if ((rules as ScheduleRule[]).some(isOver))
+    return say(chat, repliesTo(text).passed, { reminderId: task.copy?.localId })
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   const goBack = async () => {
