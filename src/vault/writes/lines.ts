@@ -67,11 +67,14 @@ export function valueLines(
       .filter(([name]) => !inTarget.includes(name))
       .map(([name, value]) => [name, inWords(value)]),
   )
+  // To people it is what they read.
+  const isCommit = 'path' in values || 'files' in values
   const known = shown.flatMap(({ label, names, most = Number.POSITIVE_INFINITY }) =>
     names.flatMap((name) => {
       const text = left.get(name)
       left.delete(name)
-      return text ? `${label}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
+      const called = name === 'message' && !isCommit ? 'Text' : label
+      return text ? `${called}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
     }),
   )
   const others = [...left].flatMap(([name, text]) => (text ? `${labelOf(name)}: ${text}` : []))

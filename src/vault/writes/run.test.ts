@@ -7,6 +7,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { parseRepo126 } from '#vault/writes/github'
 import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
+import { toChange } from '#vault/writes/meant'
 import { formatPrice126, quotePrice } from '#vault/writes/prices'
 import { runWrite } from '#vault/writes/run'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -209,6 +210,40 @@ test('a post goes to the Page that is named, and a picture by its link to Instag
   answers.publishContainer = ({ containerId }) => ({ result: { id: `p-${containerId}` } })
   expect(await run('instagram', 'publishIgPost', media)).toBe('Done — published to Instagram (post p-c1).')
   expect(vi.mocked(askOnce74).mock.lastCall?.[1]?.text).toContain('Publish a post on Instagram?\n\nInstagram · ann\n\n')
+})
+
+test('a text for later waits at Facebook, and nothing that can’t wait goes out at once', async () => {
+  answers.listPages = () => ({ result: { data: [{ id: '1', name: 'Boats' }] } })
+  answers.schedulePagePost = () => ({ result: { id: '1_9' } })
+  const day = new Date(Date.now() + 3 * 86_400_000).toISOString().slice(0, 10)
+  expect(await run('facebook', 'publishPagePost', { message: 'Ice!', when: `${day} 09:00` })).toMatch(
+    /^Done — scheduled on the Page "Boats", .*9:00/,
+  )
+  expect(card()).toMatch(/^Schedule a Page post on Facebook\?\n\nPage Boats · .*9:00.*\n\nText: Ice!/)
+  const sent = vi.mocked(connectorCall).mock.lastCall!
+  expect([sent[1], Date.parse(String(sent[2]?.scheduledPublishTime)) > Date.now()]).toEqual(['schedulePagePost', true])
+  expect(await run('facebook', 'schedulePagePost', { message: 'Ice!', when: '2020-01-01 09:00' })).toMatch(/passed/)
+  expect(await run('facebook', 'schedulePagePost', { message: 'Ice!' })).toMatch(/^On which day/)
+  const later = { caption: 'Ice', when: 'tomorrow at 9' }
+  expect(await run('instagram', 'publishIgPost', later)).toMatch(/nothing was posted/)
+  expect(await run('instagram', 'schedulePost', { caption: 'Ice' })).toMatch(/nothing was posted/)
+  expect(vi.mocked(askOnce74)).toHaveBeenCalledTimes(1)
+})
+
+test('a long video is published once Instagram has prepared it', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  answers.getProfile = () => ({ result: { id: '7', username: 'ann' } })
+  answers.createContainer = () => ({ result: { id: 'c7' } })
+  answers.getContainerStatus = () => ({ result: { status_code: 'IN_PROGRESS' } })
+  answers.publishContainer = ({ containerId }) => ({ result: { id: `p-${containerId}` } })
+  const content = await run('instagram', 'publishIgPost', { mediaUrl: 'https://x.example/ice.mp4' })
+  vi.useRealTimers()
+  expect(content).toMatch(/^Instagram is still preparing the media — the container is c7\. Say "finish the Instagram/)
+  chat.messages.push({ role: 'assistant', content } as never)
+  expect(toChange('Finish the Instagram post', chat)).toContain('instagram')
+  expect(await run('instagram', 'finishIgPublish', {})).toMatch(/^Instagram is still preparing/)
+  answers.getContainerStatus = () => ({ result: { status_code: 'FINISHED' } })
+  expect(await run('instagram', 'finishIgPublish', {})).toBe('Done — published to Instagram (post p-c7).')
 })
 
 test('a photo that the service could never fetch is not promised', async () => {

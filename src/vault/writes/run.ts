@@ -147,6 +147,7 @@ const phrases: Readonly<Record<string, string>> = {
   domain: 'the domain',
   start: 'when it is',
   eventId: 'which event',
+  containerId: 'which container that was',
 }
 
 function missingIn({ values, row }: Write, { params }: OperationSpec): string {

@@ -1,9 +1,13 @@
 import type { ConnectorAnswer } from '#connectors/call'
+import { momentOf } from '#core/when'
+import { userZone } from '#core/zone'
 import { LV_BASE102 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { instantIn, wallTimeOf } from '#rules/time/calendar'
+import { asCalendarsTake } from '#vault/writes/calendar'
 import { base64Of } from '#vault/writes/files'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import { isCalled } from '#vault/writes/named'
@@ -79,12 +83,40 @@ async function withMedia({ values, files }: Write): Promise<string | undefined> 
   }
 }
 
+const soonest = 10 * 60_000
+
+/** Facebook keeps a text until its hour. With a photo, and on Instagram, there is nobody who would. */
+function findTime(write: Write): string | undefined {
+  const { values, op } = write
+  const said = [values.scheduledPublishTime, values.when, values.time].map(textOf).find(Boolean)
+  if (!said && op !== 'schedulePagePost' && op !== 'schedulePost') return undefined
+  if (write.row.takesMedia || op === 'schedulePost')
+    return 'I can only keep a text for a Facebook Page until its time, no photo or video and nothing for Instagram, so nothing was posted. Ask me again when it is to go out.'
+  if (op !== 'schedulePagePost' && op !== 'publishPagePost') return undefined
+  const typed = asCalendarsTake(said)
+  const time = typed.length < 16 ? null : wallTimeOf(typed)
+  if (!time) return 'On which day and at what time is it to be posted?'
+  const at = instantIn(time, userZone())
+  if (at < Date.now() + soonest) return 'That time has already passed, or is too near — give me a later one.'
+  write.op = 'schedulePagePost'
+  write.row = facebook.rows.schedulePagePost!
+  values.scheduledPublishTime = new Date(at).toISOString()
+  values.dueAt = momentOf(at)
+  return undefined
+}
+
 const onPage = (write: Write) => textOf(write.values.pageName ?? write.values.pageId)
 const posted = (write: Write) => `Done — posted to the Page "${onPage(write)}".`
 
 export const facebook: Changes = {
   rows: {
     publishPagePost: { name: 'Publish a Page post', needs: ['pageId', 'message'], proof: hasId, done: posted },
+    schedulePagePost: {
+      name: 'Schedule a Page post',
+      needs: ['pageId', 'message', 'scheduledPublishTime'],
+      proof: hasId,
+      done: (write) => `Done — scheduled on the Page "${onPage(write)}", ${write.values.dueAt}.`,
+    },
     publishPagePhoto: { name: 'Publish a Page photo', needs: ['pageId'], takesMedia: true, proof: hasId, done: posted },
     publishPageVideo: { name: 'Publish a Page video', needs: ['pageId'], takesMedia: true, proof: hasId, done: posted },
     publishPageReel: {
@@ -107,14 +139,20 @@ export const facebook: Changes = {
       done: (write) => `Done — message sent to ${write.values.person ?? 'them'} on ${onPage(write)}.`,
     },
   },
-  prepare: async (write) => (await findPerson(write)) ?? (await findPage(write)) ?? findMedia(write),
+  prepare: async (write) => findTime(write) ?? (await findPerson(write)) ?? (await findPage(write)) ?? findMedia(write),
   beforeSending: withMedia,
   target: (write) => {
-    const { pageId, person, objectId, postId } = write.values
-    return pageId ? [person, `Page ${onPage(write)}`].filter(Boolean).join(' · ') : textOf(objectId ?? postId)
+    const { pageId, person, dueAt, objectId, postId } = write.values
+    return pageId ? [person, `Page ${onPage(write)}`, dueAt].filter(Boolean).join(' · ') : textOf(objectId ?? postId)
   },
   place: ({ values }) => ({ postId: values.postId }),
-  unsaid: ({ values }) => ['pageId', 'objectId', 'postId', ...(values.person ? ['recipientId'] : [])],
+  unsaid: ({ values }) => [
+    'pageId',
+    'objectId',
+    'postId',
+    'scheduledPublishTime',
+    ...(values.person ? ['recipientId'] : []),
+  ],
 }
 
 const isVideo = (address: string) => /\.(?:mp4|mov|webm|m4v)(?:$|\?)/i.test(address)
@@ -137,24 +175,54 @@ async function publish({ values, call }: Write): Promise<ConnectorAnswer> {
     if (!ok || !status || status === 'FINISHED') return call('publishContainer', { igUserId, containerId })
     await new Promise((goOn) => setTimeout(goOn, pause))
   }
-  return failed(`Instagram is still preparing the media, container ${containerId}`)
+  return { ok: true, result: { id: containerId, containerId } }
+}
+
+/** Long videos take their time. Whoever asks later goes on from there. */
+const finish = async ({ values, call }: Write): Promise<ConnectorAnswer> => {
+  const { igUserId, containerId } = values
+  const { result } = await call('getContainerStatus', { containerId })
+  const status = textOf(recordOf(result).status_code)
+  if (/ERROR|EXPIRED/.test(status)) return failed('Instagram could not process the media')
+  if (status === 'IN_PROGRESS') return { ok: true, result: { id: containerId, containerId } }
+  return call('publishContainer', { igUserId, containerId })
 }
 
 const failed = (detail: string): ConnectorAnswer => ({ ok: false, error: 'provider_failed', detail })
 
-const post: WriteRow = {
-  name: 'Publish a post',
-  leg: 'createContainer',
-  needs: [],
-  takesMedia: true,
+const published: Pick<WriteRow, 'proof' | 'done'> = {
   proof: hasId,
-  send: publish,
-  done: ({ answer }) => `Done — published to Instagram (post ${textOf(answer.id)}).`,
+  done: ({ answer }) =>
+    answer.containerId
+      ? `Instagram is still preparing the media — the container is ${textOf(answer.containerId)}. Say "finish the Instagram post" and I will publish it when it is ready.`
+      : `Done — published to Instagram (post ${textOf(answer.id)}).`,
 }
+
+const lastContainer = ({ chat }: Write) =>
+  chat.messages
+    .map(({ content }) => /the container is (\w+)/.exec(content ?? '')?.[1])
+    .filter(Boolean)
+    .at(-1)
 
 export const instagram: Changes = {
   rows: {
-    publishIgPost: post,
+    publishIgPost: {
+      ...published,
+      name: 'Publish a post',
+      leg: 'createContainer',
+      needs: [],
+      takesMedia: true,
+      send: publish,
+    },
+    finishIgPublish: {
+      ...published,
+      name: 'Finish a post',
+      leg: 'publishContainer',
+      needs: ['containerId'],
+      send: finish,
+    },
+    /** Named, so that nobody takes "at six" for "now". */
+    schedulePost: { ...published, name: 'Publish a post later', leg: 'createContainer' },
     sendDm: {
       name: 'Send an Instagram message',
       needs: ['recipientId', 'text'],
@@ -164,11 +232,12 @@ export const instagram: Changes = {
     updateMedia: { name: 'Change post settings', proof: succeeded },
   },
   async prepare(write) {
-    const trouble = (await findPerson(write)) ?? findMedia(write)
+    const trouble = findTime(write) ?? (await findPerson(write)) ?? findMedia(write)
     if (trouble) return trouble
     const { ok, result, error, detail } = await write.read('getProfile')
     if (!ok) return writeErrorLine127(error, detail)
     const { user_id, id, username } = recordOf(result)
+    if (write.op === 'finishIgPublish') write.values.containerId ||= lastContainer(write)
     Object.assign(write.values, { igUserId: textOf(user_id ?? id), account: username })
     return undefined
   },
