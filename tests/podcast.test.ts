@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { PATIENCE } from '#rules/wire/patience'
 import { test } from './support/app'
 import { answer, ask, asksFor } from './support/talk'
 
@@ -16,7 +17,8 @@ test('a podcast comes out of a talk, is heard in the chat, and players find it i
   await ask(page, 'Why does bread rise?')
   await answer(page, 'Yeast makes gas')
   await ask(page, 'Make a podcast of this')
-  await page.getByRole('button', { name: 'Listen' }).click()
+  // The voice that comes along may take this long.
+  await page.getByRole('button', { name: 'Listen' }).click({ timeout: PATIENCE.page.recording })
   const player = page.locator('.message audio')
   await expect.poll(() => player.evaluate((audio: HTMLAudioElement) => audio.currentTime)).toBeGreaterThan(0)
 

@@ -31,6 +31,8 @@ export const PATIENCE = {
     trial: 60_000,
     transcript: 120_000,
     speech: 20_000,
+    /** For a long text that nobody waits for in a conversation: a small computer speaks it for a minute. */
+    recording: 80_000,
     /** For an answer that comes in one piece, and for one that is written while it is read. */
     whole: 55_000,
     streamed: 120_000,

@@ -5,6 +5,7 @@ import { attachedFiles } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { notify20 } from '#kit/notices'
 import { dayText, deviceZone, partsIn } from '#rules/time/calendar'
+import { PATIENCE } from '#rules/wire/patience'
 import { serverVoiceFor76 } from '#voice/library'
 import { concatWav117 } from '#voice/podcast/audio'
 import { chunksOf } from '#voice/read-aloud/engine'
@@ -69,7 +70,7 @@ export async function renderVoiceNote105(text: string, voice: string): Promise<V
   const clips: ArrayBuffer[] = []
   for (const { text: piece, speaker, language } of chunks) {
     const preset = voiceForSpeaker105(speaker, speakers105, voice)
-    const clip = await ttsServer20(piece, serverVoiceFor76(preset), language)
+    const clip = await ttsServer20(piece, serverVoiceFor76(preset), language, PATIENCE.page.recording)
     if (!clip) return clips.length > 0 ? 'partial-render' : 'no-tts'
     clips.push(await (await fetch(clip)).arrayBuffer())
   }

@@ -3,6 +3,7 @@ import type { PodcastSeries } from '#core/records'
 import { repaint } from '#core/shows'
 import { session, state } from '#core/state'
 import { save } from '#core/storage'
+import { PATIENCE } from '#rules/wire/patience'
 import { isRetrying, scheduleRetry117 } from '#schedule/speech-retries'
 import { serverVoiceFor76 } from '#voice/library'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
@@ -104,7 +105,7 @@ interface SpokenChunk {
 /** Voices sometimes leave out half a sentence: then the piece is spoken once more. */
 async function speakChunk(text: string, voice: string, language: string): Promise<SpokenChunk> {
   for (const _ of [1, 2]) {
-    const address = await ttsServer20(text, voice, language)
+    const address = await ttsServer20(text, voice, language, PATIENCE.page.recording)
     const sound = address && (await guard('Reading a clip', async () => (await fetch(address)).blob(), null))
     if (!address || !sound) return { clip: null }
     const { match, error } = await verifyRendered117(sound, text)

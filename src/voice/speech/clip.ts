@@ -20,7 +20,12 @@ const underWay = new Map<string, Promise<string | null>>()
  * A clip of the text in one of the relay's voices, by an address in this page that lasts until twenty others have come.
  * Null for any failure: the caller knows what to do instead.
  */
-export async function ttsServer20(text: string, voice: string = 'Kore', language: string = ''): Promise<string | null> {
+export async function ttsServer20(
+  text: string,
+  voice: string = 'Kore',
+  language: string = '',
+  patience: number = PATIENCE.page.speech,
+): Promise<string | null> {
   const said = cut(textOf(text).trim(), longest)
   const gate = gateSpeechLanguage117(language)
   if (!said || !gate.ok) return null
@@ -29,7 +34,7 @@ export async function ttsServer20(text: string, voice: string = 'Kore', language
   if (kept) return kept
   const making =
     underWay.get(key) ??
-    fetchClip(said, voice || 'Kore', gate.code)
+    fetchClip(said, voice || 'Kore', gate.code, patience)
       .then((clip) => (clip ? keep(key, clip) : null))
       .catch(() => null)
       .finally(() => underWay.delete(key))
@@ -37,14 +42,14 @@ export async function ttsServer20(text: string, voice: string = 'Kore', language
   return making
 }
 
-async function fetchClip(text: string, voice: string, language: string): Promise<Blob | null> {
+async function fetchClip(text: string, voice: string, language: string, patience: number): Promise<Blob | null> {
   const body: TextToSay = { text, purpose: 'chat', voice, ...(language && { language }) }
   const asked = fetch(`${RELAY65}/tts`, {
     method: 'POST',
     headers: relayHeaders65({ 'Content-Type': 'application/json' }),
     body: JSON.stringify(body),
   })
-  const answer = await withTimeout(asked, PATIENCE.page.speech)
+  const answer = await withTimeout(asked, patience)
   if (!answer.ok) return null
   const { ok, audio, mime } = recordOf(await answer.json())
   return ok === true && audio ? new Blob([bytesOf(textOf(audio))], { type: textOf(mime) || 'audio/wav' }) : null
