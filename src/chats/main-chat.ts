@@ -1,10 +1,13 @@
 import { switchChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
+import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
+import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { cut } from '#rules/text'
@@ -57,8 +60,17 @@ export function mainChatHasLiveEntry78(kind: string, linkRef: string): boolean {
   return messages.some(({ sys78: entry }) => entry && !entry.done && entry.kind === kind && entry.linkRef === linkRef)
 }
 
-/** Null when there is nothing to tell, or when it has been told. */
+/**
+ * Null when there is nothing to tell, or when it has been told. Of many chats only the heads are known at the start: then
+ * the entry follows once it is known what was told before.
+ */
 export function postMainChatSystem78(told: Partial<SystemEntry>): Message | null {
+  if (!state.chats[MAIN_CHAT_ID78] || isWhole(MAIN_CHAT_ID78)) return post(told)
+  void guard('Reading what has been told', () => wholeChat(MAIN_CHAT_ID78).then(() => post(told)), null)
+  return null
+}
+
+function post(told: Partial<SystemEntry>): Message | null {
   const { kind, title, body = '', source = '', linkText = '', linkKind = '', linkRef = '' } = told
   if (!kind || !title || (linkRef && mainChatHasLiveEntry78(kind, linkRef))) return null
   const chat = ensureMainChat78()

@@ -5,7 +5,9 @@ import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCar
 import { newChat } from '#chats/new-chat'
 import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/project-dialogs'
 import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject } from '#chats/projects'
+import { keptChats, newlyKept, standIn } from '#core/kept'
 import { openChat, session, state } from '#core/state'
+import * as wholeChats from '#core/whole-chats'
 import { paint } from '#kit/markup'
 import { emptyTracked } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -136,6 +138,24 @@ test('a reminder is told once, from the start of its day until it is done', () =
   renderSysCard78(row, entries[0]!)
   expect(row.textContent).toContain('Done')
   vi.useRealTimers()
+})
+
+test('what was told before the page was loaded is not told again, though it still has to be read', async () => {
+  const news = { kind: 'announcement', title: 'New', linkRef: '7' }
+  const before = postMainChatSystem78(news)!
+  const chat = state.chats[MAIN_CHAT_ID78]!
+  const kept = { ...newlyKept(), isWhole: false }
+  keptChats.set(chat.id, kept)
+  chat.messages = [standIn()]
+  const read = vi.spyOn(wholeChats, 'wholeChat').mockImplementation(async () => {
+    kept.isWhole = true
+    chat.messages = [before]
+    return chat
+  })
+  postMainChatSystem78(news)
+  postMainChatSystem78({ ...news, linkRef: '8' })
+  await Promise.all(read.mock.results.map(({ value }) => value))
+  expect(chat.messages.map(({ sys78 }) => sys78?.linkRef)).toEqual(['7', '8'])
 })
 
 test('nothing is told twice, unless it is about nothing in particular', () => {
