@@ -47,6 +47,13 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   expect(localStorage.getItem('vexora_v6')).not.toContain('"A"')
 })
 
+test('no chat that is in no list opens in the place of the deleted one', async () => {
+  state.chats.B!.archived = true
+  state.chats.C!.mainChat78 = true
+  await deleteChat('A')
+  expect(state.currentChatId).toBeNull()
+})
+
 test('nothing is deleted without a yes, or while the copy in the user’s folder stays', async () => {
   confirm.mockResolvedValueOnce(false)
   await deleteChat('A')

@@ -29,13 +29,17 @@ export async function deleteChat(id: string): Promise<void> {
   const wasOpen = state.currentChatId === id
   removeChat(id)
   if (wasOpen) {
-    // A temporary chat would take the next message without ever saving it.
-    const next = Object.values(state.chats).findLast((one) => !one.ephemeral) ?? null
+    const next = Object.values(state.chats).findLast(canGoOn) ?? null
+    // Else it would look empty.
+    if (next) await wholeChat(next.id)
     state.currentChatId = next?.id ?? null
     showDraft(next)
   }
   save()
 }
+
+/** A temporary chat would never save the next message, and in the system's own or an archived one nobody would find it. */
+const canGoOn = ({ ephemeral, mainChat78, archived }: Chat) => !ephemeral && !mainChat78 && !archived
 
 /** Ends all that runs for the chat and gives up what it holds. The caller saves. */
 export function removeChat(id: string): void {
