@@ -1,3 +1,6 @@
+import { lettersOf } from '#files/office/letters'
+import { letterToCol116 } from '#files/office-writer/cell-names'
+import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { asCalendarsTake } from '#vault/writes/calendar'
@@ -197,6 +200,15 @@ async function firstTab({ values, read }: Write): Promise<string | undefined> {
   return title && `'${title.replaceAll("'", "''")}'`
 }
 
+/** All rows from the first on, as new ones lie below those that were named: "A1:C3" is read as "A1:C". */
+function downFrom(range: string, rows: readonly unknown[]): string {
+  const [, tab = '', letters, row, last] = /^(.*!)?\$?([a-z]+)\$?(\d+)(?::\$?([a-z]+)\$?\d*)?$/i.exec(range) ?? []
+  if (!letters) return range
+  const widest = largestOf(rows.map((cells) => listOf(cells).length))
+  const end = last ?? lettersOf(letterToCol116(letters.toUpperCase()) + widest - 1)
+  return `${tab}${letters}${row}:${end}`
+}
+
 export const gsheets: Changes = {
   ...spreadsheets,
   also: { addtab: { op: 'addSheet' } },
@@ -210,10 +222,11 @@ export const gsheets: Changes = {
     if (listOf(values.values).length === 0) return 'What rows should go in? Give me the values, one row per line.'
     return undefined
   },
-  place: ({ values, answer }) => ({
+  place: ({ op, values, answer }) => ({
     id: values.id,
-    // New rows may lie behind the range that was named.
-    range: recordOf(answer.updates).updatedRange ?? values.range,
+    range:
+      recordOf(answer.updates).updatedRange ??
+      (op === 'appendValues' ? downFrom(textOf(values.range), listOf(values.values)) : values.range),
   }),
   recordIn: (result) => ({ ...recordOf(result), sheet_titles: sheetTitles126(result) }),
 }

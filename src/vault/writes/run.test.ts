@@ -101,6 +101,30 @@ test.each([
   expect(vi.mocked(connectorCall).mock.calls.find(([, op]) => op === 'appendValues')?.[2]?.range).toBe("'Ann''s'")
 })
 
+test.each([
+  ['Log!A1', 'Log!A1:B'],
+  ['Log!A1:B3', 'Log!A1:B'],
+  ['Log', 'Log'],
+])('rows for %s whose answer was lost are found below it, and not added twice', async (range, read) => {
+  answers.getSheet = () => ({ result: { properties: { title: 'Money' } } })
+  answers.appendValues = () => ({ ok: false, error: 'no_answer' })
+  answers.getValues = ({ range }) => ({
+    result: {
+      values:
+        range === read
+          ? [
+              ['Old', '1'],
+              ['Milk', '2'],
+            ]
+          : [['Old']],
+    },
+  })
+  const order = { id, range, values: [['Milk', 2]] }
+  expect(await run('gsheets', 'appendValues', order)).toMatch(/^I cannot tell/)
+  expect(await run('gsheets', 'appendValues', order)).toMatch(/^That change already landed/)
+  expect(called().filter((one) => one === 'gsheets appendValues')).toHaveLength(1)
+})
+
 test('while nobody can look whether a change has landed, it is not sent again', async () => {
   answers.createIssue = () => ({ ok: false, error: 'no_answer' })
   answers.listIssues = () => ({ ok: false, error: 'provider_failed' })
