@@ -51,6 +51,7 @@ export function removeChat(id: string): void {
     ['Stopping the reply of a deleted chat', () => genStop(id)],
     ['Ending the shell of a deleted chat', () => late.forgetShell?.(chat)],
     ['Releasing pictures', () => releaseChatImages76(chat)],
+    ['Deleting what was made for a chat', () => late.dropFilesOf?.(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],
     ['Dropping queued messages', () => dropQueuedOf(id)],
   ]

@@ -5,7 +5,7 @@ import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
-import { resetState, session, state } from '#core/state'
+import { resetState, session } from '#core/state'
 import { page } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { clearAttachments } from '#files/attachment'
@@ -16,7 +16,7 @@ import { deleteDropped } from '#schedule/client'
 import { dropAllReminders } from '#schedule/mirror'
 import { applyTheme76 } from '#settings/appearance'
 import { closeSettings76 } from '#settings/frame'
-import { dropFiles } from '#studio/made-files'
+import { dropAllFiles } from '#studio/made-files'
 
 /** A page that is still there then has not been loaded anew, and saves again. */
 const untilLoaded = 3000
@@ -36,7 +36,7 @@ export async function askToReset(): Promise<void> {
 export async function resetVexora76(): Promise<void> {
   // While their records are still there.
   const stuck = await guard('Signing out of services', signOutOfServices, [])
-  await guard('Forgetting what was made', () => dropFiles(state.genRuns136.list.flatMap(({ rows }) => rows)), undefined)
+  await guard('Forgetting what was made', dropAllFiles, undefined)
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()

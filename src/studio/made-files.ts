@@ -1,10 +1,17 @@
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { chatToRead } from '#core/whole-chats'
 import { relayUrl76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
-import type { RunRow } from '#studio/types'
+import type { RunRecord, RunRow } from '#studio/types'
 
-function tell(way: 'drop' | 'back', rows: readonly Pick<RunRow, 'url'>[]): void {
-  const names = rows.flatMap(({ url }) => /\/gen-media\/([\w.-]+)$/.exec(url)?.[1] ?? [])
+type Made = Pick<RunRow, 'url'>
+
+const nameIn = ({ url }: Made): string => /\/gen-media\/([\w.-]+)$/.exec(url)?.[1] ?? ''
+
+function tell(way: 'drop' | 'back', rows: readonly Made[]): void {
+  const names = rows.map(nameIn).filter(Boolean)
   if (names.length === 0) return
   const headers = relayHeaders65({ 'Content-Type': 'application/json' })
   // The page may be closed right after.
@@ -13,5 +20,33 @@ function tell(way: 'drop' | 'back', rows: readonly Pick<RunRow, 'url'>[]): void 
 }
 
 /** The server forgets them after two days: until then they can come back. */
-export const dropFiles = (rows: readonly Pick<RunRow, 'url'>[]): void => tell('drop', rows)
-export const bringBackFiles = (rows: readonly Pick<RunRow, 'url'>[]): void => tell('back', rows)
+export const dropFiles = (rows: readonly Made[]): void => tell('drop', rows)
+export const bringBackFiles = (rows: readonly Made[]): void => tell('back', rows)
+
+const shownIn = ({ messages }: Chat): Made[] =>
+  messages.flatMap(({ imageUrl, videoUrl }) => [imageUrl, videoUrl].flatMap((url) => (url ? { url } : [])))
+const inLog = () => new Set(state.genRuns136.list.flatMap(({ rows }) => rows.map(nameIn)))
+/** A chat, and the copies of it that go on with its pictures. */
+const withCopies = (id: string) =>
+  Object.values(state.chats).filter((chat) => id && (chat.id === id || chat.parentChatId === id))
+
+/** What was deleted in the gallery stays in the chat that it was made for, and goes with that. */
+export async function dropUnlessShown({ chatId }: RunRecord, rows: readonly Made[]): Promise<void> {
+  const chats = await Promise.all(withCopies(chatId).map(({ id }) => chatToRead(id)))
+  const kept = new Set(chats.flatMap((chat) => (chat ? shownIn(chat) : [])).map(nameIn))
+  // It may have come back meanwhile.
+  for (const name of inLog()) kept.add(name)
+  dropFiles(rows.filter((row) => !kept.has(nameIn(row))))
+}
+
+/** Of a chat that is deleted, what the gallery doesn't have any more either. */
+export function dropFilesOf(chat: Chat): void {
+  const kept = inLog()
+  const others = withCopies(chat.id).filter(({ id }) => id !== chat.id)
+  const isCopied = others.length > 0 || (chat.parentChatId && state.chats[chat.parentChatId])
+  if (!isCopied) dropFiles(shownIn(chat).filter((made) => !kept.has(nameIn(made))))
+}
+
+/** Everything that was ever made here, as far as anything tells of it. */
+export const dropAllFiles = (): void =>
+  dropFiles([...state.genRuns136.list.flatMap(({ rows }) => rows), ...Object.values(state.chats).flatMap(shownIn)])

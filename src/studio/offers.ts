@@ -10,6 +10,7 @@ const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResume
 const studio = {
   ...onFirstCall(() => import('#studio/client'), 'generateImage'),
   ...onFirstCall(() => import('#studio/save-file'), 'genSaveFile137'),
+  ...onFirstCall(() => import('#studio/made-files'), 'dropFilesOf'),
   /** Learns who makes pictures, also when a server was started meanwhile. */
   watchMakers(): void {
     void lookForMakers()

@@ -1,4 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { removeChat } from '#chats/delete-chat'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
@@ -25,6 +28,7 @@ import {
   view,
 } from '#studio/gallery/view'
 import { genGalleryOpenViewer137, genGalleryViewerStep137 } from '#studio/gallery/viewer'
+import { dropFilesOf } from '#studio/made-files'
 import { sampleRun, sampleRuns } from '#studio/sample-runs.fixture'
 import * as saving from '#studio/save-file'
 import { genSurface133 } from '#studio/stores'
@@ -144,6 +148,24 @@ test.each([
   [-5, 'just now'],
 ])('%s seconds ago is “%s”', (seconds, words) => {
   expect(genTimeAgo137(1_766_000_000_000 - seconds * 1000, 1_766_000_000_000)).toBe(words)
+})
+
+test('a picture that is deleted in the gallery stays in its chat, and its file goes with the last of both', async () => {
+  const sent = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response('{}'))
+  const dropped = () => sent.mock.calls.flatMap(([, request]) => JSON.parse(String(request?.body)).names as string[])
+  const [shown, alone] = ['https://here.example/gen-media/a1.png', 'https://here.example/gen-media/b2.png']
+  const chat = newChat('Kites', {
+    messages: [{ role: 'assistant', content: 'A kite', ts: 1, imageUrl: shown }],
+  })
+  state.chats = { [chat.id]: chat }
+  state.genRuns136.list = [sampleRun(1, [{ url: shown }, { url: alone }])]
+  state.genRuns136.list[0]!.chatId = chat.id
+  genGalleryDelete137(genGalleryVisible137())
+  await vi.waitFor(() => expect(dropped()).toEqual(['b2.png']))
+  late.dropFilesOf = async (one) => dropFilesOf(one)
+  removeChat(chat.id)
+  await vi.waitFor(() => expect(dropped()).toEqual(['b2.png', 'a1.png']))
+  sent.mockRestore()
 })
 
 test('a long prompt is shortened', () => {

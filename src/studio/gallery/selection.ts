@@ -1,3 +1,4 @@
+import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -14,7 +15,7 @@ import {
   saves,
   view,
 } from '#studio/gallery/view'
-import { bringBackFiles, dropFiles } from '#studio/made-files'
+import { bringBackFiles, dropUnlessShown } from '#studio/made-files'
 import { statusOf } from '#studio/read-runs'
 import { genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
@@ -82,7 +83,7 @@ export function genGalleryDelete137(items: readonly GalleryItem[]): void {
   state.genRuns136.list = state.genRuns136.list.filter(({ rows }) => rows.length > 0)
   const deleted = [...held.values()]
   view.deleted = deleted
-  dropFiles(deleted.flatMap(rowsIn))
+  for (const one of deleted) void guard('Deleting results', () => dropUnlessShown(one.run, rowsIn(one)), undefined)
   noteUndo(`Deleted ${deletedWords(deleted)}`, () => restore(deleted))
   genGalleryClear137()
   clearTimeout(undoTimer)
