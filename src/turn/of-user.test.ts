@@ -3,7 +3,8 @@ import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
-import { learnFrom } from '#turn/of-user'
+import { clearMemory } from '#memory/forget'
+import { learnFrom, rememberLanguage } from '#turn/of-user'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -31,4 +32,12 @@ test.each([
   const message: Message = { role: 'user', content: text, ts: 1 }
   await learnFrom(newChat('Any', { messages: [message] }), text, message)
   expect([state.facts, state.longTerm.identity]).toEqual([facts, identity])
+})
+
+test('the language is learnt once, and stays forgotten with everything else', () => {
+  rememberLanguage()
+  expect(state.facts).toEqual([expect.stringMatching(/^Preferred language: \w/)])
+  clearMemory()
+  rememberLanguage()
+  expect(state.facts).toEqual([])
 })

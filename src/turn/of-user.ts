@@ -48,10 +48,9 @@ export async function learnFrom(chat: Chat, text: string, message: Message): Pro
 
 const languageFact = 'Preferred language:'
 
-/** Taken from the browser on the first turn; nobody is asked. */
+/** Taken from the browser on the first turn, once for each device; nobody is asked. What was forgotten stays forgotten. */
 export function rememberLanguage(): void {
-  if (readDeviceText('vexora-voice-lang20') !== null && state.facts.some((fact) => fact.startsWith(languageFact)))
-    return
+  if (readDeviceText('vexora-voice-lang20') !== null) return
   if (state.facts.some((fact) => fact.startsWith(languageFact))) return
   const tag = navigator.language || 'en'
   const code = tag.split('-')[0]!
