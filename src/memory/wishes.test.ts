@@ -97,6 +97,28 @@ test('a list grows, is read and gets shorter without a model', () => {
 })
 
 test.each([
+  ['Rename the shopping list to Things to buy', 'Things to buy'],
+  ['Please call my shopping list Groceries', 'Groceries'],
+  ['Benenne die Einkaufsliste in Wocheneinkauf um', 'Wocheneinkauf'],
+  ['Nenn die Einkaufsliste „Samstag“', 'Samstag'],
+  ['Renombra la lista de la compra a Mercado', 'Mercado'],
+  ['Renomme la liste de courses en Marché', 'Marché'],
+  ['Rinomina la lista della spesa in Mercato', 'Mercato'],
+  ['Renomeie a lista de compras para Feira', 'Feira'],
+  ['把购物清单改名为周末购物', '周末购物'],
+  ['Name the shopping list items', undefined],
+  ['Name the shopping list in German', undefined],
+  ['Rename the packing list to Journey', undefined],
+  ['Call Ann on Monday', undefined],
+])('"%s" gives the list the name %j', (text, name) => {
+  const titles = ['Shopping list', 'Einkaufsliste', 'Lista de la compra', 'Liste de courses', 'Lista della spesa']
+  const all = [...titles, 'Lista de compras', '购物清单', 'Ann']
+  state.notes74 = all.map((title, id) => ({ ...emptyNote(), id: `${id}`, title, text: '- x' }))
+  const wish = ordered(text)?.note105
+  expect(wish?.action === 'rename' ? wish.text : undefined).toBe(name)
+})
+
+test.each([
   ['Add call the dentist tomorrow to my to-do list', 'Call the dentist', '2026-03-11'],
   ['add buy 2 bottles of milk to my tasks', 'Buy 2 bottles of milk', undefined],
   ['Neue Aufgabe: Steuererklärung bis Freitag', 'Steuererklärung', '2026-03-13'],

@@ -64,7 +64,7 @@ function listOrder(
   clause: string,
 ): Order | null {
   const given = name || list
-  const isTaking = take !== undefined || way === 'remove'
+  const isTaking = take !== undefined || way === 'remove' || way === 'rename'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
   const note = noteNamed(given, (isTaking || isReading) && !says(given, 'task'))
   if (!note && says(given, 'task')) {
@@ -72,6 +72,7 @@ function listOrder(
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
   }
   const title = note?.id ?? (titleOf(given) || 'Shopping list')
+  if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsNamed(what, clause)
   if (!isTaking) {
@@ -84,6 +85,34 @@ function listOrder(
   return text === undefined || text === note!.text.trim()
     ? { intent: 'note_action', note105: { action: 'read', note: title } }
     : { intent: 'note_action', note105: { action: 'update', note: title, text } }
+}
+
+/** "Call the plumber" renames nothing, and "Name the list in German" neither. */
+const calls = /^(?:name|call|nenne?)$/i
+
+/** The list or note that gets another name: "the shopping list to Groceries", "die Einkaufsliste in Wocheneinkauf um". */
+function renamed({ rename = '', what = '', name = '' }: Found, clause: string): Order | null {
+  const text = `${what} ${name}`.trim().replace(/\s+um$/, '')
+  const { pieces } = said(text)
+  // The whole tells its language better: "para" leads to a name in Portuguese.
+  const isLeading = ({ marks }: { marks: ReadonlySet<Mark> }) =>
+    marks.has('onto') || marks.has('becomes') || marks.has('within')
+  const links = new Set(said(clause).pieces.flatMap((piece) => (isLeading(piece) ? piece.text : [])))
+  for (const [at, { text: word, start }] of pieces.entries()) {
+    const old = text
+      .slice(0, start)
+      .replace(/["“”„«»]/g, '')
+      .trim()
+    if (!says(old, 'list', 'notes')) continue
+    const isLink = links.has(word)
+    const isName = says(pieces[at - 1]!.text, 'list', 'notes') && /^["“„«\p{Lu}\p{Script=Han}]/u.test(word)
+    if (isLink ? calls.test(rename) : !isName) continue
+    const title = text.slice(isLink ? pieces[at + 1]?.start : start).replace(/["“”„«»]/g, '')
+    const note = noteNamed(old, true)
+    if (title.trim() && note && isNameOf(old, note.title))
+      return { intent: 'note_action', note105: { action: 'rename', note: note.id, text: begunLarge(title.trim()) } }
+  }
+  return null
 }
 
 const beforeDay =
@@ -229,10 +258,10 @@ const meetingWays = { record: 'record', recap: 'recap', 'follow-up': 'follow_up'
 export const wishes: Wish[] = [
   {
     name: 'list',
-    told: { list: 'name of the list', way: 'add, remove or show', what: 'things' },
+    told: { list: 'name of the list', way: 'add, remove, show or rename', what: 'things, or its new name' },
     isCommon: true,
     offer: 'Put it on the list',
-    signs: ['list', 'list put', 'list take', 'list show'],
+    signs: ['list', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
       ...[
         'put what onto name',
@@ -243,10 +272,13 @@ export const wishes: Wish[] = [
         'show name',
         'task : what',
         'what turn task',
+        'rename what',
+        'what rename name',
       ],
     ],
     isMeant: isKeptHere,
     isSure(found, clause) {
+      if (found.rename) return renamed(found, clause) !== null
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
       // "To the passport task: bring photos" is no name of a list.
@@ -257,7 +289,9 @@ export const wishes: Wish[] = [
       return isList && pieces.length <= 8 && !pointsBack(what) && !isOfTalk(what) && listOrder(found, clause) !== null
     },
     reads: ({ what, way }) => !what || way === 'show',
-    order: (found, clause) => listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!,
+    order: (found, clause) =>
+      (found.rename && renamed(found, clause)) ||
+      listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!,
   },
   {
     name: 'note',

@@ -333,13 +333,14 @@ export const fields = {
   },
   note105: {
     kind: record({
-      action: choice('create', 'list', 'read', 'update', 'trash', 'move', 'copy'),
+      action: choice('create', 'list', 'read', 'update', 'rename', 'trash', 'move', 'copy'),
       note: words(),
       text: words(),
       where: words(),
       course: words(),
     }),
-    about: 'for note_action. "course" names the course whose notes it belongs to, if any',
+    about:
+      'for note_action. To rename, "text" is the new name. "course" names the course whose notes it belongs to, if any',
   },
   meeting105: {
     kind: record({ action: choice('record', 'recap', 'follow_up', 'list'), meeting: words(), text: words() }),

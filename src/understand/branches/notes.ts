@@ -82,16 +82,30 @@ function noteForCourse(chat: Asked['chat'], given: Course | string, text: string
 /** The words of the user, under their first line unless they were given a name. */
 async function noteDown({ chat, text: said }: Asked, name: string, text: string): Promise<Dispatch> {
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
+  const missing = notYetOn(title, text)
+  if (text && !missing) return say(chat, repliesTo(said).there(title))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : 'Note saved')
   const isKept = change(notes, tell, () => {
-    outcome = writeNote(state.notes74, { title, text }, Date.now())
+    outcome = writeNote(state.notes74, { title, text: missing }, Date.now())
   })
   const now = outcome as ReturnType<typeof writeNote>
   if ('refusal' in now)
     return say(chat, now.refusal === 'no-text' ? 'What should the note say?' : noteRefusals[now.refusal])
   if (!isKept) return say(chat, 'That note could not be saved on this device.')
   return say(chat, repliesTo(said)[now.isNew ? 'noted' : 'added'](titleOf(now.note)))
+}
+
+/** Of the things for a list, those that don't stand there: whoever says "bread" twice wants one bread. */
+function notYetOn(title: string, text: string): string {
+  const plain = (line: string) => line.trim().toLowerCase()
+  const list = liveNotes(state.notes74).find((note) => plain(note.title) === plain(title))
+  const there = new Set(list?.text.split('\n').map(plain))
+  const isThere = (line: string) => line.startsWith('- ') && there.has(plain(line))
+  return text
+    .split('\n')
+    .filter((line) => !isThere(line))
+    .join('\n')
 }
 
 const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)
@@ -118,6 +132,17 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       Object.assign(note, { text: cut(text, longestNote), at: Date.now() })
       if (isNamedByText && text.trim()) note.title = titleFor(text)
     })
+  },
+  async rename(note, { text = '' }, chat, message) {
+    const [before, now] = [titleOf(note), cut(text.trim(), longestName)]
+    if (!now) return say(chat, `What should "${before}" be called now?`)
+    const isTaken = liveNotes(state.notes74).some(
+      (one) => one !== note && one.title.trim().toLowerCase() === now.toLowerCase(),
+    )
+    if (isTaken) return say(chat, `There is another note called "${now}" — which name shall "${before}" have?`)
+    return done(chat, 'Note renamed', repliesTo(message).renamed(before, now), () =>
+      Object.assign(note, { title: now, at: Date.now() }),
+    )
   },
   move(note, { where }, chat) {
     if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)

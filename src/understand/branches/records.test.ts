@@ -139,6 +139,19 @@ test('a note keeps the words of the user, is found by a part of its title, and i
   expect(state.notes74).toHaveLength(2)
 })
 
+test('a thing stands once on a list, and the list can get another name', async () => {
+  const put = (text: string) => note('Setz es auf die Liste', { action: 'create', note: 'Einkauf', text })
+  await put('- Brot')
+  expect(await put('- brot')).toBe('Das steht schon in „Einkauf“.')
+  expect(await put('- Brot\n- Milch')).toBe('Steht jetzt in „Einkauf“.')
+  expect(state.notes74[0]!.text).toBe('- Brot\n- Milch')
+  await note('Keys: in the drawer', { action: 'create', note: 'Keys', text: 'in the drawer' })
+  const name = (text: string) => note('Nenn die Liste anders', { action: 'rename', note: 'Einkauf', text })
+  expect(await name('keys')).toContain('another note')
+  expect(await name('Samstag')).toBe('„Einkauf“ heißt jetzt „Samstag“.')
+  expect(state.notes74.map(({ title }) => title)).toEqual(['Samstag', 'Keys'])
+})
+
 test('what is added to a note leaves the rest of it, and a note named after its text is named anew with it', async () => {
   await note('Make a note: oat milk and eggs', { action: 'create', text: 'oat milk and eggs' })
   await note('Add butter to the milk note', { action: 'update', note: 'oat milk and eggs', text: 'butter' })

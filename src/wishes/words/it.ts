@@ -85,6 +85,7 @@ export const it = {
   visited: `cronologia del browser, cronologia di navigazione, cronologia del mio browser, pagine visitate`,
   wipe: `svuota, pulisci, cancellare`,
   up: `online, offline, giù, raggiungibile`,
+  rename: `rinomina, rinominare, cambia il nome di, cambia il nome della`,
   offWeb: `offline, da internet, dalla rete, dal web`,
   toWeb: `online, in rete, su internet, sul web`,
   bring: `metti, rimetti`,

@@ -85,6 +85,7 @@ export const pt = {
   visited: `histórico do navegador, histórico de navegação, histórico do meu navegador, páginas visitadas`,
   wipe: `limpa, limpe, limpar, esvazia, esvazie, apagar`,
   up: `online, no ar, fora do ar, em baixo, acessível`,
+  rename: `renomeia, renomeie, renomear, muda o nome de, mude o nome de, muda o nome da, mude o nome da`,
   offWeb: `offline, do ar, da internet`,
   toWeb: `online, no ar, na internet`,
   bring: `põe, coloca, coloque, bota`,
