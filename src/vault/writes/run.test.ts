@@ -270,6 +270,26 @@ test('a long video is published once Instagram has prepared it', async () => {
   expect(await run('instagram', 'finishIgPublish', {})).toBe('Done — published to Instagram (post p-c7).')
 })
 
+test('several photos are one post on Instagram, and none is left out without a word', async () => {
+  answers.getProfile = () => ({ result: { id: '7', username: 'ann' } })
+  let made = 0
+  answers.createContainer = () => ({ result: { id: `c${++made}` } })
+  answers.getContainerStatus = () => ({ result: { status_code: 'FINISHED' } })
+  answers.publishContainer = ({ containerId }) => ({ result: { id: `p-${containerId}` } })
+  const mediaUrl = ['https://x.example/1.jpg', 'https://x.example/2.mp4']
+  expect(await run('instagram', 'publishIgPost', { mediaUrl, caption: 'Ice' })).toContain('(post p-c3)')
+  const sent = vi.mocked(connectorCall).mock.calls.flatMap(([, op, params]) => (op === 'createContainer' ? params : []))
+  expect(sent).toEqual([
+    { igUserId: '7', isCarouselItem: true, mediaUrl: mediaUrl[0], mediaType: 'IMAGE' },
+    { igUserId: '7', isCarouselItem: true, videoUrl: mediaUrl[1], mediaType: 'REELS' },
+    { igUserId: '7', caption: 'Ice', mediaType: 'CAROUSEL', children: '["c1","c2"]' },
+  ])
+  answers.listPages = () => ({ result: { data: [{ id: '1', name: 'Boats' }] } })
+  const files = ['1.jpg', '2.jpg'].map((name) => ({ name, file: new File(['x'], name) }))
+  const wish = { service: 'facebook', op: 'publishPagePhoto' }
+  expect(await runWrite(chat, wish, {} as Generation, files)).toMatch(/^Only 1 can go/)
+})
+
 test('a photo that the service could never fetch is not promised', async () => {
   const files = [{ name: 'ice.jpg', file: new File(['x'], 'ice.jpg') }]
   answers.getProfile = () => ({ result: { id: '7' } })

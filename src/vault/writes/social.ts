@@ -56,28 +56,41 @@ async function findPerson({ service, op, values, read }: Write): Promise<string 
 
 const mostBytes = 20_000_000
 
+const isMedia = ({ name, type }: File) =>
+  /^(?:image|video)\//.test(type) || /\.(?:jpe?g|png|gif|webp|hei[cf]|mp4|mov|webm|m4v)$/i.test(name)
+
+const mediaIn = ({ files }: Write) => files.flatMap(({ file }) => (file && isMedia(file) ? [file] : []))
+
 /** The service fetches a photo or a video itself, so it has to be where that can be done. */
-function findMedia({ values, files, row }: Write): string | undefined {
+function findMedia(write: Write): string | undefined {
+  const { values, row, service } = write
   if (!row.takesMedia || values.mediaUrl) return undefined
-  const [file] = files.flatMap((one) => one.file ?? [])
-  if (!file) return 'Which photo or video should I post? Attach it, or paste its link.'
-  if (file.size > mostBytes) return 'That file is too large to post — up to 20 MB can be sent.'
+  const media = mediaIn(write)
+  if (media.length === 0) return 'Which photo or video should I post? Attach it, or paste its link.'
+  const most = service === 'instagram' ? 10 : 1
+  if (media.length > most)
+    return `Only ${most} can go into a post there, so nothing was posted. Attach just what is to be seen.`
+  if (media.some(({ size }) => size > mostBytes)) return 'That file is too large to post — up to 20 MB can be sent.'
   if (isPrivateHost(new URL(LV_BASE102, location.href).hostname))
     return 'The service has to fetch the file itself, and this server can’t be reached from outside. Paste a link to the photo or video, and I will go ahead.'
-  values.file = `${file.name} (${Math.ceil(file.size / 1000)} kB)`
+  values.file = media.map(({ name, size }) => `${name} (${Math.ceil(size / 1000)} kB)`).join(', ')
   return undefined
 }
 
 const notUploaded = 'That file could not be uploaded, so nothing was posted — try again in a moment.'
 
 /** Only after a yes does an attached file get a public address. */
-async function withMedia({ values, files }: Write): Promise<string | undefined> {
-  const [file] = files.flatMap((one) => one.file ?? [])
-  if (values.mediaUrl || !file) return undefined
+async function withMedia(write: Write): Promise<string | undefined> {
+  const media = mediaIn(write)
+  if (!write.row.takesMedia || write.values.mediaUrl || media.length === 0) return undefined
   try {
-    const upload = { name: file.name, type: file.type, data: await base64Of(file) }
-    values.mediaUrl = (await lvPost5('/upload', upload, 60_000)).url
-    return values.mediaUrl ? undefined : notUploaded
+    const addresses: string[] = []
+    for (const file of media) {
+      const upload = { name: file.name, type: file.type, data: await base64Of(file) }
+      addresses.push((await lvPost5('/upload', upload, 60_000)).url)
+    }
+    write.values.mediaUrl = addresses.length > 1 ? addresses : addresses[0]
+    return addresses.every(Boolean) ? undefined : notUploaded
   } catch {
     return notUploaded
   }
@@ -159,12 +172,31 @@ const isVideo = (address: string) => /\.(?:mp4|mov|webm|m4v)(?:$|\?)/i.test(addr
 const tries = 10
 const pause = 3000
 
-/** Instagram prepares what it is given, and publishes it once that is done. */
-async function publish({ values, call }: Write): Promise<ConnectorAnswer> {
+const mediaAt = (address: string) =>
+  isVideo(address) ? { videoUrl: address, mediaType: 'REELS' } : { mediaUrl: address, mediaType: 'IMAGE' }
+
+/** One container for a single photo or video, and one around those of several. */
+async function prepared({ values, call }: Write): Promise<ConnectorAnswer> {
   const { igUserId, caption } = values
-  const mediaUrl = textOf(values.mediaUrl)
-  const media = isVideo(mediaUrl) ? { videoUrl: mediaUrl, mediaType: 'REELS' } : { mediaUrl, mediaType: 'IMAGE' }
-  const made = await call('createContainer', { igUserId, caption, ...media })
+  const [first = '', ...others] = [values.mediaUrl].flat().map(textOf)
+  if (others.length === 0) return call('createContainer', { igUserId, caption, ...mediaAt(first) })
+  const children: string[] = []
+  for (const address of [first, ...others]) {
+    const part = await call('createContainer', { igUserId, isCarouselItem: true, ...mediaAt(address) })
+    if (!part.ok) return part
+    children.push(textOf(recordOf(part.result).id))
+  }
+  const mediaType = 'CAROUSEL'
+  return children.every(Boolean)
+    ? call('createContainer', { igUserId, caption, mediaType, children: JSON.stringify(children) })
+    : failed('Instagram did not return a container id.')
+}
+
+/** Instagram prepares what it is given, and publishes it once that is done. */
+async function publish(write: Write): Promise<ConnectorAnswer> {
+  const { values, call } = write
+  const { igUserId } = values
+  const made = await prepared(write)
   const containerId = textOf(recordOf(made.result).id)
   if (!made.ok) return made
   if (!containerId) return failed('Instagram did not return a container id.')
