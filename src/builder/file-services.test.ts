@@ -5,6 +5,7 @@ import { serveFileAsk } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { pendingDeleteReply100 } from '#builder/pending-delete'
+import { isToldLast } from '#builder/project-at-hand'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -72,6 +73,14 @@ test('a file that can’t be written is not said to be there', async () => {
   await vi.waitFor(() => expect(said().length).toBeGreaterThan(1))
   expect(said().some(({ fileName }) => fileName)).toBe(false)
   expect(job.files).toEqual({ 'index.html': page })
+})
+
+test('after a look at its files, the build is still what the chat speaks of', async () => {
+  chat.messages.at(-1)!.buildDone = true
+  await serveFileAsk(chat, job, { type: 'inventory', path: null, want: '' })
+  await serveFileAsk(chat, job, { type: 'print', path: 'index.html', want: 'index.html' })
+  expect(said()).toHaveLength(2)
+  expect(isToldLast(chat)).toBe(true)
 })
 
 const several = { path: null, want: 'mabs.css', candidates: ['maps.css', 'main.css'] }

@@ -57,8 +57,18 @@ const has = ({ files }: BuildJob, path: string | null): path is string =>
 const pathsOf = ({ files = {} }: BuildJob) => Object.keys(files)
 const listOf = (job: BuildJob) => `The files are: ${pathsOf(job).map(literal).join(', ') || 'none'}.`
 
-/** Carries out what was asked by code alone: nothing here asks a model, but for a file that was never written. */
+/** Serves the files that were built here. The chat still speaks of them after it. */
 export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
+  const before = chat.messages.length
+  await serveFiles(chat, job, ask)
+  for (const message of chat.messages.slice(before)) {
+    if (message.role === 'assistant' && !message.buildDone) message.ofBuild = true
+  }
+  save(chat)
+}
+
+/** Carries out what was asked by code alone: nothing here asks a model, but for a file that was never written. */
+export async function serveFiles(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   switch (ask.type) {
     case 'file':
       if (ask.path === null && (await writeWantedFile59(chat, job, ask.want))) return

@@ -7,6 +7,8 @@ declare module '#core/records' {
   interface Message {
     /** It told something of a project that came as an archive. */
     ofArchive?: true
+    /** It told something of the files that were built here. */
+    ofBuild?: true
   }
 }
 
@@ -25,7 +27,8 @@ export function projectAtHand(chat?: Chat): 'build' | 'archive' | null {
 /** The build was told of last, so that "it" means it, also after "take it offline". */
 export function isToldLast({ messages, buildJob: job }: Chat): boolean {
   const name = job?.projectName?.toLowerCase()
-  const isAboutIt = ({ ordered = '' }: Message) =>
+  const isAboutIt = ({ ordered = '', ofBuild }: Message) =>
+    ofBuild ||
     /^```library\n\s*\|/.test(ordered) ||
     (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
   return messages.findLast((one) => one.role === 'assistant' && !isAboutIt(one))?.buildDone === true

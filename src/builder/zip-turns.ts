@@ -1,7 +1,7 @@
 import { conversionOf, nameOf, nothingToConvert } from '#builder/conversion'
 import { handedOver } from '#builder/delivery/finish'
 import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
-import { cannotMove, type FileAsk, movedLine, serveFileAsk } from '#builder/file-services'
+import { cannotMove, type FileAsk, movedLine, serveFiles } from '#builder/file-services'
 import { isBuilding } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
@@ -72,7 +72,7 @@ async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }
     const blob = new Blob([bytes], { type: mimeForName(name) })
     const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
     await tell(`Here is ${bold([path])}.`, { fileBlobUrl, fileName: name, fileSize: blob.size })
-  } else await serveFileAsk(chat, job, ask)
+  } else await serveFiles(chat, job, ask)
 }
 
 /** Hands the project over as it is now, under a name of the user's own where there is one. */

@@ -23,6 +23,15 @@ test.each([
   expect(buildUndoTurn(text, behind({ content: 'Milk is on your list.' }))).toBeNull()
 })
 
+test('a look at the files of the build may come between, and nothing else', () => {
+  const chat = behind({ buildDone: true })
+  const told = { role: 'assistant', content: 'Your app has 1 file', ts: 2 } as Message
+  chat.messages.push({ ...told, ofBuild: true })
+  expect(buildUndoTurn('undo', chat)).toEqual({ intent: 'undo' })
+  chat.messages.push(told)
+  expect(buildUndoTurn('undo', chat)).toBeNull()
+})
+
 test('what only speaks of undoing takes nothing back', () => {
   for (const text of ['How does undo work?', 'Add an undo button', 'I might undo the build later']) {
     expect(buildUndoTurn(text, behind({ buildDone: true }))).toBeNull()

@@ -26,7 +26,7 @@ const buildUndo =
 export function buildUndoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
   if (!(bareUndo.test(said) || buildUndo.test(said))) return null
-  const last = messages.findLast(({ role }) => role === 'assistant')
+  const last = messages.findLast((one) => one.role === 'assistant' && !one.ofBuild)
   return last && (last.buildDone || isOfArchive(last) || last.content.startsWith('Undid the '))
     ? { intent: 'undo' }
     : null
