@@ -181,6 +181,8 @@ test.each([
   'Delete it',
   'Every Friday I go to the market',
   'My reminders app is broken',
+  'Remind me every day at 9 but not on Sunday to take the pills',
+  'Erinnere mich eine Stunde vor 17 Uhr',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
 
 test.each([

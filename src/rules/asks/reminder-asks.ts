@@ -100,6 +100,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (time?.said.clock && isMorning) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
+  if (isRelative(parted.thing)) return null
   // "At 5 or 6 to leave": more of the time was said than was understood.
   if (time && goesOnBefore.test(thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
@@ -226,7 +227,7 @@ function among(thing: string): { time: SpokenTime | null; thing: string } {
 const goesOn = /(?<!\p{L})(?:and|or|und|oder|y|o|et|ou)$/iu
 
 const goesOnBefore =
-  /^(?:(?:and|or|und|oder|y|o|et|ou|e)\s|\d{1,2}(?::\d\d)?\s*(?:,|and|or|und|oder|y|o|et|ou|e)\s*\d)/iu
+  /^(?:(?:and|or|und|oder|y|o|et|ou|e|but|except|außer|aber|pero|excepto|salvo|mais|sauf)\s|\d{1,2}(?::\d\d)?\s*(?:,|and|or|und|oder|y|o|et|ou|e)\s*\d)/iu
 
 const dangling =
   /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu

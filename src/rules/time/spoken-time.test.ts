@@ -31,6 +31,10 @@ test.each([
   ['on Friday at five', '2026-06-12 17:00'],
   ['on Friday at 5 am', '2026-06-12 05:00'],
   ['next Wednesday', '2026-06-17 09:00'],
+  ['next week', '2026-06-17 09:00'],
+  ['el lunes que viene a las 9', '2026-06-15 09:00'],
+  ['mercredi prochain à 9h', '2026-06-17 09:00'],
+  ['tomorrow at half 8', '2026-06-11 08:30'],
   ['tomorrow at 8am', '2026-06-11 08:00'],
   ['tomorrow morning at 7', '2026-06-11 07:00'],
   ['tomorrow evening', '2026-06-11 19:00'],
@@ -104,6 +108,20 @@ test.each([
   'may',
   'second',
 ])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())
+
+test.each([
+  'next week on Tuesday',
+  'on Tuesday next week',
+  'on Tuesday of next week',
+  'nächste Woche Dienstag',
+  'el martes de la semana que viene',
+  'mardi de la semaine prochaine',
+  '下周二',
+])('on a Monday, “%s” is not tomorrow', (text) => {
+  const monday = Date.parse('2026-06-08T06:30:00Z')
+  const found = timeFrom(piecesOf(text), 0)!
+  expect([found.end, ruleArgumentsOf(found, monday, zone)]).toEqual([text.length, { at: '2026-06-16 09:00' }])
+})
 
 test('where only a time is expected, a number is one', () => {
   expect([read('6', true), read('six', true), read('10 minutes', true)]).toEqual([

@@ -43,6 +43,8 @@ interface Said {
   plusDays?: number
   weekdays?: number[]
   isNext?: boolean
+  /** The day of the week that begins on the coming Monday, and no nearer one. */
+  isNextWeek?: true
   date?: Partial<Day>
   clock?: Clock
   /** Further hours of the same days. */
@@ -285,6 +287,16 @@ function weekdays(reader: Reader): number[] {
   }
 }
 
+/** "next week", "of next week", "de la semaine prochaine" */
+function nextWeek(reader: Reader): boolean {
+  const before = reader.at
+  while (reader.take('on') !== null);
+  const isNext = reader.take('next') === 1
+  if (reader.take('unit') === 10_080 && (isNext || reader.take('next') === 1)) return true
+  reader.at = before
+  return false
+}
+
 /** Months of languages in which nobody says "Juni 10". */
 const dayStandsFirst =
   /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
@@ -300,13 +312,25 @@ const day: Step = (reader) => {
     return true
   }
   while (reader.take('on') !== null);
-  const isNext = reader.take('next') === 1
-  if (isNext && reader.take('unit') === 10_080) {
-    said.plusDays = 7
-    return true
+  if (nextWeek(reader)) {
+    const { at } = reader
+    while (reader.take('on') !== null);
+    const found = reader.look('weekday') === null ? [] : weekdays(reader)
+    if (found.length > 0) Object.assign(said, { weekdays: found, isNextWeek: true })
+    else {
+      reader.at = at
+      said.plusDays = 7
+    }
+    return found.length < 2
   }
+  const isNext = reader.take('next') === 1
   if (reader.look('weekday') !== null) {
+    // "下周二" is never in this week.
+    const isChinese = isNext && reader.pieces[reader.at - 1]!.form.startsWith('下')
     Object.assign(said, { weekdays: weekdays(reader), isNext })
+    // "el lunes que viene", "lundi prochain"
+    if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
+    if (nextWeek(reader) || isChinese) said.isNextWeek = true
     return said.weekdays!.length === 1
   }
   // "On Christmas Day" is a day, "Christmas presents" are none.
@@ -499,8 +523,9 @@ function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
 }
 
 /** Undefined when no day was named, null when there is no such day. */
-export function dateOf({ plusDays, weekdays, isNext, date }: Said, today: Day): Day | null | undefined {
+export function dateOf({ plusDays, weekdays, isNext, isNextWeek, date }: Said, today: Day): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
+  if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
   if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
   if (!date) return undefined
   const { d = 1 } = date

@@ -110,7 +110,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'beforeHour',
     {
-      30: 'half past',
+      // In English, "half 8" is after the hour.
+      30: 'half past, at half, at half past',
       [-30]: 'halb',
       15: 'quarter past, a quarter past, viertel nach',
       [-15]: 'quarter to, a quarter to, viertel vor, dreiviertel, drei viertel',
@@ -240,7 +241,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'next',
     {
-      1: 'next, coming, nächsten, nächste, nächster, kommenden, próximo, próxima, la próxima, prochain, prochaine, prossimo, prossima, 下, 下个',
+      1: 'next, coming, nächsten, nächste, nächster, kommenden, próximo, próxima, la próxima, que viene, que vem, prochain, prochaine, prossimo, prossima, 下, 下个',
       0: 'this, diesen, diese, este, esta, ce, cette, questo, questa, 这, 这个, 本',
     },
   ],
