@@ -39,7 +39,7 @@ test('an answer becomes a PDF in Chinese, which is still there after a reload', 
   await answer(page, '重要的')
   const { length } = models.asked
   await ask(page, '把这个做成PDF')
-  await answer(page, 'Here is Vexora-Document.pdf. ✓ Verified against your original text')
+  await answer(page, '已与你的原文核对')
   // Nothing has to be written anew for it.
   expect(models.asked.slice(length).filter(({ stream }) => stream)).toEqual([])
   const made = await download(page)

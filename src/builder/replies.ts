@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import { toldTongue } from '#rules/language/languages'
+import { latestTongue } from '#rules/language/languages'
 
 /**
  * What every build says, in the languages in which it can be ordered without a model. Each name stands by itself, so that
@@ -149,12 +149,7 @@ const replies: Readonly<Record<string, Replies>> = {
 
 export const yesLabels: readonly string[] = Object.values(replies).map(({ yes }) => yes)
 
-const latest = 3
-
-/** In the language that the user writes here. A word such as "undo" alone tells none. */
+/** In the language that the user writes here. */
 export function repliesIn({ messages }: Pick<Chat, 'messages'>): Replies {
-  const said = messages.filter(({ role }) => role === 'user').slice(-latest)
-  // The last word counts, unless it is an "OK".
-  const tongue = said.reduce<string | null>((before, { content }) => toldTongue(content) ?? before, null)
-  return replies[tongue ?? ''] ?? english
+  return replies[latestTongue(messages) ?? ''] ?? english
 }

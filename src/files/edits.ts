@@ -16,6 +16,7 @@ import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { changeProject } from '#files/project-edits'
 import { Refusal, unchanged } from '#files/refusal'
+import { notMade } from '#files/replies'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
@@ -179,7 +180,7 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const now = applyEdits(before, edited.edits)
   if (now.join('\n') === manuscript) throw unchanged(name)
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
-  if ('error' in made) throw new Refusal(`I couldn’t write the change into ${name} — ${made.error}`)
+  if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
   return { blob: made.blob, name, line: whole(name, reportOf(before, now)), bareText: made.text }
 }
 

@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { atDesk } from '#files/desk/call'
 import { numbered } from '#files/line-edits'
 import { picturesFor, picturesIn } from '#files/office-pictures'
-import type { OfficeKind } from '#files/office-writer/of-answer'
+import type { OfficeKind, Refused } from '#files/office-writer/of-answer'
 import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import { makePdf } from '#files/pdf-out'
 import { isAble } from '#models/abilities'
@@ -77,11 +77,12 @@ export async function makePaper(
   name: string,
   chat: Chat,
   { signal, isOurs = true }: { signal?: AbortSignal; isOurs?: boolean } = {},
-): Promise<Paper | { error: string }> {
+): Promise<Paper | Refused> {
   const { text, images, missing } = await picturesFor(markdown, chat, isOurs)
   if (kind === 'pdf') {
     const made = await makePdf(name.replace(/\.pdf$/i, ''), text, [], true, images)
-    return made ? { blob: made.blob, text, missing } : { error: 'nothing on this device can set all of its letters.' }
+    if (made) return { blob: made.blob, text, missing }
+    return { error: 'Nothing on this device can set all of its letters.', fault: { kind: 'letters' } }
   }
   const frame = {
     title: titleOf(text) || 'Document',

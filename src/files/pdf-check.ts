@@ -4,7 +4,8 @@ import { type Block, markdownBlocks } from '#files/pdf/blocks'
 import { rightToLeft } from '#files/pdf/letters'
 import type { MadeFile } from '#files/pdf-out'
 
-export type PdfCheck = { ok: false; why: string } | { ok: true; note: string }
+/** `percent` tells how much of the text was found in it, where that could be read. */
+export type PdfCheck = { ok: false; why: string; percent?: number } | { ok: true; note: string; percent?: number }
 
 const most = { pages: 500, characters: 5_000_000 }
 const least = 0.99
@@ -35,11 +36,13 @@ export async function verifyPdf100(
     return {
       ok: false,
       why: `the PDF's text does not match your document (only ${percent}% of its text is there, in order)`,
+      percent,
     }
   }
   return {
     ok: true,
     note: `✓ Verified against your original text: the PDF contains your document, in order (${percent}% of its text matched).`,
+    percent,
   }
 }
 

@@ -3,6 +3,7 @@ import { asDocument } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { madeIn } from '#files/edit-target'
+import { repliesIn } from '#files/replies'
 import { fileStore20 } from '#files/store'
 import { detectIntent, intentTextOf } from '#rules/asks/turn-text'
 import { safeFilename } from '#rules/safety/paths'
@@ -90,14 +91,15 @@ export async function buildTurnPlan100(
   const candidates = texts.slice(-mostOffered)
   const offered = candidates.map(({ kind, msgIndex, label, length }) => ({ kind, msgIndex, label, length }))
   chat.pendingOp100 = { filename, at: Date.now(), candidates: offered.length > 0 ? offered : null }
+  const words = repliesIn(chat)
   if (candidates.length === 0) {
     return {
-      clarifyText: `I can create **${filename}** — but I don't have the text for it yet in this chat. Paste the document here (or attach the file), and I'll turn exactly that text into the PDF.`,
+      clarifyText: words.noText(filename),
     }
   }
   const list = candidates.map(({ label, length }, place) => `${place + 1}. ${label} (${length} chars)`).join('\n')
   return {
-    clarifyText: `I can make that PDF — but there is more than one document it could use. Which one should go into **${filename}**?\n\n${list}\n\nReply with the number, and I'll use exactly that text — nothing added, nothing rewritten.`,
+    clarifyText: words.which(filename, list),
   }
 }
 

@@ -9,6 +9,7 @@ import { storePdfDurable185 } from '#files/keep-pdf'
 import { makePaper, nameFor } from '#files/manuscripts'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
+import { notMade, repliesIn } from '#files/replies'
 import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf } from '#files/smaller'
 import { fileStore20 } from '#files/store'
 import { manuscriptIn } from '#rules/answers/manuscript'
@@ -21,9 +22,10 @@ import { pdfOrder } from '#turn/pdf-orders'
 /** Makes the file that was asked for, of what is there already. No model takes part. */
 export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
   const { documentPlan: plan, answer, readable, text, chat } = turn
+  const words = repliesIn(chat)
   if (plan?.work) {
-    const done = await guard('Making a file of attached ones', () => works[plan.work!](readable, text), null)
-    answer.content = done?.content ?? 'I could not make that file just now.'
+    const done = await guard('Making a file of attached ones', () => works[plan.work!](readable, text, words), null)
+    answer.content = done?.content ?? words.noFile
     Object.assign(answer, done?.fields)
   } else if (plan?.clarifyText) answer.content = plan.clarifyText
   else if (plan?.source) {
@@ -33,8 +35,10 @@ export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
     if (check.ok) attachPdf(turn, made!)
     if (check.ok && isMarkdown && source.length < longestKept) answer.bareText = source
     answer.content = check.ok
-      ? `Here is **${filename}**.${plan.isRemade ? ' It was made from the text: the layout is new, and pictures are not in it.' : ''}\n\n${check.note}`
-      : `I could not make **${filename}** — ${check.why}.`
+      ? `${words.here(filename)}${plan.isRemade ? ` ${words.remade}` : ''}\n\n${check.percent === undefined ? words.unread : words.verified(check.percent)}`
+      : check.percent === undefined
+        ? words.noFile
+        : words.notMade('pdf', words.mismatch)
   } else return
   if (chat.ephemeral) delete answer.pdfStoreId76
   turn.answered = true
@@ -59,26 +63,26 @@ function attachPdf({ answer, chat }: Pick<AnsweringTurn, 'answer' | 'chat'>, { b
   if (!chat.ephemeral) storePdfDurable185(answer, blob, chat.id)
 }
 
+type Words = ReturnType<typeof repliesIn>
+
 interface Done {
   content: string
   fields: Partial<Message>
 }
 
-function done(kind: 'pdf' | 'zip' | 'file', blob: Blob, name: string, more: string | false = false): Done {
+function done(kind: 'pdf' | 'zip' | 'file', blob: Blob, name: string, words: Words, ...more: (string | false)[]): Done {
   const url = trackBlob(URL.createObjectURL(blob), blob)
   const fields = { [`${kind}BlobUrl`]: url, [`${kind}Name`]: name, [`${kind}Size`]: blob.size }
-  return { content: `Here is **${name}** (${fmtBytes(blob.size)}).${more || ''}`, fields }
+  return { content: [words.here(name), `(${fmtBytes(blob.size)})`, ...more].filter(Boolean).join(' '), fields }
 }
 
-const tooLarge = ' It is still above the size you asked for.'
-
-const works: Record<FileWork, (files: readonly Attachment[], text: string) => Promise<Done | null>> = {
-  async pictures(files, text) {
+const works: Record<FileWork, (files: readonly Attachment[], text: string, words: Words) => Promise<Done | null>> = {
+  async pictures(files, text, words) {
     const capBytes = parseSizeCap(text)
     const made = await imagesToPdf(files, { name: parseNamedFile(text, 'pdf'), capBytes })
-    return made && done('pdf', made.blob, made.filename, made.overCap && tooLarge)
+    return made && done('pdf', made.blob, made.filename, words, made.overCap && words.tooLarge)
   },
-  async join(files, text) {
+  async join(files, text, words) {
     const originals = await Promise.all(
       files.map(
         async ({ file, attachmentId20 }) => file ?? (attachmentId20 ? fileStore20.fileOf(attachmentId20) : null),
@@ -87,27 +91,27 @@ const works: Record<FileWork, (files: readonly Attachment[], text: string) => Pr
     const all = originals.filter((file) => file !== null)
     if (all.length < files.length) return null
     const joined = await atDesk('joinPdfs', [all])
-    if (!joined.ok) return { content: `I could not join these files — ${joined.error}`, fields: {} }
+    if (!joined.ok) return { content: words.noFile, fields: {} }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
-    return done('pdf', blob, parseNamedFile(text, 'pdf') || 'Joined.pdf', ` It has ${joined.pages} pages.`)
+    return done('pdf', blob, parseNamedFile(text, 'pdf') || 'Joined.pdf', words, words.pages(joined.pages))
   },
-  async archive(files, text) {
-    return done('zip', await compressFiles(files), parseNamedFile(text, 'zip') || 'Vexora-Files.zip')
+  async archive(files, text, words) {
+    return done('zip', await compressFiles(files), parseNamedFile(text, 'zip') || 'Vexora-Files.zip', words)
   },
-  async smaller(files, text) {
+  async smaller(files, text, words) {
     const [file] = files as [Attachment]
     const target = parseSizeCap(text)
-    const above = (blob: Blob) => target > 0 && blob.size > target && tooLarge
+    const above = (blob: Blob) => target > 0 && blob.size > target && words.tooLarge
     if (isPdf(file)) {
       const made = await compressPdfToTarget(file, target, setStatus)
       setStatus('')
-      const cut = made?.truncated ? ' It holds the first 100 pages.' : ''
-      return made && done('pdf', made.blob, parseNamedFile(text, 'pdf') || file.name, (above(made.blob) || '') + cut)
+      const isCut = made?.truncated === true && words.firstPages
+      return made && done('pdf', made.blob, parseNamedFile(text, 'pdf') || file.name, words, above(made.blob), isCut)
     }
     const made = await compressImageToTarget(file, target)
     const ending = made?.blob.type === 'image/png' ? 'png' : 'jpg'
     const name = parseNamedFile(text, ending) || `${file.name.replace(/\.[^.]*$/, '')}.${ending}`
-    return made && done('file', made.blob, name, above(made.blob))
+    return made && done('file', made.blob, name, words, above(made.blob))
   },
 }
 
@@ -129,13 +133,13 @@ export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
   const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || nameFor(source) || 'Vexora-Document'
   const filename = `${safeFilename(named.replace(/\.pdf$/i, ''))}.pdf`
   const made = await makePaper('pdf', source, filename, chat)
-  const check =
-    'error' in made ? { ok: false, why: made.error } : await verifyPdf100({ ...made, filename }, made.text, '', true)
-  if ('error' in made || !check.ok) {
-    const why = 'why' in check ? check.why : ''
-    Object.assign(answer, { content: `I could not make a PDF of this — ${why}.\n\n${source}`, bareText: source })
+  const check = 'error' in made ? null : await verifyPdf100({ ...made, filename }, made.text, '', true)
+  if ('error' in made || !check?.ok) {
+    const words = repliesIn(chat)
+    const why = 'error' in made ? notMade(chat, 'pdf', made.fault) : words.notMade('pdf', words.mismatch)
+    Object.assign(answer, { content: `${why}\n\n${source}`, bareText: source })
     return
   }
   attachPdf(turn, { blob: made.blob, filename })
-  Object.assign(answer, { content: `${handsOver(filename, made)}\n\n${made.text}`, bareText: made.text.trim() })
+  Object.assign(answer, { content: `${handsOver(chat, filename, made)}\n\n${made.text}`, bareText: made.text.trim() })
 }

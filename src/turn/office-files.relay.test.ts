@@ -27,7 +27,20 @@ test.each([
   around.models.when(isTold, written)
   const answer = await around.say(text)
   expect(answer).toMatchObject({ fileName: name, changedFile: { name }, bareText: written })
-  expect(answer.content).toMatch(`Here is **${name}**.`)
+  expect(answer.content).toContain(`**${name}**.`)
+})
+
+const rows = (last: string) => `# Haushalt\n\n| Was | Euro |\n|---|---|\n| Miete | ${last} |`
+
+test.each([
+  ['=B9/0', /^Daraus konnte ich keine Excel-Datei machen\. Diese Zellen lassen sich nicht berechnen: Haushalt!B2\./],
+  ['Lorem ipsum', /^Daraus konnte ich keine Excel-Datei machen\. .*nicht fertig geschrieben: “Lorem ipsum”\./],
+  ['900', /^Hier ist \*\*Haushalt\.xlsx\*\*\./],
+])('with %s in it, its user hears in their language what became of the workbook', async (cell, line) => {
+  writes(rows(cell), '', '```document\nsheet | Haushalt\n```')
+  const { content } = await around.say('Mach mir bitte eine Excel-Tabelle für meinen Haushalt')
+  expect(content).toMatch(line)
+  expect(content).not.toMatch(/spec|recalc/i)
 })
 
 test('a model that writes the slides at once, without ordering a file, still makes one', async () => {

@@ -1,10 +1,10 @@
-import { counted } from '#chats/row-bits'
 import type { Chat } from '#core/records'
 import { parseNamedFile } from '#files/asked-names'
 import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/edits'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#files/manuscripts'
 import type { OfficeKind } from '#files/office-writer/of-answer'
+import { notMade, repliesIn } from '#files/replies'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import type { AnsweringTurn } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
@@ -16,14 +16,11 @@ export function paperNote(kind: OfficeKind | 'pdf', chat: Chat): string {
 }
 
 /** What is said with a new file: its name, and what it lacks before it can be sent on. */
-export function handsOver(name: string, { text, missing }: Pick<Paper, 'text' | 'missing'>): string {
+export function handsOver(chat: Chat, name: string, { text, missing }: Pick<Paper, 'text' | 'missing'>): string {
+  const words = repliesIn(chat)
   const gaps = gapsIn(text)
   const shown = gaps.slice(0, 6).join(', ') + (gaps.length > 6 ? ' …' : '')
-  return [
-    `Here is **${name}**.`,
-    gaps.length > 0 && `Still to be filled in: ${shown}. Tell me, and I'll put it in.`,
-    missing > 0 && `${counted(missing, 'picture')} could not be had.`,
-  ]
+  return [words.here(name), gaps.length > 0 && words.gaps(shown), missing > 0 && words.pictures(missing)]
     .filter(Boolean)
     .join(' ')
 }
@@ -46,7 +43,7 @@ export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind
     made = await make()
   }
   if ('error' in made) {
-    answer.content = `I could not make ${what} of this — ${made.error}\n\n${source}`
+    answer.content = `${notMade(chat, kind, made.fault)}\n\n${source}`
     return
   }
   const { blob } = made
@@ -56,7 +53,7 @@ export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind
     fileName: name,
     fileSize: blob.size,
     ...(!chat.ephemeral && { changedFile: await keepMade(blob, name) }),
-    content: `${handsOver(name, made)}\n\n${made.text}`,
+    content: `${handsOver(chat, name, made)}\n\n${made.text}`,
     bareText: made.text.trim(),
   })
 }

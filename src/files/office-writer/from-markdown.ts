@@ -22,7 +22,7 @@ import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
 
 /** What counts as unfinished in a document is none in a finished answer. */
-const finished = (text: string) => text.replace(/\.{3,}/g, '…').replace(/\bTODO\b/g, 'To do')
+export const finished = (text: string): string => text.replace(/\.{3,}/g, '…').replace(/\bTODO\b/g, 'To do')
 
 /** Text with the signs that the writers of documents know. */
 function marked(spans: readonly Span[]): string {

@@ -1,12 +1,14 @@
 import { missingSheet } from '#files/office-writer/cells-of-text'
 import { formulaOf } from '#files/office-writer/formulas'
-import { deckFrom, documentFrom, workbookFrom } from '#files/office-writer/from-markdown'
+import { deckFrom, documentFrom, finished, workbookFrom } from '#files/office-writer/from-markdown'
 import type { ImageEntry } from '#files/office-writer/pictures'
+import { isPlaceholder } from '#files/office-writer/placeholder-text'
 import { compileDeck116 } from '#files/office-writer/slides'
 import { compileDocument116 } from '#files/office-writer/word'
 import { compileWorkbook116 } from '#files/office-writer/workbook'
+import type { Fault } from '#files/replies'
 import { spokenLanguage } from '#rules/language/spoken'
-import { messageOf, safely } from '#rules/text'
+import { cut, messageOf, safely } from '#rules/text'
 
 /** What a file takes beyond its text. */
 export interface Frame {
@@ -17,7 +19,13 @@ export interface Frame {
   paper?: 'a4' | 'letter'
 }
 
-type Made = { ok: true; bytes: Uint8Array } | { ok: false; error: string }
+type Made = { ok: true; bytes: Uint8Array } | { ok: false; error: string; errors?: unknown; fault?: Fault }
+
+/** `error` is for the model that may mend it, `fault` for the user. */
+export interface Refused {
+  error: string
+  fault: Fault
+}
 
 export type OfficeKind = 'word' | 'slides' | 'sheet'
 
@@ -30,8 +38,17 @@ const makers: Readonly<Record<OfficeKind, (markdown: string, frame: Frame, langu
     const names = (spec.sheets ?? []).map(({ name }) => String(name))
     const formulas = (spec.sheets ?? []).flatMap(({ rows = [] }) => rows.flat().map(formulaOf))
     const missing = formulas.map((formula) => missingSheet(formula, names)).find(Boolean)
-    if (missing) return { ok: false, error: `There is no sheet "${missing}", only ${names.join(', ')}.` }
-    return compileWorkbook116(spec)
+    if (missing)
+      return {
+        ok: false,
+        error: `There is no sheet "${missing}", only ${names.join(', ')}.`,
+        fault: { kind: 'noSheet', at: [missing] },
+      }
+    const made = await compileWorkbook116(spec)
+    if (made.ok) return made
+    if (made.errors)
+      return { ...made, fault: { kind: 'formulas', at: made.errors.map(({ sheet, ref }) => `${sheet}!${ref}`) } }
+    return names.length === 0 ? { ...made, fault: { kind: 'noTable' } } : made
   },
 }
 
@@ -40,13 +57,21 @@ export async function officeOf(
   kind: OfficeKind,
   markdown: string,
   frame: Frame,
-): Promise<{ bytes: Uint8Array<ArrayBuffer> } | { error: string }> {
+): Promise<{ bytes: Uint8Array<ArrayBuffer> } | Refused> {
   const spoken = spokenLanguage(markdown.slice(0, 4000))
   const { language, region } = safely(() => new Intl.Locale(spoken).maximize(), new Intl.Locale('en-US'))
   try {
     const made = await makers[kind](markdown, frame, `${language}-${region}`)
-    return made.ok ? { bytes: new Uint8Array(made.bytes) } : { error: made.error }
+    if (made.ok) return { bytes: new Uint8Array(made.bytes) }
+    return { error: made.error, fault: made.fault ?? unfinishedIn(markdown) }
   } catch (error) {
-    return { error: `It can't be laid out (${messageOf(error)}).` }
+    return { error: `It can't be laid out (${messageOf(error)}).`, fault: { kind: 'other' } }
   }
+}
+
+/** The words where something still has to be written. */
+function unfinishedIn(markdown: string): Fault {
+  const parts = markdown.split(/[\n|]/).filter((part) => isPlaceholder(finished(part)))
+  const at = parts.slice(0, 3).map((part) => `“${cut(part.trim(), 60)}”`)
+  return at.length > 0 ? { kind: 'unfinished', at } : { kind: 'other' }
 }

@@ -55,7 +55,7 @@ test.each([
   ['formulas in a circle', 'sheet', '| A | B |\n|-|-|\n| =B2 | =A2 |', 'Table!A2 #REF!; Table!B2 #REF!'],
   ['a sheet that nobody wrote', 'sheet', '| A |\n|-|\n| =Rent!B2 |', 'There is no sheet "Rent", only Table.'],
 ] as const)('%s ends in a sentence', async (_, kind, text, sentence) => {
-  expect(await officeOf(kind, text, { title: 'x' })).toEqual({ error: expect.stringContaining(sentence) })
+  expect(await officeOf(kind, text, { title: 'x' })).toMatchObject({ error: expect.stringContaining(sentence) })
 })
 
 test('however long a paragraph, a line or a word is, a document is there at once', async () => {

@@ -69,6 +69,15 @@ export function toldTongue(text: string): string | null {
   return first!.count > 0 ? first!.code : null
 }
 
+const latest = 3
+
+/** The language that a user writes in a chat: a word such as "undo" alone tells none. Null where nothing tells. */
+export function latestTongue(messages: readonly { role: string; content?: string }[]): string | null {
+  const said = messages.filter(({ role }) => role === 'user').slice(-latest)
+  // The last word counts, unless it is an "OK".
+  return said.reduce<string | null>((before, { content = '' }) => toldTongue(content) ?? before, null)
+}
+
 /** Whether the words of our lists would be misread in it. */
 export function isForeign(text: string): boolean {
   return Object.hasOwn(foreign, tongueOf(text))
