@@ -92,6 +92,26 @@ test('“undo” takes back what was changed by hand, and only then the build', 
   expect(job.files).toEqual({ 'js/app.js': 'zero' })
 })
 
+test('a PDF follows the page that it is made of, and both go back together', async () => {
+  const made = { 'tea.src/index.html': '<h1>Tea</h1>', 'tea.pdf': 'old' }
+  const { chat, job } = withBuild({ files: { ...made }, binaryFiles116: { 'tea.pdf': true } })
+  openCanvas20(chat, 'tea.src/index.html')
+  type('<h1>Green tea</h1>')
+  await saveCanvas20()
+  await vi.waitFor(() => expect(atob(job.files!['tea.pdf']!)).toMatch(/^%PDF-/))
+  await undoLastEdit20(chat)
+  expect(job.files).toEqual(made)
+})
+
+test('a description that is broken by hand leaves its document, and the user is told', async () => {
+  const { chat, job } = withBuild({ files: { 'a.workbook.spec.json': '{}', 'a.xlsx': 'old' } })
+  openCanvas20(chat, 'a.workbook.spec.json')
+  type('{')
+  await saveCanvas20()
+  await vi.waitFor(() => expect(notices().join()).toContain('a.xlsx is still as it was before your edit.'))
+  expect(job.files!['a.xlsx']).toBe('old')
+})
+
 test('what was deleted before a change by hand stays so when that is taken back', async () => {
   const { chat, job } = withBuild()
   await serveBuildDelete99(chat, job, { type: 'delete', path: 'index.html', want: 'index.html' })

@@ -3,7 +3,7 @@ import { withLineEnds } from '#agents/runtime/lines'
 import { keepBuildUp } from '#builder/delivery/finish'
 import './canvas.late.css'
 import { command } from '#browser/workspace/send'
-import { saveCanvasFile } from '#builder/canvas/save'
+import { remakeDocuments, saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
 import { allPaths } from '#builder/delivery/versions'
@@ -317,7 +317,11 @@ export async function saveCanvas20(): Promise<boolean> {
     return written
   }
   if (!(await saveCanvasFile(chat, job, path, textNowOf))) return false
-  void guard('Bringing copies of a build up to date', async () => keepBuildUp(chat, job), undefined)
+  const bringUp = async () => {
+    await remakeDocuments(job, path)
+    await keepBuildUp(chat, job)
+  }
+  void guard('Bringing copies of a build up to date', bringUp, undefined)
   const later = drafts.get(path)
   if (later?.text === written) drafts.delete(path)
   else if (later) drafts.set(path, { ...later, before: written })

@@ -1,4 +1,5 @@
 import { BUILD_HOLD } from '#builder/conversation'
+import { compileDocumentSpecs116 } from '#builder/delivery/documents'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -57,4 +58,17 @@ function refusalOf(chat: Chat, job: BuildJob, path: string): string {
       ? reason
       : 'That edit is not allowed in this build — the file is not part of it.'
   }
+}
+
+/** What a build has made of a file follows when that file is edited: a PDF of its page, a workbook of its description. */
+export async function remakeDocuments(job: BuildJob, path: string): Promise<void> {
+  const { files: before = {}, undo20: step } = job
+  const { failures } = await compileDocumentSpecs116(job, path)
+  const isMade = (one: string) => job.binaryFiles116?.[one] || /(?:^|[/.])deck\.json$/i.test(one)
+  // One "undo" takes back both.
+  for (const [made, content] of Object.entries(job.files ?? {})) {
+    if (!step || !isMade(made) || content === before[made] || Object.hasOwn(step.files, made)) continue
+    step.files[made] = before[made] ?? null
+  }
+  for (const { path: made, err } of failures) notify20('action', `${made} is still as it was before your edit. ${err}`)
 }

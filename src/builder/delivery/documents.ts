@@ -58,16 +58,20 @@ export function documentSpecPaths116({ files }: BuildJob): SpecEntry[] {
 
 const failed = 'The compiler failed without a reason.'
 
-/** Makes the files of a build that are described: after the model has written, before anybody looks at the project. */
-export async function compileDocumentSpecs116(job: BuildJob): Promise<CompileOutcome> {
+/**
+ * Makes the files of a build that are described: after the model has written, before anybody looks at the project. With
+ * `changed`, only those that this one file describes, which the user has edited.
+ */
+export async function compileDocumentSpecs116(job: BuildJob, changed?: string): Promise<CompileOutcome> {
   const compiled = [...(job.compiled116 ?? [])]
   const failures: CompileOutcome['failures'] = []
-  const entries = documentSpecPaths116(job)
+  const all = documentSpecPaths116(job)
+  const entries = all.filter(({ specPath, cssPath }) => !changed || specPath === changed || cssPath === changed)
   if (entries.length === 0) return { ok: true, compiled, failures }
-  const firstDeck = entries.find(({ kind }) => kind === 'deck')
+  const firstDeck = all.find(({ kind }) => kind === 'deck')
   for (const entry of entries) {
     try {
-      const { content, counts } = await make(job, entry, entry === firstDeck)
+      const { content, counts } = await make(job, entry, entry === firstDeck, changed !== undefined)
       job.files = { ...job.files, [entry.outPath]: content }
       job.binaryFiles116 = { ...job.binaryFiles116, [entry.outPath]: true }
       compiled.push({ kind: entry.kind, spec: entry.specPath, out: entry.outPath, ...counts })
@@ -91,7 +95,7 @@ interface Compiled {
 
 const longestWaitMs = 60_000
 
-async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Promise<Compiled> {
+async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean, isByHand: boolean): Promise<Compiled> {
   const { kind, specPath, cssPath } = entry
   const text = textOf(job.files?.[specPath])
   // A description can ask for more than any device can work out.
@@ -109,7 +113,8 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean): Prom
   }
   if (kind === 'deck') {
     const path = isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
-    const previous = earlier(textOf(job.files?.[path]))
+    // Whoever takes a slide out by hand means it.
+    const previous = isByHand ? null : earlier(textOf(job.files?.[path]))
     const made = taken(await atDesk('makeDeck', [spec, previous], { signal }))
     job.files = { ...job.files, [path]: JSON.stringify(made.manifest, null, 2) }
     return { content: made.base64, counts: { slides: made.slides } }
