@@ -3,6 +3,7 @@ import { lv102 } from '#browser/live/record'
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { giveFile } from '#browser/run/files'
+import { lvScreenshotTool39 } from '#browser/run/frames'
 import { alone, landed, lvClickTool40, lvScrollTool40, lvTypeTool40 } from '#browser/run/input'
 import { lvMarkCursor13 } from '#browser/run/picture'
 import { hasLeave } from '#browser/run/questions'
@@ -85,6 +86,12 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     landed(await alone(task, 'navigate', go))
     perform(run, { kind: 'navigate', text: host, tag: '' })
     return `Went to ${host}${address === named ? '' : ' (the verified address for that store)'}`
+  },
+
+  async screenshot({ sessionId, statusTaskId30 = null, mcTabId19: mcTabId }, _, { run }) {
+    landed(await lvScreenshotTool39(sessionId ?? '', statusTaskId30, { mcTabId }))
+    perform(run, { kind: 'screenshot', text: 'Screenshot captured', tag: '' })
+    return 'Took a screenshot'
   },
 
   async locate(task, { description = '', point }, { run, page, message }) {

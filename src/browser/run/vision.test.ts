@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { lvDoAction76, type Situation } from '#browser/run/actions'
 import { lvScreenshotTool39 } from '#browser/run/frames'
 import { lvShotBlank20 } from '#browser/run/picture'
 import { lvLocateBySight10, readPlace } from '#browser/run/vision'
@@ -58,4 +59,15 @@ test('in the user’s own Chrome a picture is taken of the tab, and nothing is p
   trackSession({ id: 'mc-7', url: 'https://a.example/', origin: 'mychrome' })
   expect((await lvScreenshotTool39('mc-7', null, { mcTabId: -1 })).error?.detail).toBe('No Chrome tab for this task.')
   expect((await lvScreenshotTool39('mc-7', null, { mcTabId: 7 })).ok).toBe(true)
+})
+
+test('a step that wants a picture of the page takes one, and one that fails is told as such', async () => {
+  const sessionId = trackSession({ id: 's2', url: 'https://a.example/' })
+  const images = ['data:image/png;base64,aGk=', '']
+  vi.mocked(lvPost5).mockImplementation((async () => ({ ok: true, image: images.shift(), w: 1280, h: 800 })) as never)
+  const run = { performed: [] }
+  const step = () => lvDoAction76({ sessionId }, { action: 'screenshot' }, { run } as unknown as Situation)
+  expect(await step()).toBe('Took a screenshot')
+  await expect(step()).rejects.toThrow('The screenshot came back empty.')
+  expect(run.performed).toEqual([{ kind: 'screenshot', text: 'Screenshot captured', tag: '' }])
 })
