@@ -81,6 +81,7 @@ const builder = {
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/checks'), 'faultIn'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
+  ...onFirstCall(() => import('#builder/canvas/save'), 'bringCopiesUp'),
   workspaceContext20,
   /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
   async openCanvas20(chat: Chat, path?: string, view?: 'text' | 'page'): Promise<boolean> {

@@ -27,11 +27,11 @@ export function projectAtHand(chat?: Chat): 'build' | 'archive' | null {
 /** The build was told of last, so that "it" means it, also after "take it offline". */
 export function isToldLast({ messages, buildJob: job }: Chat): boolean {
   const name = job?.projectName?.toLowerCase()
-  const isAboutIt = ({ ordered = '', ofBuild }: Message) =>
-    ofBuild ||
+  const isAboutIt = ({ ordered = '' }: Message) =>
     /^```library\n\s*\|/.test(ordered) ||
     (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
-  return messages.findLast((one) => one.role === 'assistant' && !isAboutIt(one))?.buildDone === true
+  const last = messages.findLast((one) => one.role === 'assistant' && !isAboutIt(one))
+  return Boolean(last?.buildDone || last?.ofBuild)
 }
 
 /** Whether a text names a file of the project that its chat speaks of. */

@@ -92,7 +92,10 @@ test('a file of the open build is written after a yes, to the path that was judg
   chat.buildJob = job
   await runSkill20('write-file', 'a/../a/notes.txt\nhello\n', chat)
   expect(job.files).toEqual({ 'a/notes.txt': 'old' })
+  late.bringCopiesUp = vi.fn()
   await runSkill20('write-file', 'a/../a/notes.txt\nhello\n', chat, { isApproved: true })
+  expect(late.bringCopiesUp).toHaveBeenCalledWith(chat, job, 'a/notes.txt')
+  expect(chat.messages.at(-1)!.ofBuild).toBe(true)
   expect(said().at(-1)).toBe('Wrote `a/notes.txt` (6 chars) into the open build.')
   expect(job).toMatchObject({
     files: { 'a/notes.txt': 'hello\n' },

@@ -225,7 +225,8 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
   if (job.written20) job.written20[file] = 1
   logChatEvent20(chat, 'work', { jobId: job.jobId20 ?? null, outcome: 'handled', step })
   save()
-  return { text: `Wrote ${code(file)} (${content.length} chars) into the open build.` }
+  void guard('Bringing copies of a build up to date', async () => late.bringCopiesUp?.(chat, job, file), undefined)
+  return { text: `Wrote ${code(file)} (${content.length} chars) into the open build.`, fields: { ofBuild: true } }
 }
 
 async function fetchPage(text: string, { controller }: Situation): Promise<Answer> {

@@ -19,17 +19,9 @@ test.each([
   '撤销',
 ])('right behind a build, “%s” takes it back', (text) => {
   expect(buildUndoTurn(text, behind({ buildDone: true }))).toEqual({ intent: 'undo' })
+  expect(buildUndoTurn(text, behind({ ofBuild: true }))).toEqual({ intent: 'undo' })
   expect(buildUndoTurn(text, behind({ content: 'Undid the build — 1 file put back.' }))).toEqual({ intent: 'undo' })
   expect(buildUndoTurn(text, behind({ content: 'Milk is on your list.' }))).toBeNull()
-})
-
-test('a look at the files of the build may come between, and nothing else', () => {
-  const chat = behind({ buildDone: true })
-  const told = { role: 'assistant', content: 'Your app has 1 file', ts: 2 } as Message
-  chat.messages.push({ ...told, ofBuild: true })
-  expect(buildUndoTurn('undo', chat)).toEqual({ intent: 'undo' })
-  chat.messages.push(told)
-  expect(buildUndoTurn('undo', chat)).toBeNull()
 })
 
 test('what only speaks of undoing takes nothing back', () => {

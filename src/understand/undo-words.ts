@@ -26,8 +26,8 @@ const buildUndo =
 export function buildUndoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
   if (!(bareUndo.test(said) || buildUndo.test(said))) return null
-  const last = messages.findLast((one) => one.role === 'assistant' && !one.ofBuild)
-  return last && (last.buildDone || isOfArchive(last) || last.content.startsWith('Undid the '))
+  const last = messages.findLast(({ role }) => role === 'assistant')
+  return last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
     ? { intent: 'undo' }
     : null
 }

@@ -1,9 +1,8 @@
 import { detectEol } from '#agents/runtime/edit-match'
 import { withLineEnds } from '#agents/runtime/lines'
-import { keepBuildUp } from '#builder/delivery/finish'
 import './canvas.late.css'
 import { command } from '#browser/workspace/send'
-import { remakeDocuments, saveCanvasFile } from '#builder/canvas/save'
+import { bringCopiesUp, saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
 import { allPaths } from '#builder/delivery/versions'
@@ -317,11 +316,7 @@ export async function saveCanvas20(): Promise<boolean> {
     return written
   }
   if (!(await saveCanvasFile(chat, job, path, textNowOf))) return false
-  const bringUp = async () => {
-    await remakeDocuments(job, path)
-    await keepBuildUp(chat, job)
-  }
-  void guard('Bringing copies of a build up to date', bringUp, undefined)
+  void guard('Bringing copies of a build up to date', async () => bringCopiesUp(chat, job, path), undefined)
   const later = drafts.get(path)
   if (later?.text === written) drafts.delete(path)
   else if (later) drafts.set(path, { ...later, before: written })

@@ -1,5 +1,6 @@
 import { BUILD_HOLD } from '#builder/conversation'
 import { compileDocumentSpecs116 } from '#builder/delivery/documents'
+import { keepBuildUp } from '#builder/delivery/finish'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -60,8 +61,14 @@ function refusalOf(chat: Chat, job: BuildJob, path: string): string {
   }
 }
 
+/** After a file was changed by hand: the documents that are made of it, the ZIP, the page online. */
+export async function bringCopiesUp(chat: Chat, job: BuildJob, path: string): Promise<void> {
+  await remakeDocuments(job, path)
+  await keepBuildUp(chat, job)
+}
+
 /** What a build has made of a file follows when that file is edited: a PDF of its page, a workbook of its description. */
-export async function remakeDocuments(job: BuildJob, path: string): Promise<void> {
+async function remakeDocuments(job: BuildJob, path: string): Promise<void> {
   const { files: before = {}, undo20: step } = job
   const { failures } = await compileDocumentSpecs116(job, path)
   const isMade = (one: string) => job.binaryFiles116?.[one] || /(?:^|[/.])deck\.json$/i.test(one)
