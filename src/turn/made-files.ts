@@ -91,7 +91,7 @@ const works: Record<FileWork, (files: readonly Attachment[], text: string, words
     const all = originals.filter((file) => file !== null)
     if (all.length < files.length) return null
     const joined = await atDesk('joinPdfs', [all])
-    if (!joined.ok) return { content: words.noFile, fields: {} }
+    if (!joined.ok) return { content: `${words.noFile} ${joined.error}`, fields: {} }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
     return done('pdf', blob, parseNamedFile(text, 'pdf') || 'Joined.pdf', words, words.pages(joined.pages))
   },
