@@ -22,7 +22,7 @@ test('progress is logged by talking, stands on the screen of goals, and goes wit
   await ask(page, 'Einen Marathon laufen, make it a goal')
   await answer(page, 'is now a goal')
   await ask(page, 'Für den Marathon bin ich heute weit gekommen')
-  await answer(page, 'Logged — "Einen Marathon laufen" is still open.')
+  await answer(page, 'Eingetragen bei „Einen Marathon laufen“.')
   const lines = async () => (await savedState(page)).goals104.list.map(({ entries }) => entries.length)
   await expect.poll(lines).toEqual([1])
   await page.locator('.notice', { hasText: 'Progress logged' }).getByRole('button', { name: 'Undo' }).click()

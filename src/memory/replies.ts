@@ -18,6 +18,22 @@ interface Replies {
   /** The same note, also where something was taken off a list. */
   changed: (title: string) => string
   renamed: (before: string, now: string) => string
+  /** `day` is empty where it has none. */
+  tracking: (title: string, day: string, type: string) => string
+  closed: (title: string) => string
+  reached: (title: string) => string
+  progress: (title: string) => string
+  notes: string
+  goals: string
+  tasks: string
+  noNotes: string
+  noGoals: string
+  noTasks: string
+  throwAway: (title: string) => string
+  yesThrow: string
+  keepIt: string
+  thrown: string
+  kept: string
   /** All of it stands on the list. */
   there: (title: string) => string
   /** `day` is empty where it has none. */
@@ -46,6 +62,22 @@ const english: Replies = {
   changed: (title) => `Updated "${title}" — the same note, no second copy.`,
   renamed: (before, now) => `Done — "${before}" is now called "${now}".`,
   there: (title) => `That is on "${title}" already.`,
+  tracking: (title, day, type) =>
+    `Tracking "${title}" (${type}${day && `, due ${day}`}). You can see it in Settings under Tasks.`,
+  closed: (title) => `Done — "${title}" is closed.`,
+  reached: (title) => `Done — "${title}" is marked done.`,
+  progress: (title) => `Logged — "${title}" is still open.`,
+  notes: 'Your notes:',
+  goals: 'Your goals:',
+  tasks: 'What you are tracking:',
+  noNotes: 'No notes saved yet — tell me one and I will keep it.',
+  noGoals: 'No goals saved yet — tell me one and I will save it.',
+  noTasks: 'Nothing tracked right now — tell me something to track and I will keep it.',
+  throwAway: (title) => `Throw away "${title}"?`,
+  yesThrow: 'Yes, throw it away',
+  keepIt: 'Keep it',
+  thrown: 'Thrown away.',
+  kept: 'Kept it — nothing thrown away.',
   goal: (title, day) =>
     `Saved — "${title}" is now a goal${day && `, by ${day}`}. You can see it in Settings under Goals.`,
   idea: (title) => `Saved — "${title}" is in your Ideas.`,
@@ -77,6 +109,22 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `„${title}“ ist geändert.`,
     renamed: (before, now) => `„${before}“ heißt jetzt „${now}“.`,
     there: (title) => `Das steht schon in „${title}“.`,
+    tracking: (title, day) =>
+      `„${title}“ steht jetzt bei deinen Aufgaben${day && `, fällig am ${day}`}. Du findest es unter Tasks.`,
+    closed: (title) => `„${title}“ ist erledigt.`,
+    reached: (title) => `„${title}“ ist geschafft.`,
+    progress: (title) => `Eingetragen bei „${title}“.`,
+    notes: 'Deine Notizen:',
+    goals: 'Deine Ziele:',
+    tasks: 'Deine Aufgaben:',
+    noNotes: 'Du hast noch keine Notizen. Sag mir eine, und ich hebe sie auf.',
+    noGoals: 'Du hast noch keine Ziele. Sag mir eins, und ich hebe es auf.',
+    noTasks: 'Du hast gerade keine Aufgaben. Sag mir eine, und ich hebe sie auf.',
+    throwAway: (title) => `„${title}“ wegwerfen?`,
+    yesThrow: 'Ja, wegwerfen',
+    keepIt: 'Behalten',
+    thrown: 'Weggeworfen.',
+    kept: 'Es bleibt, wie es ist.',
     goal: (title, day) => `„${title}“ ist jetzt ein Ziel${day && `, bis ${day}`}. Du findest es unter Goals.`,
     idea: (title) => `„${title}“ steht jetzt bei deinen Ideen, unter Ideas.`,
     due: (month, day) => `Soll ich für „${month}“ den ${day} als Datum nehmen?`,
@@ -100,6 +148,21 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `«${title}» está actualizado.`,
     renamed: (before, now) => `«${before}» se llama ahora «${now}».`,
     there: (title) => `Eso ya está en «${title}».`,
+    tracking: (title, day) => `«${title}» está entre tus tareas${day && `, para el ${day}`}. La encuentras en Tasks.`,
+    closed: (title) => `«${title}» está terminada.`,
+    reached: (title) => `«${title}» está conseguida.`,
+    progress: (title) => `Anotado en «${title}».`,
+    notes: 'Tus notas:',
+    goals: 'Tus metas:',
+    tasks: 'Tus tareas:',
+    noNotes: 'Aún no tienes notas. Dime una y la guardo.',
+    noGoals: 'Aún no tienes metas. Dime una y la guardo.',
+    noTasks: 'Ahora no tienes tareas. Dime una y la guardo.',
+    throwAway: (title) => `¿Tirar «${title}»?`,
+    yesThrow: 'Sí, tirarla',
+    keepIt: 'Conservarla',
+    thrown: 'Tirada.',
+    kept: 'Se queda como está.',
     goal: (title, day) => `«${title}» ya es una meta${day && `, hasta el ${day}`}. La encuentras en Goals.`,
     idea: (title) => `«${title}» está entre tus ideas, en Ideas.`,
     due: (month, day) => `¿Pongo como fecha, por «${month}», el ${day}?`,
@@ -123,6 +186,22 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `« ${title} » est à jour.`,
     renamed: (before, now) => `« ${before} » s'appelle maintenant « ${now} ».`,
     there: (title) => `Cela figure déjà dans « ${title} ».`,
+    tracking: (title, day) =>
+      `« ${title} » est parmi tes tâches${day && `, pour le ${day}`}. Tu la trouves sous Tasks.`,
+    closed: (title) => `« ${title} » est terminé.`,
+    reached: (title) => `« ${title} » est atteint.`,
+    progress: (title) => `Noté pour « ${title} ».`,
+    notes: 'Tes notes :',
+    goals: 'Tes objectifs :',
+    tasks: 'Tes tâches :',
+    noNotes: 'Tu n’as pas encore de notes. Dis-m’en une et je la garde.',
+    noGoals: 'Tu n’as pas encore d’objectifs. Dis-m’en un et je le garde.',
+    noTasks: 'Tu n’as pas de tâches en ce moment. Dis-m’en une et je la garde.',
+    throwAway: (title) => `Jeter « ${title} » ?`,
+    yesThrow: 'Oui, jeter',
+    keepIt: 'Garder',
+    thrown: 'C’est jeté.',
+    kept: 'Rien n’est jeté.',
     goal: (title, day) =>
       `« ${title} » est maintenant un objectif${day && `, d'ici le ${day}`}. Tu le trouves sous Goals.`,
     idea: (title) => `« ${title} » est parmi tes idées, sous Ideas.`,
@@ -147,6 +226,21 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `«${title}» è aggiornato.`,
     renamed: (before, now) => `«${before}» ora si chiama «${now}».`,
     there: (title) => `C’è già in «${title}».`,
+    tracking: (title, day) => `«${title}» è tra le tue attività${day && `, per il ${day}`}. La trovi in Tasks.`,
+    closed: (title) => `«${title}» è fatto.`,
+    reached: (title) => `«${title}» è raggiunto.`,
+    progress: (title) => `Annotato per «${title}».`,
+    notes: 'Le tue note:',
+    goals: 'I tuoi obiettivi:',
+    tasks: 'Le tue attività:',
+    noNotes: 'Non hai ancora note. Dimmene una e la conservo.',
+    noGoals: 'Non hai ancora obiettivi. Dimmene uno e lo conservo.',
+    noTasks: 'Al momento non hai attività. Dimmene una e la conservo.',
+    throwAway: (title) => `Buttare via «${title}»?`,
+    yesThrow: 'Sì, butta via',
+    keepIt: 'Tieni',
+    thrown: 'Buttato via.',
+    kept: 'Resta tutto com’è.',
     goal: (title, day) => `«${title}» ora è un obiettivo${day && `, entro ${day}`}. Lo trovi in Goals.`,
     idea: (title) => `«${title}» è tra le tue idee, in Ideas.`,
     due: (month, day) => `Per «${month}» metto come data il ${day}?`,
@@ -170,6 +264,22 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `“${title}” está atualizado.`,
     renamed: (before, now) => `“${before}” agora se chama “${now}”.`,
     there: (title) => `Isso já está em “${title}”.`,
+    tracking: (title, day) =>
+      `“${title}” está entre as suas tarefas${day && `, para ${day}`}. Você a encontra em Tasks.`,
+    closed: (title) => `“${title}” está concluída.`,
+    reached: (title) => `“${title}” foi alcançada.`,
+    progress: (title) => `Anotado em “${title}”.`,
+    notes: 'Suas notas:',
+    goals: 'Suas metas:',
+    tasks: 'Suas tarefas:',
+    noNotes: 'Você ainda não tem notas. Diga uma e eu guardo.',
+    noGoals: 'Você ainda não tem metas. Diga uma e eu guardo.',
+    noTasks: 'Você não tem tarefas agora. Diga uma e eu guardo.',
+    throwAway: (title) => `Jogar fora “${title}”?`,
+    yesThrow: 'Sim, jogar fora',
+    keepIt: 'Manter',
+    thrown: 'Jogado fora.',
+    kept: 'Fica tudo como está.',
     goal: (title, day) => `“${title}” agora é uma meta${day && `, até ${day}`}. Você a encontra em Goals.`,
     idea: (title) => `“${title}” está entre as suas ideias, em Ideas.`,
     due: (month, day) => `Para “${month}”, coloco como data ${day}?`,
@@ -193,6 +303,21 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `“${title}”已更新。`,
     renamed: (before, now) => `“${before}”现在叫“${now}”。`,
     there: (title) => `“${title}”里已经有了。`,
+    tracking: (title, day) => `“${title}”已加入你的任务${day && `，截止 ${day}`}，可以在 Tasks 中查看。`,
+    closed: (title) => `“${title}”已完成。`,
+    reached: (title) => `“${title}”已达成。`,
+    progress: (title) => `已记入“${title}”。`,
+    notes: '你的笔记：',
+    goals: '你的目标：',
+    tasks: '你的任务：',
+    noNotes: '你还没有笔记。告诉我一条，我会保存。',
+    noGoals: '你还没有目标。告诉我一个，我会保存。',
+    noTasks: '你现在没有任务。告诉我一个，我会保存。',
+    throwAway: (title) => `要丢弃“${title}”吗？`,
+    yesThrow: '是的，丢弃',
+    keepIt: '保留',
+    thrown: '已丢弃。',
+    kept: '没有丢弃任何内容。',
     goal: (title, day) => `“${title}”现在是一个目标${day && `，期限 ${day}`}，可以在 Goals 中查看。`,
     idea: (title) => `“${title}”已在你的 Ideas 中。`,
     due: (month, day) => `你提到“${month}”，日期定为${day}吗？`,

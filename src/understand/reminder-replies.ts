@@ -7,6 +7,9 @@ interface Replies {
   planned: (when: string, text: string) => string
   moved: (when: string, text: string) => string
   dropped: (text: string) => string
+  halted: string
+  resumed: string
+  running: string
   /** What is asked when something is missing, or can't be. */
   passed: string
   when: string
@@ -36,6 +39,9 @@ const english: Replies = {
   planned: (when, text) => `Done — ${when}, I will do this: ${text}`,
   moved: (when, text) => `Done — I will remind you ${when} instead: ${text}`,
   dropped: (text) => `Dropped "${text}".`,
+  halted: 'Paused — it will not run until you resume it.',
+  resumed: 'Resumed — it will run on its schedule again.',
+  running: 'Running it now.',
   passed: 'That moment has already passed — tell me a time in the future and I will remind you then.',
   when: 'I need a time for that reminder — when should I remind you?',
   whenEach: (text) => `When should I do that? Say it as in “every day at 7: ${text}”.`,
@@ -67,6 +73,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `Gut — ${when} mache ich das: ${text}`,
     moved: (when, text) => `Gut — ich erinnere dich jetzt ${when}: ${text}`,
     dropped: (text) => `„${text}“ ist gestrichen.`,
+    halted: 'Pausiert: Es kommt erst wieder, wenn du es fortsetzt.',
+    resumed: 'Es kommt wieder zu seinen Zeiten.',
+    running: 'Ich mache es jetzt.',
     passed: 'Dieser Zeitpunkt ist schon vorbei — nenn mir einen, der noch kommt, dann erinnere ich dich.',
     when: 'Wann soll ich dich daran erinnern?',
     whenEach: (text) => `Wann soll ich das tun? Sag es zum Beispiel so: „jeden Tag um 7: ${text}“.`,
@@ -95,6 +104,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `Hecho: ${when} haré esto: ${text}`,
     moved: (when, text) => `Hecho: ahora te lo recuerdo ${when}: ${text}`,
     dropped: (text) => `«${text}» está eliminado.`,
+    halted: 'En pausa: no vuelve hasta que lo reanudes.',
+    resumed: 'Reanudado: vuelve a sus horas.',
+    running: 'Lo hago ahora.',
     passed: 'Ese momento ya ha pasado: dime una hora que esté por llegar y te lo recordaré entonces.',
     when: '¿Cuándo quieres que te lo recuerde?',
     whenEach: (text) => `¿Cuándo debo hacerlo? Dilo, por ejemplo, así: «cada día a las 7: ${text}».`,
@@ -123,6 +135,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `C'est noté : ${when}, je ferai ceci : ${text}`,
     moved: (when, text) => `C'est noté : je te le rappelle maintenant ${when} : ${text}`,
     dropped: (text) => `« ${text} » est supprimé.`,
+    halted: 'En pause : cela ne reviendra que quand tu le reprendras.',
+    resumed: 'Repris : cela revient à ses heures.',
+    running: 'Je le fais maintenant.',
     passed: 'Ce moment est déjà passé : donne-moi une heure à venir et je te le rappellerai.',
     when: 'Quand dois-je te le rappeler ?',
     whenEach: (text) => `Quand dois-je le faire ? Dis par exemple « chaque jour à 7 h : ${text} ».`,
@@ -151,6 +166,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `Fatto: ${when} farò questo: ${text}`,
     moved: (when, text) => `Fatto: ora te lo ricordo ${when}: ${text}`,
     dropped: (text) => `«${text}» è eliminato.`,
+    halted: 'In pausa: torna solo quando lo riprendi.',
+    resumed: 'Ripreso: torna ai suoi orari.',
+    running: 'Lo faccio adesso.',
     passed: 'Quel momento è già passato: dimmi un orario che deve ancora venire e te lo ricorderò.',
     when: 'Quando devo ricordartelo?',
     whenEach: (text) => `Quando devo farlo? Dillo per esempio così: «ogni giorno alle 7: ${text}».`,
@@ -179,6 +197,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `Feito: ${when} vou fazer isto: ${text}`,
     moved: (when, text) => `Feito: agora lembro você ${when}: ${text}`,
     dropped: (text) => `“${text}” foi removido.`,
+    halted: 'Pausado: só volta quando você retomar.',
+    resumed: 'Retomado: volta nos seus horários.',
+    running: 'Faço agora.',
     passed: 'Esse momento já passou: diga um horário que ainda vai chegar e eu lembro você.',
     when: 'Quando devo lembrar você?',
     whenEach: (text) => `Quando devo fazer isso? Diga, por exemplo, assim: “todo dia às 7: ${text}”.`,
@@ -207,6 +228,9 @@ const replies: Readonly<Record<string, Replies>> = {
     planned: (when, text) => `好的，${when}我会做这件事：${text}`,
     moved: (when, text) => `好的，改为${when}提醒你：${text}`,
     dropped: (text) => `已取消“${text}”。`,
+    halted: '已暂停，恢复后才会继续。',
+    resumed: '已恢复，会按原来的时间进行。',
+    running: '现在就做。',
     passed: '那个时间已经过去了——告诉我一个将来的时间，到时我会提醒你。',
     when: '要我什么时候提醒你？',
     whenEach: (text) => `要我什么时候做？可以这样说：“每天7点：${text}”。`,

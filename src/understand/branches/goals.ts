@@ -50,11 +50,11 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
       )
 }
 
-function list({ chat }: Asked): Promise<Dispatch> {
+function list({ chat, text }: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
   const lines = listGoals104(state.goals104, { topOnly: true }).map(goalSummary104)
-  if (lines.length === 0) return say(chat, 'No goals saved yet — tell me one and I will save it.')
-  return say(chat, listing('Your goals:', lines, 'Settings under Goals'))
+  if (lines.length === 0) return say(chat, repliesTo(text).noGoals)
+  return say(chat, listing(repliesTo(text).goals, lines, 'Settings under Goals'))
 }
 
 async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
@@ -121,12 +121,12 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     done(chat, 'Goal changed', `Done — the description for "${goal.title}" is updated.`, () =>
       updateGoal104(goal, { description }, Date.now()),
     ),
-  complete(goal, _, { chat }) {
+  complete(goal, _, { chat, text }) {
     const answer = keep(
       chat,
       goals,
       'Goal marked done',
-      `Done — "${goal.title}" is marked done.`,
+      repliesTo(text).reached(goal.title),
       () => updateGoal104(goal, { status: 'completed' }, Date.now()),
       endCheckIns(goal),
     )
@@ -151,7 +151,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   log_progress(goal, { entry }, asked) {
     const { chat } = asked
     if (!entry) return say(chat, `What should I log for "${goal.title}"?`)
-    return done(chat, 'Progress logged', `Logged — "${goal.title}" is still open.`, () =>
+    return done(chat, 'Progress logged', repliesTo(asked.text).progress(goal.title), () =>
       logEntry104(goal, trueTo(asked, entry), Date.now()),
     )
   },

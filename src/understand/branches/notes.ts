@@ -33,8 +33,8 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
   if (action === 'list') {
-    if (live.length === 0) return say(chat, 'No notes saved yet — tell me one and I will keep it.')
-    return say(chat, listing('Your notes:', live.map(titleOf), 'Settings under Memory'))
+    if (live.length === 0) return say(chat, repliesTo(asked.text).noNotes)
+    return say(chat, listing(repliesTo(asked.text).notes, live.map(titleOf), 'Settings under Memory'))
   }
   const found = await theOne(asked, live, name, words)
   return 'asked' in found ? found.asked : actions[action](found.record, wish, chat, asked.text)
@@ -156,12 +156,11 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       copyNote(state.notes74, note, where, Date.now()),
     )
   },
-  async trash(note, _, chat) {
-    const question = `Throw away "${titleOf(note)}"?`
-    if (!(await isSure(chat, 'note-trash105', question, 'Yes, throw it away'))) {
-      return say(chat, 'Kept it — nothing thrown away.')
-    }
-    return done(chat, 'Note thrown away', 'Thrown away.', () => Object.assign(note, { trashed: true }))
+  async trash(note, _, chat, message) {
+    const words = repliesTo(message)
+    if (!(await isSure(chat, 'note-trash105', words.throwAway(titleOf(note)), words.yesThrow, words.keepIt)))
+      return say(chat, words.kept)
+    return done(chat, 'Note thrown away', words.thrown, () => Object.assign(note, { trashed: true }))
   },
 }
 

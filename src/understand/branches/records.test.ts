@@ -152,6 +152,15 @@ test('a thing stands once on a list, and the list can get another name', async (
   expect(state.notes74.map(({ title }) => title)).toEqual(['Samstag', 'Keys'])
 })
 
+test('whoever speaks German is answered so about goals, tasks and notes', async () => {
+  createGoal104(state.goals104, { title: 'Schwimmen lernen' }, 1)
+  expect(await item('Ich muss die Steuer machen', { action: 'create', item: 'Steuer' })).toContain('deinen Aufgaben')
+  expect(await item('Die Steuer ist erledigt', { action: 'complete', item: 'Steuer' })).toBe('„Steuer“ ist erledigt.')
+  expect(await item('Was ist auf meiner Liste?', { action: 'list' })).toMatch(/^Du hast gerade keine Aufgaben/)
+  expect(await goal('Welche Ziele habe ich?', { action: 'list' })).toMatch(/^Deine Ziele:\n- Schwimmen lernen/)
+  expect(await note('Zeig mir meine Notizen', { action: 'list' })).toMatch(/^Du hast noch keine Notizen/)
+})
+
 test('what is added to a note leaves the rest of it, and a note named after its text is named anew with it', async () => {
   await note('Make a note: oat milk and eggs', { action: 'create', text: 'oat milk and eggs' })
   await note('Add butter to the milk note', { action: 'update', note: 'oat milk and eggs', text: 'butter' })

@@ -234,8 +234,8 @@ test('another day leaves a series a series, and a journey is never told too late
 test('whoever wants no reminder of something any more says so in plain words', async () => {
   await say('Erinnere mich jeden Montag um 7:30 an den Müll')
   await say('Remind me tomorrow at 5 pm to call the dentist')
-  expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Paused/)
-  expect(await say('Reaktiviere die Erinnerung an den Müll')).toMatch(/^Resumed/)
+  expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Pausiert/)
+  expect(await say('Reaktiviere die Erinnerung an den Müll')).toMatch(/^Es kommt wieder/)
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
   expect(times()).toEqual([])
@@ -268,7 +268,7 @@ test('a reminder that was dropped or moved by talking comes back with Undo', asy
   await latestUndo()!.goBack()
   expect(times().toSorted()).toEqual(before.toSorted())
   expect(read('Move the sofa to Friday at 10', chat).sure).toEqual([])
-  expect(await say('Pausiere das Training')).toMatch(/^Paused/)
+  expect(await say('Pausiere das Training')).toMatch(/^Pausiert/)
 })
 
 test('all reminders go at once, after a yes, and routines stay', async () => {

@@ -281,7 +281,7 @@ const finish: Act = async ({ chat }, task) => {
   return say(chat, `Done — "${title}" will come round again ${momentOf(nextTs)}.`)
 }
 
-const run: Act = async ({ chat }, { id, kind, copy }) => {
+const run: Act = async ({ chat, text }, { id, kind, copy }) => {
   const about = copy ? { reminderId: copy.localId } : {}
   if (kind === 'task' && copy) {
     // Its turn begins when this one is over, or the two would stand in each other's way.
@@ -289,17 +289,17 @@ const run: Act = async ({ chat }, { id, kind, copy }) => {
       const { ok, error } = await schedulerRunNow20(id)
       if (!ok) notify20('action', error)
     })
-    return say(chat, 'Running it now.', about)
+    return say(chat, repliesTo(text).running, about)
   }
   const { ok, error, found } = await schedulerRunNow20(id)
-  return say(chat, ok ? (found ?? 'Running it now.') : `It could not start just now — ${error}`, about)
+  return say(chat, ok ? (found ?? repliesTo(text).running) : `It could not start just now — ${error}`, about)
 }
 
 /** These were ordered in so many words. */
 const orders: Partial<Record<string, Act>> = {
   ...{ remove: drop, change, done: finish, run },
-  pause: ({ chat }, task) => enable(chat, task, false),
-  resume: ({ chat }, task) => enable(chat, task, true),
+  pause: (asked, task) => enable(asked, task, false),
+  resume: (asked, task) => enable(asked, task, true),
 }
 
 /** These a model has made out. */
@@ -324,18 +324,14 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     if (isRemoved && goBack) offerUndo(`Removed “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
     return say(chat, isRemoved ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
   },
-  pause: ({ chat }, task) => enable(chat, task, false),
-  resume: ({ chat }, task) => enable(chat, task, true),
+  pause: (asked, task) => enable(asked, task, false),
+  resume: (asked, task) => enable(asked, task, true),
 }
 
-async function enable(chat: Asked['chat'], task: Task, enabled: boolean): Promise<Dispatch> {
+async function enable({ chat, text }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
   const changed = await enableTask(task, enabled)
   if (!changed.ok) return say(chat, `That change did not go through — ${changed.error}`)
-  return say(
-    chat,
-    enabled ? 'Resumed — it will run on its schedule again.' : 'Paused — it will not run until you resume it.',
-    task.copy ? { reminderId: task.copy.localId } : {},
-  )
+  return say(chat, repliesTo(text)[enabled ? 'resumed' : 'halted'], task.copy ? { reminderId: task.copy.localId } : {})
 }
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */

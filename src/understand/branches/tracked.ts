@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
+import { repliesTo } from '#memory/replies'
 import {
   completeTracked104,
   createTracked104,
@@ -49,10 +50,10 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   return actions[action](found.record, trueTo(asked, wish.entry ?? ''), chat, asked)
 }
 
-function list({ chat }: Asked): Promise<Dispatch> {
+function list({ chat, text }: Asked): Promise<Dispatch> {
   const lines = state.tracked104.list.filter(isOpen).map(trackedSummary104)
-  if (lines.length === 0) return say(chat, 'Nothing tracked right now — tell me something to track and I will keep it.')
-  return say(chat, listing('What you are tracking:', lines, 'Settings under Tasks'))
+  if (lines.length === 0) return say(chat, repliesTo(text).noTasks)
+  return say(chat, listing(repliesTo(text).tasks, lines, 'Settings under Tasks'))
 }
 
 async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
@@ -82,8 +83,7 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   )
   if (!made || !isKept) return say(chat, 'That could not be tracked just now.')
   const saved: TrackedItem = made
-  const until = saved.due ? `, due ${dayInWords(saved.due)}` : ''
-  return say(chat, `Tracking "${saved.title}" (${saved.type}${until}). You can see it in Settings under Tasks.`)
+  return say(chat, repliesTo(text).tracking(saved.title, dayInWords(saved.due ?? ''), saved.type))
 }
 
 type Act = (item: TrackedItem, entry: string, chat: Asked['chat'], asked: Asked) => Promise<Dispatch>
@@ -93,14 +93,14 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     const lines = item.entries.slice(-5).map(({ at, text }) => `- ${dayInWords(todayKey104(at))}: ${text}`)
     return say(chat, [trackedSummary104(item), ...lines].join('\n'))
   },
-  log(item, entry, chat) {
+  log(item, entry, chat, { text }) {
     if (!entry) return say(chat, `What should I log for "${item.title}"?`)
-    return done(chat, 'Progress logged', `Logged — "${item.title}" is still open.`, () =>
+    return done(chat, 'Progress logged', repliesTo(text).progress(item.title), () =>
       logProgress104(item, entry, Date.now()),
     )
   },
-  complete(item, entry, chat) {
-    const line = `Done — "${item.title}" is closed.`
+  complete(item, entry, chat, { text }) {
+    const line = repliesTo(text).closed(item.title)
     return done(chat, 'Closed', line, () => completeTracked104(item, entry, Date.now()), endCheckIns(item))
   },
   reopen: (item, _, chat) =>
