@@ -54,6 +54,7 @@ test.each([
   ['Can you remind me in 10 minutes about the tea?', 'The tea | 2026-06-10 14:40'],
   ['Tomorrow at noon remind me that the parcel comes', 'The parcel comes | 2026-06-11 12:00'],
   ['Remind me every Monday at 9 to water the plants', 'Water the plants | 09:00 1'],
+  ['Remind me to take 2 pills at 8 and 20', 'Take 2 pills | 2026-06-11 08:00,2026-06-10 20:00'],
   [
     'Remind me at 8, 14 and 20 to take the drops',
     'Take the drops | 2026-06-11 08:00,2026-06-11 14:00,2026-06-10 20:00',
@@ -183,6 +184,11 @@ test.each([
   'My reminders app is broken',
   'Remind me every day at 9 but not on Sunday to take the pills',
   'Erinnere mich eine Stunde vor 17 Uhr',
+  'Remind me on Monday and Wednesday at 7 to run',
+  'Remind me on Monday, Wednesday and Friday at 7 to run',
+  'Remind me weekly on Friday at 5 to write the report',
+  'Remind me Monday in two weeks to call Ann',
+  'Remind me every 15 minutes for the next 2 hours to check the oven',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
 
 test.each([

@@ -100,7 +100,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (time?.said.clock && isMorning) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
   if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
-  if (isRelative(parted.thing)) return null
+  if (isRelative(parted.thing) || (time && isLeftOfTime(parted.thing))) return null
   // "At 5 or 6 to leave": more of the time was said than was understood.
   if (time && goesOnBefore.test(thing)) return null
   // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
@@ -231,6 +231,19 @@ const goesOnBefore =
 
 const dangling =
   /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu
+
+/** "Weekly on Friday", "at 5ish", "every hour for the next two days": what stands there belongs to the time. */
+const leftOfTime = new RegExp(
+  `^(?:weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
+  'iu',
+)
+
+function isLeftOfTime(thing: string): boolean {
+  // "On Monday and Wednesday at 7": of two days only one was taken.
+  const senses = piecesOf(thing).map(({ words }) => words.map(({ sense }) => sense))
+  const first = senses.find((one) => !one.includes('on')) ?? []
+  return leftOfTime.test(thing) || first.includes('weekday') || timeFrom(piecesOf(thing), 0) !== null
+}
 
 /** It begins with more of a time than was understood. */
 function speaksOfTime(thing: string): boolean {

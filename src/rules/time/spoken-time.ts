@@ -33,6 +33,8 @@ interface Clock {
   h: number
   mi: number
   isExact: boolean
+  /** With "am" or "pm". */
+  isNamed?: boolean
 }
 
 /** What was said of a time, before anybody knows what time it is. */
@@ -412,16 +414,46 @@ const moreClocks: Step = (reader) => {
   return true
 }
 
+/** "ten to six", "20 past 5", "fünf vor halb acht": the first number counts minutes. */
+function nearHour(reader: Reader, minutes: number): { h: number; minutes: number } | null {
+  const start = reader.at
+  const form = reader.pieces[start]?.form ?? ''
+  const isBefore = form === 'to' || form === 'vor'
+  // "At 8 to 9" is a stretch of time.
+  if (!(isBefore || form === 'past' || form === 'nach') || minutes > 29 || (form === 'to' && minutes % 5 > 0))
+    return null
+  reader.at += 1
+  const half = reader.take('beforeHour') ?? 0
+  const h = number(reader)
+  if (h !== null && h > 0 && h <= 24 && reader.look('unit') === null)
+    return { h, minutes: half + (isBefore ? -minutes : minutes) }
+  reader.at = start
+  return null
+}
+
+/** "las cinco menos diez", "8 heures moins 10" */
+function lessMinutes(reader: Reader): number | null {
+  const start = reader.at
+  if (!/^(?:menos|moins|meno)$/.test(reader.pieces[start]?.form ?? '')) return null
+  reader.at += 1
+  const minutes = number(reader)
+  if (minutes !== null && minutes < 30) return -minutes
+  reader.at = start
+  return null
+}
+
 function clockIn(reader: Reader, isBare = reader.isBare): Clock | null {
   const led = reader.take('at')
   const isLed = led !== null
   const before = reader.take('beforeHour')
   const written = reader.pieces[reader.at]?.clock
   if (written) reader.at += 1
-  const h = written ? written.h : number(reader)
+  const first = written ? written.h : number(reader)
+  const near = !written && isLed && before === null && first !== null ? nearHour(reader, first) : null
+  const h = near?.h ?? first
   if (h === null || h > 24) return null
   const isHour = reader.take('oclock') !== null
-  const after = reader.take('afterHour')
+  const after = near?.minutes ?? reader.take('afterHour') ?? lessMinutes(reader)
   const half = reader.take('half')
   // "five thirty", "17 Uhr 30"
   const more = !written && before === null && after === null && (isHour || isLed) ? reader.look('number') : null
@@ -431,14 +463,17 @@ function clockIn(reader: Reader, isBare = reader.isBare): Clock | null {
     more >= 10 &&
     more <= 59 &&
     reader.look('unit', 1) === null
-  if (isMinute) number(reader)
+  if (isMinute) {
+    number(reader)
+    if (reader.pieces[reader.at]?.form === '分') reader.at += 1
+  }
   if (!(isLed || before !== null || written || isHour || half !== null || isBare)) return null
   const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
   const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
   // "6 Uhr 15" is read from a timetable.
   const isWritten24 = (written && led === 24) || (isHour && isMinute)
   const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
-  return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact }
+  return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact, isNamed: half !== null }
 }
 
 const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock, moreClocks]
@@ -454,7 +489,7 @@ export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zon
   const clocks = [said.clock!, ...moreClocks].map((clock, place) => {
     // "At 8, 14 and 20" begins in the morning, also in the afternoon: hours are named in their order.
     const next = moreClocks[place]
-    return next?.isExact && clock.h < next.h && clock.h + 12 > next.h ? { ...clock, isExact: true } : clock
+    return next?.isExact && clock.h < next.h && clock.h + 12 >= next.h ? { ...clock, isExact: true } : clock
   })
   // "At 8 and 20" is the morning and the evening, and "at 8 and at 9" one after the other.
   const all = clocks.map((clock) => ruleArgumentsOf({ said: { ...one, clock }, ...where }, now, zone))
@@ -513,8 +548,10 @@ function momentIn(minutes: number, fullDays: number, now: number, zone: string):
 /** The hour that is meant on a day of its own. */
 function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
   if (!clock) return part === undefined ? null : { h: part, mi: 0 }
-  const { h, mi, isExact } = clock
-  if (isExact || h > 12) return { h, mi }
+  const { h, mi, isExact, isNamed } = clock
+  // "晚上八点十分" is in the evening, however exact it sounds.
+  const isOfEvening = !isNamed && part !== undefined && part >= parts.afternoon && h > 0
+  if ((isExact && !isOfEvening) || h > 12) return { h, mi }
   if (part !== undefined && part >= parts.evening && h < 5) return { h: h + 24, mi }
   const isLate = part === undefined ? h < 7 : part >= parts.afternoon
   if (part === parts.morning) return { h: h % 12, mi }
