@@ -30,8 +30,17 @@ test('what one says is written while one speaks, and no word is lost when nobody
   // What is being said when Send is pressed belongs to the message.
   await say(['Bring the tickets.', 60])
   models.speech.push('Bring the tickets.')
+  // It takes a second to say, which a look now and then from here can miss.
+  const isHeard = microphone.evaluate(
+    (button) =>
+      new Promise<void>((heard) => {
+        new MutationObserver(() => button.style.getPropertyValue('--level') === '1' && heard()).observe(button, {
+          attributeFilter: ['style'],
+        })
+      }),
+  )
   await microphone.click()
-  await expect.poll(() => microphone.evaluate((button) => button.style.getPropertyValue('--level'))).toBe('1')
+  await isHeard
   await page.getByRole('button', { name: 'Send' }).click()
   await page.locator('.message.user').getByText(`${all} Bring the tickets.`).waitFor()
   await answer(page, 'scripted model')

@@ -174,7 +174,7 @@ test('a video is followed to its end, also by the server that comes after this o
   const first = localApp(settings)
   server.jobs.push(...Array.from({ length: 9 }, () => ({ status: 'in_progress' })))
   const ordered = await (await first.ask('/relay/api/generate/wan-3', { body: film, headers: key('film') })).json()
-  await vi.waitFor(() => expect(server.jobs.length).toBeLessThan(9), 5000)
+  await vi.waitFor(() => expect(server.jobs.length).toBeLessThan(9))
   await first.close()
   server.jobs.length = 0
   const { status, video } = await outcome(localApp(settings), ordered)

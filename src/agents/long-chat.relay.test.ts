@@ -36,7 +36,7 @@ test('a small model at home knows at each moment of a long talk what was said fi
     id = chat.id
     const asked = models.asked.find((one) => one.question === question && !isRouting(one))!
     expect(doorsIn(JSON.stringify(asked.messages))).toHaveLength(turn + 1)
-    await vi.waitFor(() => expect(isSummaryDue(chat, 6144)).toBe(false), 5000)
+    await vi.waitFor(() => expect(isSummaryDue(chat, 6144)).toBe(false))
   }
   const folds = models.asked.filter(isFold)
   expect(folds).toHaveLength(3)

@@ -32,5 +32,5 @@ test('what is said while the server is too busy to answer is backed up soon afte
     await vi.advanceTimersByTimeAsync(1000)
     return (await app.ask(`/relay/history/${syncKey150()}`)).text()
   }
-  await vi.waitFor(async () => expect(await copy()).toContain('Lake Como.'), { timeout: 5000, interval: 10 })
+  await vi.waitFor(async () => expect(await copy()).toContain('Lake Como.'), { interval: 10 })
 })

@@ -33,7 +33,7 @@ afterEach(() => server.close())
 
 const prompts = () => server.asked.map(({ body }) => JSON.parse(body).prompt)
 const answer = () => openChat()!.messages.at(-1)!
-const landed = () => vi.waitFor(() => expect(answer().imageUrl).toMatch(/\/relay\/gen-media\/[\w-]+\.png$/), 8000)
+const landed = () => vi.waitFor(() => expect(answer().imageUrl).toMatch(/\/relay\/gen-media\/[\w-]+\.png$/))
 
 test('a picture that is asked for as soon as the page is there comes into the chat, and the same at night after it', async () => {
   await around.say('Draw me a red kite over the sea')
@@ -61,7 +61,7 @@ test('what a server refuses is told where the picture would stand, and can be tr
   server.answers.push({ status: 500, body: { error: 'out of memory' } })
   await around.say('Draw me a lighthouse')
   const row = () => state.genRuns136.list[0]!.rows[0]!
-  await vi.waitFor(() => expect(row().status).toBe('failed'), 8000)
+  await vi.waitFor(() => expect(row().status).toBe('failed'))
   expect(row().error).toMatch(/^Your picture server could not make the picture: out of memory \(\d\d:\d\d\)$/)
   // The same server isn't asked again under the name of another model.
   expect(server.asked).toHaveLength(1)

@@ -104,7 +104,7 @@ test('it is turned into another language, and what is no code goes out as it cam
   const python = 'def greet(name):\n    return f"Hello {name}"\n\n\nprint(greet("Ann"))'
   buildsProject(around.models, { files: { 'bot/src/app.py': python } })
   await sendWith('Wandle das Projekt in Python um', [new File([bot as BlobPart], 'bot.zip')])
-  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.buildDone).toBe(true), { timeout: 15_000 })
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.buildDone).toBe(true))
   const after = await filesIn(openChat()!.messages.at(-1)!)
   expect(Object.keys(after).sort()).toEqual(['bot/.gitignore', 'bot/README.md', 'bot/logo.png', 'bot/src/app.py'])
   expect(strFromU8(after['bot/src/app.py']!)).toContain('return f"Hello {name}"')

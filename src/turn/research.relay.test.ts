@@ -109,7 +109,7 @@ test('Stop keeps what was read', async () => {
 
   world.page('https://cost.example/', { behaves: 'silent' })
   const other = research()
-  await vi.waitFor(() => expect(world.asked.filter(({ who }) => who === 'cost.example')).toHaveLength(2), 5000)
+  await vi.waitFor(() => expect(world.asked.filter(({ who }) => who === 'cost.example')).toHaveLength(2))
   stopTurn(state.currentChatId!)
   expect((await other).sources).toHaveLength(2)
 })

@@ -54,7 +54,7 @@ export function wholeTurns(): Around {
     },
     async press(button: string) {
       const isOpen = ({ confirm74 }: Message) => confirm74 && !confirm74.resolved
-      const question = await vi.waitUntil(() => openChat()?.messages.find(isOpen), 8000)
+      const question = await vi.waitUntil(() => openChat()?.messages.find(isOpen))
       resolveAsk74(question.confirm74!.id, button)
       return question
     },
