@@ -8,7 +8,10 @@ import { recognitionParts } from './scripts/recognition-parts.mjs'
 import { startFiles } from './scripts/start-files.mjs'
 
 const main = resolve(import.meta.dirname, 'src/main.ts')
-const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
+const later = {
+  answering: resolve(import.meta.dirname, 'src/turn/stages.ts'),
+  published: resolve(import.meta.dirname, 'src/shell/publish.ts'),
+}
 
 export default defineConfig({
   root: 'web',
@@ -33,7 +36,7 @@ export default defineConfig({
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: startFiles(main, stages) },
+        codeSplitting: { groups: startFiles(main, later) },
         chunkFileNames,
       },
     },
