@@ -8,10 +8,7 @@ import { recognitionParts } from './scripts/recognition-parts.mjs'
 import { startFiles } from './scripts/start-files.mjs'
 
 const main = resolve(import.meta.dirname, 'src/main.ts')
-const later = {
-  answering: resolve(import.meta.dirname, 'src/turn/stages.ts'),
-  published: resolve(import.meta.dirname, 'src/shell/publish.ts'),
-}
+const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
 
 export default defineConfig({
   root: 'web',
@@ -36,7 +33,7 @@ export default defineConfig({
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: startFiles(main, later) },
+        codeSplitting: { groups: startFiles(main, stages) },
         chunkFileNames,
       },
     },
