@@ -65,8 +65,12 @@ testOutside(
     const workspace = page.getByRole('region', { name: 'Browser workspace' })
     await workspace.getByRole('img', { name: 'Picture of the page: Boats' }).waitFor()
     await answer(page, 'Opened boats.example in the browser.')
+    const seen = () => workspace.locator('#bwSnapshot').getAttribute('src')
+    const boats = await seen()
     await ask(page, 'open the second result')
     await answer(page, 'Opened “Blue boat”')
+    // There is hardly anything on it.
+    await expect.poll(seen).not.toBe(boats)
     await ask(page, 'What is the title of this page?')
     await answer(page, 'The page open in the browser right now is titled "Blue boat".')
     expect(models.asked).toEqual([])

@@ -198,6 +198,8 @@ export const acts: Readonly<Record<string, Act>> = {
         )
       }),
     )
+    // It may lead on to another page.
+    await tab.touch(async () => undefined)
     return { result: textOf(result).slice(0, 100_000) }
   },
   async login({ tab, unsaid }, _, { loginFor }) {
@@ -234,6 +236,8 @@ export const acts: Readonly<Record<string, Act>> = {
     // To the page the net is slow: it doesn't come to rest.
     if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
+    // The page that is about to be left has long come to rest.
+    await tab.arrived(time)
     await tab.during(
       (page) => page.waitForLoadState('networkidle', { timeout: time }).catch(() => undefined),
       time + 500,

@@ -144,6 +144,27 @@ test('a new window covers its page until it is left', async () => {
   expect(await pageOf(sessionId)).toMatchObject({ url: 'http://old.example/', headings: ['Old'] })
 })
 
+test.each([
+  ['a link', '<a href="/late">Go</a>'],
+  ['a form', '<form action="/late"><button>Go</button></form>'],
+  ['a script', `<button onclick="setTimeout(() => { location = '/late' })">Go</button>`],
+  ['a new window', '<a href="/late" target=_blank>Go</a>'],
+  ['a question', `<button onclick="if (confirm('Sure?')) location = '/late'">Go</button>`],
+])('a click on %s comes back with the page it leads to, however late that is', async (name, markup) => {
+  const host = `${name.replaceAll(' ', '-')}.example`
+  // So busy that the browser hears of what the click leads to long after the click.
+  const busy = `<script>
+    const work = () => { for (const end = Date.now() + 300; Date.now() < end;); }
+    addEventListener('click', () => setTimeout(work), true)</script>`
+  app.world.page(`http://${host}/`, `<title>Start</title>${markup}${busy}`)
+  app.world.page(`http://${host}/late`, { after: 900, text: '<title>Late</title>There' })
+  const { sessionId } = await app.open(`http://${host}/`)
+  let { state } = await app.act(sessionId, 'click', { element: 0, elementText: 'Go' })
+  if (name === 'a question') state = (await press(sessionId, 'OK', (await pageOf(sessionId)).elements)).state
+  expect(state).toMatchObject({ url: expect.stringMatching(/\/late\??$/), title: 'Late' })
+  await app.ask('/close', { sessionId })
+})
+
 test('files go into a page and come out of it', async () => {
   const file = { headers: { 'Content-Disposition': 'attachment; filename="list.csv"' }, text: 'a,b' }
   app.world.page('http://files.example/list', file)
@@ -232,6 +253,19 @@ test('whoever looks gets a new picture with each change, until the page is close
   expect(first).toMatchObject({ w: 1280, h: 800, url: 'http://film.example/', title: 'Film' })
   await app.act(sessionId, 'click', { element: 0, elementText: 'Red' })
   await expect.poll(async () => (await next()).image).not.toBe(first.image)
+  // Of many changes in a row the last one counts.
+  const many = `for (let i = 0; i < 20; i += 1) {
+    document.body.style.background = 'rgb(0, ' + i * 10 + ', 0)'
+    await new Promise(requestAnimationFrame)
+  }
+  document.body.style.background = 'blue'`
+  await app.act(sessionId, 'runcode', { code: many })
+  const corner = `const canvas = new OffscreenCanvas(9, 9).getContext('2d')
+    canvas.drawImage(await createImageBitmap(await (await fetch(input)).blob()), -600, -600)
+    return [...canvas.getImageData(0, 0, 1, 1).data].map((part) => Math.round(part / 20)).join()`
+  const seen = async () =>
+    (await app.act<{ result: string }>(sessionId, 'runcode', { code: corner, input: (await next()).image })).result
+  await expect.poll(seen, { timeout: 5000 }).toBe('0,0,13,13')
   await app.ask('/close', { sessionId })
   while (!(await events.read()).done);
 })

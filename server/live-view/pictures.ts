@@ -21,6 +21,9 @@ export interface Pictures {
 /** Without anybody who looks, no pictures are made. */
 const linger = 4_000
 const quality = 60
+const film = { format: 'jpeg', quality } as const
+/** Longer than a cursor takes to blink: only a page that stands still is looked at once more. */
+const stillAfter = 600
 
 /**
  * Chromium tells of each change by itself. Whoever is slow misses what has been between: a picture that waits in a queue
@@ -28,42 +31,64 @@ const quality = 60
  */
 export function openPictures(): Pictures {
   let page: Page | null = null
-  let film: { session: Promise<CDPSession>; of: Page } | null = null
+  let running: { session: Promise<CDPSession>; of: Page } | null = null
   let latest: NumberedPicture | null = null
   let count = 0
   let isOver = false
   let rest: NodeJS.Timeout | undefined
+  let still: NodeJS.Timeout | undefined
   const waiting = new Set<() => void>()
   const wake = () => {
     for (const go of [...waiting]) go()
   }
 
   function start(): void {
-    if (!page || film?.of === page) return
+    if (!page || running?.of === page) return
     stop()
     const now = { of: page, session: page.context().newCDPSession(page) }
-    film = now
+    running = now
     latest = null
     const begin = async () => {
       const session = await now.session
       session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
         session.send('Page.screencastFrameAck', { sessionId }).catch(() => undefined)
-        if (film !== now) return
+        if (running !== now) return
+        const image = `data:image/jpeg;base64,${data}`
+        if (latest?.image === image) return
         const [w, h] = [Math.round(metadata.deviceWidth), Math.round(metadata.deviceHeight)]
         count += 1
-        latest = { image: `data:image/jpeg;base64,${data}`, w, h, number: count }
+        latest = { image, w, h, number: count }
+        makeSure()
         wake()
       })
-      await session.send('Page.startScreencast', { format: 'jpeg', quality })
+      await session.send('Page.startScreencast', film)
     }
     // A page that is closed at this moment has no pictures; the next one brings its own.
     begin().catch(() => undefined)
   }
 
   function stop(): void {
-    const last = film
-    film = null
+    clearTimeout(still)
+    const last = running
+    running = null
     last?.session.then((session) => session.detach()).catch(() => undefined)
+  }
+
+  /**
+   * Of changes that follow each other closely, Chromium may leave out the last, and then shows the past for good. A film
+   * that begins anew begins with what is there.
+   */
+  function makeSure(): void {
+    const now = running
+    clearTimeout(still)
+    const look = async () => {
+      const session = await now!.session
+      await session.send('Page.stopScreencast')
+      if (running === now) await session.send('Page.startScreencast', film)
+    }
+    // A page that is closed meanwhile has nothing more to show.
+    still = setTimeout(() => running === now && now && void look().catch(() => undefined), stillAfter)
+    still.unref?.()
   }
 
   const keepRunning = () => {
@@ -76,7 +101,7 @@ export function openPictures(): Pictures {
   return {
     show(next) {
       page = next
-      if (film) start()
+      if (running) start()
     },
     async next(after, signal) {
       while (!isOver && !signal.aborted) {
@@ -99,6 +124,7 @@ export function openPictures(): Pictures {
       if (!latest) return
       count += 1
       latest = { ...latest, number: count }
+      makeSure()
       wake()
     },
     async take() {

@@ -12,6 +12,7 @@ import { closed, Refusal } from './refusal'
 import type { Say } from './scales'
 import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
+import { followWays, type Ways } from './ways'
 
 /**
  * One tab as its user sees it: a pile of pages, of which the uppermost counts. A new window lies on the page that has
@@ -37,6 +38,8 @@ export interface Tab {
   during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
   /** The same, one after another, and with the page that it has led to. */
   touch(work: (page: Page) => Promise<unknown>): Promise<void>
+  /** Comes back when the page is no longer on its way to another one, or after that time. */
+  arrived(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait. */
   drive(press: Omit<Press, 'page'> | null): Promise<void>
   /** Something that the page wants to send waits for an answer. */
@@ -70,6 +73,7 @@ const mostLines = 200
 const mostQuestions = 12
 const longestAct = 25_000
 const longestLoad = 25_000
+const longestWay = 8000
 
 export async function openTab(
   id: string,
@@ -87,8 +91,8 @@ export async function openTab(
   let questions = 0
   let isOver = false
   let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
-  /** Main frames that are on their way to another page. */
-  const leaving = new Set<Page>()
+  const ways = new Map<Page, Ways>()
+  const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
 
@@ -132,7 +136,9 @@ export async function openTab(
       },
       () => '',
     )
-    const title = await Promise.race([asked, rest(400, null, { ref: false })])
+    // On its way to another one it says nothing; else it may only be slow.
+    const patience = ways.get(page)?.isLeaving() ? 400 : 1500
+    const title = await Promise.race([asked, rest(patience, null, { ref: false })])
     if (title === null) void asked.then(() => pictures.repeat())
     return title ?? titles.get(page) ?? ''
   }
@@ -154,7 +160,7 @@ export async function openTab(
     if (place < 0) return
     layers.splice(place, 1)
     gates.delete(page)
-    leaving.delete(page)
+    ways.delete(page)
     if (layers.length > 0) show()
     else whenEmpty()
   }
@@ -174,6 +180,10 @@ export async function openTab(
 
   function adopt(page: Page): void {
     gates.set(page, openGate(page, tellChange))
+    ways.set(
+      page,
+      followWays(page, () => titles.delete(page)),
+    )
     followSecrets(page, unsaid)
     page.setDefaultTimeout(longestAct)
     page.on('close', take)
@@ -202,18 +212,8 @@ export async function openTab(
     page.on('domcontentloaded', (loaded) => void titleOf(loaded).then(() => pictures.repeat()))
     page.on('console', (line: ConsoleMessage) => write(line.type(), 'console', line.text()))
     page.on('pageerror', (error) => write('error', 'error', String(error)))
-    page.on('request', (request) => {
-      if (request.isNavigationRequest() && request.frame() === page.mainFrame()) leaving.add(page)
-    })
-    const arrive = () => leaving.delete(page)
-    page.on('requestfailed', (request) => request.isNavigationRequest() && arrive())
-    // "Nothing to show": the page stays.
-    page.on('response', (response) => {
-      if ([204, 205].includes(response.status()) && response.request().isNavigationRequest()) arrive()
-    })
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
-      arrive()
       questions = 0
       chooser = null
       // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
@@ -223,6 +223,7 @@ export async function openTab(
 
   async function question(page: Page, asked: Question): Promise<Answer> {
     const sheet = await ask(context, asked, size)
+    ways.set(sheet.page, followWays(sheet.page))
     if (isOver || page.isClosed()) await sheet.page.close()
     else {
       const dismiss = () => void sheet.page.close().catch(() => undefined)
@@ -232,6 +233,7 @@ export async function openTab(
     }
     const answer = await sheet.answered
     take(sheet.page)
+    ways.delete(sheet.page)
     await sheet.page.close().catch(() => undefined)
     return answer
   }
@@ -329,10 +331,26 @@ export async function openTab(
     return Promise.race([work, held]).finally(() => changes.delete(tell))
   }
 
-  const arrived = async () => {
-    // Until then a click has had its effect, and the browser has asked for the next page.
+  const arrived = async (longest: number, isKnown = () => true) => {
+    const end = Date.now() + longest
+    while ((!isKnown() || isLeaving()) && Date.now() < end && !isHeld()) await rest(25)
+  }
+
+  /** After something was done in the page, also when that has brought up another one or taken one away. */
+  const followed = async () => {
+    const known = new Map<Ways, boolean>()
+    const isKnown = () => {
+      const way = ways.get(top().page)
+      if (!way || known.has(way)) return !way || known.get(way)!
+      known.set(way, false)
+      void way.known().then(() => known.set(way, true))
+      return false
+    }
+    isKnown()
+    // What a page does a moment later belongs to it too.
     await rest(50)
-    for (let waited = 0; leaving.has(top().page) && waited < 8000 && !isHeld(); waited += 25) await rest(25)
+    await arrived(longestWay, isKnown)
+    for (const way of known.keys()) way.forgetWindow()
   }
 
   await begin()
@@ -365,7 +383,7 @@ export async function openTab(
       } catch (error) {
         if (error instanceof Refusal) throw error
         const reason = troubleOf(error, url)
-        if (!reason) return arrived()
+        if (!reason) return followed()
         // What was there before is of more use than the browser's own page about the failure.
         if (before) await leaveFailure(page)
         throw new Refusal('PAGE', reason)
@@ -397,11 +415,12 @@ export async function openTab(
       await during((page) => page.evaluate(showFocus), 1000).catch(() => undefined)
     },
     during,
+    arrived,
     async touch(work) {
       const mine = turn.then(() => during(work))
       turn = mine.catch(() => undefined)
       await mine
-      await arrived()
+      await followed()
     },
     async drive(press) {
       const { page, address } = top()
@@ -410,7 +429,7 @@ export async function openTab(
       else await leaveAll()
     },
     isHeld,
-    isStuck: () => leaving.has(top().page) && isHeld(),
+    isStuck: () => isLeaving() && isHeld(),
     async answer(id, say) {
       const gate = [...gates.values()].find((one) => one.held().some((held) => held.id === id))
       return gate ? gate.answer(id, say) : 'dropped'

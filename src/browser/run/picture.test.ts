@@ -45,6 +45,7 @@ beforeEach(() => {
 afterEach(() => {
   takeOffScreen()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 test('the film shows the latest picture, cut into pieces as it may come, and says where the page is', async () => {
@@ -137,6 +138,26 @@ test.each([
   expect(shot.mock.calls.filter(([path]) => path === '/shot')).toHaveLength(1)
   expect(lv102).toMatchObject(view)
   expect(getSession('s1')?.state).toBe(view.sessionId ? 'ready' : 'closed')
+})
+
+test('an empty picture is shown once no other follows', async () => {
+  const canvas = { drawImage() {}, getImageData: () => ({ data: new Uint8ClampedArray(48 * 48 * 4) }) }
+  vi.stubGlobal('fetch', async () => new Response(''))
+  vi.stubGlobal('createImageBitmap', async () => ({}))
+  vi.stubGlobal('OffscreenCanvas', function OffscreenCanvas() {
+    return { getContext: () => canvas }
+  })
+  const { send } = filming()
+  followPicture()
+  const film = (image: string) => send(`data: ${JSON.stringify(picture(image))}\n\n`)
+  const full = 'x'.repeat(20_000)
+  for (const image of ['data:empty', full]) film(image)
+  await vi.waitFor(() => expect(bw27.shot).toBe(full))
+  film('data:empty')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(bw27.shot).toBe(full)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(bw27.shot).toBe('data:empty')
 })
 
 test('a picture that comes late never covers the next page', async () => {

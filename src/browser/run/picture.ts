@@ -19,7 +19,7 @@ import type { PagePicture, StreamedPicture } from '#rules/wire/live-view-routes'
  * task is at work behind it. Else nobody asks for any: each would tell the server that the page is still needed, and its
  * browser would never end. A picture is a long text that is passed on and kept nowhere but in `bw27.shot`.
  */
-const times = { between: 1600, withoutFilm: 800, untilNextFilm: 10_000, shot: 20_000 }
+const times = { between: 1600, withoutFilm: 800, untilNextFilm: 10_000, shot: 20_000, blank: 700 }
 const failuresUntilLost = 3
 
 let followed: AbortSignal | null = null
@@ -123,11 +123,20 @@ async function takePicture(left: AbortSignal): Promise<string | null> {
   }
 }
 
-/** An empty page between two others is not shown: the last good picture stays. */
+let blank: ReturnType<typeof setTimeout> | undefined
+
+/** An empty page between two others is not shown. One that stays empty is: else the page before would seem to be there. */
 async function showPicture(picture: PagePicture, left: AbortSignal): Promise<void> {
   markHealthy()
   if (lv102.lost) setLost(false)
-  if ((await lvShotBlank20(picture)) || left.aborted) return
+  const isBlank = await lvShotBlank20(picture)
+  clearTimeout(blank)
+  if (isBlank) blank = setTimeout(publish, times.blank, picture, left)
+  else publish(picture, left)
+}
+
+function publish(picture: PagePicture, left: AbortSignal): void {
+  if (left.aborted) return
   Object.assign(lv102, { shotW: picture.w, shotH: picture.h, frameMode: true })
   bw27.shot = picture.image
   bw27.shotGen += 1
@@ -161,7 +170,7 @@ export async function lvShotBlank20({ image, w, h }: PagePicture): Promise<boole
   // A picture with anything in it takes more room, and needs no second look.
   if (image.length > (w * h) / 80 + 1000) return false
   try {
-    const options = { resizeWidth: sample, resizeHeight: sample } as const
+    const options = { resizeWidth: sample, resizeHeight: sample, resizeQuality: 'medium' } as const
     const bitmap = fetch(image).then(async (data) => createImageBitmap(await data.blob(), options))
     const small = await Promise.race([bitmap, pause(decodingMs)])
     const canvas = new OffscreenCanvas(sample, sample).getContext('2d')
