@@ -134,6 +134,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
       contexts.push(context)
       if (!keepsCopy) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
       context.setDefaultTimeout(patience)
+      context.on('page', waitForStart)
       context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
       context.on('console', (line) => {
         if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)
@@ -148,6 +149,22 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
   page: async ({ newDevice }, use) => use(await newDevice()),
 })
 
+/** Nobody can write before the app has started. On a busy machine that is a while after the page has loaded. */
+function waitForStart(page: Page): void {
+  const { goto, reload } = page
+  const started = () => page.locator('#splash:not(.ready)').waitFor({ state: 'detached' })
+  page.goto = async (...where) => {
+    const response = await goto.apply(page, where)
+    await started()
+    return response
+  }
+  page.reload = async (...how) => {
+    const response = await reload.apply(page, how)
+    await started()
+    return response
+  }
+}
+
 /** A browser that ends with its server still writes for a moment. */
 async function remove(folder: string): Promise<void> {
   for (let times = 1; ; times += 1) {
@@ -160,12 +177,14 @@ async function remove(folder: string): Promise<void> {
   }
 }
 
-/** What the page looked like when its test failed. */
+/** What each page looked like when its test failed. */
 async function keepPicture(context: BrowserContext, name: string): Promise<void> {
-  const path = join(tmpdir(), 'vexora-failures', `${name.replace(/[^\w]+/g, '-')}.png`)
-  const pictures = context.pages().map((page) => page.screenshot({ path, timeout: 5000 }))
-  const [picture] = await Promise.allSettled(pictures)
-  if (picture?.status === 'fulfilled') console.log(`The page at that moment: ${path}`)
+  const path = join(tmpdir(), 'vexora-failures', name.replace(/[^\w]+/g, '-'))
+  const pictures = context.pages().map(async (page, tab) => {
+    await page.screenshot({ path: `${path}-${tab + 1}.png`, timeout: 5000 })
+    console.log(`The page at that moment: ${path}-${tab + 1}.png`)
+  })
+  await Promise.allSettled(pictures)
 }
 
 /** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
