@@ -3,6 +3,7 @@ import { test } from './support/app'
 import { say, speech } from './support/speech'
 import { answer, ask, asksFor, isConnected } from './support/talk'
 
+test.override({ kind: 'chromium' })
 test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
 
 test('what one says is written while one speaks, and no word is lost when nobody listens or the page ends', async ({

@@ -5,7 +5,7 @@ import { openStore, type Store } from '../server/store'
 import { noConnection, type RunningApp, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 
-test.override({ keepsCopy: true })
+test.override({ keepsCopy: true, kind: 'chromium' })
 
 const asking: Notification = {
   title: 'Send the mail?',

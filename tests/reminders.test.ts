@@ -3,6 +3,8 @@ import { openStore } from '../server/store'
 import { noConnection, test } from './support/app'
 import { answer, ask, isConnected, saved } from './support/talk'
 
+test.override({ kind: 'chromium' })
+
 test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
   await page.goto('/')
   await ask(page, 'Erinnere mich in 10 Minuten an den Tee')

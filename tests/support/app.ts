@@ -12,7 +12,9 @@ declare module 'vitest' {
   interface ProvidedContext {
     /** The folder with the build under test. */
     build: string
+    /** The browser that users have, and the one that most journeys take. */
     chromium: string
+    shell: string
   }
 }
 
@@ -36,6 +38,8 @@ export interface Journey {
    * most journeys, so they go without, as over plain http: `test.override({ keepsCopy: true })`.
    */
   keepsCopy: boolean
+  /** Most journeys go without the windows around pages. Notifications and dictation need the whole `chromium`. */
+  kind: 'shell' | 'chromium'
   models: ScriptedModels
   app: RunningApp
   /** For an error in the browser's console that a test brings about on purpose: `expectError(/404/)`. */
@@ -86,18 +90,18 @@ interface Inner extends Journey {
 
 /** `test('…', async ({ page, models }) => …)` starts what it names, and fails on any error that a page reports. */
 export const test: TestAPI<Journey> = base.extend<Inner>({
+  kind: ['shell', { scope: 'file' }],
   browser: [
-    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
-    async ({}, use) => {
+    async ({ kind }, use) => {
       const env = { ...process.env, FONTCONFIG_FILE: join(import.meta.dirname, 'fonts/fonts.conf') }
-      const browser = await chromium.launch({ executablePath: inject('chromium'), args: flags, env })
+      const browser = await chromium.launch({ executablePath: inject(kind), args: flags, env })
       await use(browser)
       await browser.close()
     },
-    { scope: 'worker' },
+    { scope: 'file' },
   ],
   elsewhere: [
-    // biome-ignore lint/correctness/noEmptyPattern: as above
+    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
     async ({}, use) => {
       const world = await startOutsideWorld()
       await use(world)
