@@ -93,6 +93,19 @@ test('a copy on Drive is changed in place, made anew where the user has removed 
   expect(await deleteSelfChat160(chat)).toEqual({ ok: true })
 })
 
+test('on Drive, a file of the user that is named like the copy stands beside it', async () => {
+  saveSelfChatPlace160({ on: true, backend: 'gdrive', chosenAt: 1 })
+  const chat = ferry()
+  const name = 'Which ferry-.md'
+  Object.assign(chat.messages[1]!, { fileName: name, textArtifact159: { name, text: 'Timetable' } })
+  const written = () => [...files.values()].filter((file) => file.name === name).map(({ content }) => content)
+  await writeSelfChat160(chat)
+  expect(written()).toEqual([expect.stringContaining('The first one.'), 'Timetable'])
+  chat.messages.push({ role: 'user', content: 'Thanks!', ts: 1 })
+  await writeSelfChat160(chat)
+  expect(written()).toEqual([expect.stringContaining('Thanks!'), 'Timetable'])
+})
+
 test('Dropbox gets the pictures too, and a failure is told with its reason', async () => {
   saveSelfChatPlace160({ on: true, backend: 'dropbox', dropboxPath: '/Vexora Self Chat', chosenAt: 1 })
   const chat = ferry()

@@ -125,7 +125,12 @@ async function writeOnDrive(chat: Chat, name: string, { files, artifacts }: Copy
   for (const file of files) await putOnDrive(mirror, mirror.driveFolderId, file)
   const texts = artifacts.filter(selfChatIsTextArtifact160)
   if (texts.length > 0) mirror.artifactsFolderId ??= await folderIn(mirror.driveFolderId, 'artifacts')
-  for (const file of texts) await putOnDrive(mirror, mirror.artifactsFolderId!, file)
+  // One list of ids holds the files of both folders, and what the user was given may be named like the copy itself.
+  const own = new Set(files.map(({ name }) => name))
+  for (const file of texts) {
+    const key = own.has(file.name) ? `artifacts/${file.name}` : file.name
+    await putOnDrive(mirror, mirror.artifactsFolderId!, file, key)
+  }
   save(chat)
   return { artifacts: texts.length, skipped: artifacts.length - texts.length }
 }
@@ -137,19 +142,19 @@ function typeOf({ name, content }: FileToWrite): string {
   return types[name.split('.').at(-1)!.toLowerCase()] ?? 'text/plain'
 }
 
-async function putOnDrive(mirror: Mirror, folder: string, file: FileToWrite): Promise<void> {
+async function putOnDrive(mirror: Mirror, folder: string, file: FileToWrite, key = file.name): Promise<void> {
   const content = typeof file.content === 'string' ? file.content : await file.content.text()
   const mimeType = typeOf(file)
   mirror.files ??= {}
-  const known = mirror.files[file.name]
+  const known = mirror.files[key]
   if (known) {
     const replaced = await selfChatDriveCall160('replaceFile', { id: known, content, mimeType })
     if (replaced.ok) return
     if (!replaced.isGone) throw new Failure(replaced.error)
-    delete mirror.files[file.name]
+    delete mirror.files[key]
   }
   const made = await must(selfChatDriveCall160('uploadFile', { name: file.name, mimeType, content, parents: [folder] }))
-  if (idOf(made)) mirror.files[file.name] = idOf(made)
+  if (idOf(made)) mirror.files[key] = idOf(made)
 }
 
 const textNames = /\.(?:md|txt|json|csv|js|ts|py|html?|css|xml|ya?ml|sql|sh)$/i
