@@ -1,7 +1,7 @@
 import { guard, isStop } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
-import { deadline, pause } from '#relay/deadline'
+import { deadline, pause, untilStopped } from '#relay/deadline'
 import { relayUrl76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -283,7 +283,13 @@ async function isThere(order: string): Promise<boolean> {
 function uploadOnce(recordId: string, signal?: AbortSignal): Promise<string> {
   const key = relayUrl76(`/${recordId}`)
   const present = uploaded.get(key)
-  if (present !== undefined) return present
+  if (present !== undefined) {
+    return untilStopped(present, signal).catch((error) => {
+      // The order that had begun it was cancelled, and this one wasn't.
+      if (isStop(error) && !signal?.aborted) return uploadOnce(recordId, signal)
+      throw error
+    })
+  }
   const coming = upload(recordId, signal)
   uploaded.set(key, coming)
   const forget = (): void => {

@@ -100,6 +100,28 @@ test('a file that could not be sent along is sent by the next press', async () =
   expect(server.asked[0]?.path).toBe('/v1/images/edits')
 })
 
+test('of two orders with the same file, cancelling the one that sends it leaves the other', async () => {
+  state.genMedia135.image = [{ id: 'm', role: 'reference', recordId: 'shared', name: 'a.png', kind: 'image' }]
+  const blob = new StoredBlob([await pictureFor({ body: 'a boat' })], { type: 'image/png' }) as Blob
+  vi.spyOn(uploads, 'uploadedFile').mockResolvedValue({ name: 'a.png', blob })
+  const send = globalThis.fetch
+  let sent = 0
+  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
+    if (request?.method !== 'PUT' || ++sent > 1) return send(address, request)
+    return new Promise((_, fail) => {
+      request.signal!.addEventListener('abort', () => fail(request.signal!.reason))
+    })
+  })
+  const pressed = [press('a boat', '1'), press('a barn', '1')]
+  await vi.waitFor(() => expect(sent).toBe(1))
+  genCancelRun136(state.genRuns136.list.find(({ prompt }) => prompt === 'a boat')!.id)
+  expect(await Promise.all(pressed)).toEqual([
+    { kind: 'error', text: expect.stringContaining('the run was canceled') },
+    { kind: 'info', text: 'Image ready.' },
+  ])
+  fetch.mockRestore()
+})
+
 test('an order whose answer is lost on the way is sent again, and made once', async () => {
   const send = globalThis.fetch
   let isLost = false
