@@ -1,7 +1,7 @@
 import type { githubReads as leg } from '#connectors/legs/github'
 import { isRecord, recordOf } from '#rules/record'
 import { type Api, at, inFolders, type Parameters, type Path, type Query, type Service } from '../service'
-import { rowsOf } from '../values'
+import { atMost, rowsOf } from '../values'
 
 export function inRepo({ owner, repo }: Parameters, rest = ''): Path {
   return (at`/repos/${owner}/${repo}` + rest) as Path
@@ -49,13 +49,27 @@ function page({ state, q, sort, order, per_page, page }: Parameters): Query {
 
 const firstLine = (text: unknown) => String(text ?? '').split('\n')[0]
 
+const largestPage = 100
+const mostPages = 5
+
+/** There each pull request is an issue as well: in a busy repository the latest ten may hold no other. */
+async function issues(api: Api, parameters: Parameters): Promise<object[]> {
+  const { state } = parameters
+  const size = atMost(parameters.per_page)
+  const end = size * atMost(parameters.page, 1)
+  const found: object[] = []
+  for (let page = 1; page <= mostPages && found.length < end; page += 1) {
+    const query = { state, per_page: largestPage, page }
+    const rows = rowsOf(await read(api, inRepo(parameters, at`/issues`), query))
+    found.push(...rows.filter((issue) => !issue.pull_request))
+    if (rows.length < largestPage) break
+  }
+  return found.slice(end - size, end)
+}
+
 export const reading: Service<typeof leg>['ops'] = {
   getUser: (api) => read(api, at`/user`),
-  async listIssues(api, parameters) {
-    const found = rowsOf(await read(api, inRepo(parameters, at`/issues`), page(parameters)))
-    // There each pull request is an issue as well.
-    return { issues: found.filter((issue) => !issue.pull_request) }
-  },
+  listIssues: async (api, parameters) => ({ issues: await issues(api, parameters) }),
   listPulls: async (api, parameters) => ({
     pulls: await read(api, inRepo(parameters, at`/pulls`), page(parameters)),
   }),

@@ -38,7 +38,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
             { title: 'B', number: 2, pull_request: {} },
           ],
         },
-        asks: [`GET ${lakes}/issues?state=open&per_page=10`],
+        asks: [`GET ${lakes}/issues?state=open&per_page=100&page=1`],
         lines: '• A — 1',
       },
       {
@@ -426,4 +426,23 @@ test.each(Object.entries(services))('%s is asked as its public interface wants i
     expect(moduleWith(service, op)!.formatResult(service, op, answer), op).toBe(lines)
   }
   expect(world.asked.every(({ headers }) => headers.authorization?.endsWith('the-key-of-ann-1234'))).toBe(true)
+})
+
+test('issues are found behind a hundred newer pull requests', async () => {
+  const world = await outsideWorld()
+  const app = localApp(world.settings)
+  const headers = { 'X-Vexo-Install': 'ins_ann', 'X-Vexo-Secret': 'secret of ann' }
+  const ask = async (path: string, body: object) =>
+    (await app.ask(`/relay/api/connectors/${path}`, { headers, body })).json()
+  await ask('key', { service: 'github', key: 'the-key-of-ann-1234' })
+  const pulls = Array.from({ length: 100 }, (_, number) => ({ title: 'Bump', number, pull_request: {} }))
+  const issues = ['A', 'B', 'C'].map((title, number) => ({ title, number }))
+  world.says('api.github.com', ({ query }) => (query.page === '1' ? pulls : issues))
+  const listed = async (more: object) => {
+    const params = { ...repo, ...more }
+    const { result } = await ask('call', { service: 'github', op: 'listIssues', params })
+    return result.issues.map(({ title }: { title: string }) => title)
+  }
+  expect(await listed({})).toEqual(['A', 'B', 'C'])
+  expect(await listed({ per_page: 2, page: 2 })).toEqual(['C'])
 })
