@@ -47,7 +47,7 @@ test('mail is watched in the name of its owner, and only what is new is told', a
   const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
   const ann = deviceOf(app, 'ann')
   await ann.hear('connectors/key', { service: 'github', key: 'ghp_the-key-of-ann' })
-  const issues = [{ number: 7, title: 'The ice is thin' }]
+  const issues = [{ number: 7, title: 'The ice is thin', updated_at: '2026-06-09T08:00:00Z' }]
   world.says('api.github.com', ({ path }) => (path === '/repos/ann/lakes/issues' ? issues : { status: 404 }))
   const ask = async (path: string, body?: object) =>
     (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
@@ -63,6 +63,9 @@ test('mail is watched in the name of its owner, and only what is new is told', a
     return (await ask('due')).tasks.map(({ result }: { result: string }) => result)
   }
   expect(await later()).toEqual([])
-  issues.unshift({ number: 8, title: 'The boat leaks' })
+  // One is closed, and an old one comes up in its place.
+  issues[0] = { number: 3, title: 'Where is the key?', updated_at: '2026-05-01T08:00:00Z' }
+  expect(await later()).toEqual([])
+  issues.unshift({ number: 8, title: 'The boat leaks', updated_at: new Date().toISOString() })
   expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
 })

@@ -3,7 +3,7 @@ import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isInbox } from '#rules/time/auto-replies'
-import { newsIn, type ServiceWatch, serviceWatchIn, standOf } from '#rules/time/service-watches'
+import { newsIn, type ServiceWatch, serviceWatchIn, standBefore, standOf } from '#rules/time/service-watches'
 import {
   lookAgain,
   type PageSeen,
@@ -25,6 +25,8 @@ import type { FiredTask } from './task-rows'
 
 const readMemory = shape<WatchMemory>(() => ({ price: '', stock: '', lines: [], noise: [], failures: 0 }))
 const rememberedMs = 90 * 24 * 60 * 60 * 1000
+/** Clocks differ, and a mail can be found only a while after it has come. */
+const leeway = 10 * 60 * 1000
 
 /**
  * Pages and connected services that users have watched: they are read here, so that a change is noticed while no page of
@@ -34,7 +36,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
   keepTable(store, 'watched', [
     'create table if not exists watched (id text primary key, memory text not null, at integer not null) without rowid',
   ])
-  const find = store.prepare<[string], { memory: string }>('select memory from watched where id = ?')
+  const find = store.prepare<[string], { memory: string; at: number }>('select memory, at from watched where id = ?')
   const keep = store.prepare<[string, string, number]>(
     'insert or replace into watched (id, memory, at) values (?, ?, ?)',
   )
@@ -68,12 +70,14 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const { service, op, params } = watch
     const answer = await connectors.call({ install, service, op, params })
     if (!answer.ok) return untold ? { tells: true, result: untold } : { tells: false }
-    const before = stored(find.get(id)?.memory, membersOf(text))
+    const last = find.get(id)
+    const before = stored(last?.memory, membersOf(text))
     const now = standOf(watch, answer.result)
     // What has been seen once is no news when it comes back.
     const kept = watch.change === 'any' ? { ...before, ...now } : now
     keep.run(id, JSON.stringify(kept), Date.now())
-    const news = before ? newsIn(watch, before, now) : ''
+    const older = last && watch.change === 'any' ? standBefore(answer.result, last.at - leeway) : {}
+    const news = before ? newsIn(watch, { ...older, ...before }, now) : ''
     const result = [untold, news].filter(Boolean).join('\n')
     return result ? { tells: true, result } : { tells: false }
   }

@@ -6,7 +6,7 @@ import { type Api, at, type Parameters, type Path, type Service } from '../servi
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { asList, asNumber, filled } from '../values'
 
-const shown = `id,summary,description,location,status,start,end,attendees(email,displayName,responseStatus),
+const shown = `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus),
   organizer(email,displayName),hangoutLink,htmlLink,recurringEventId`.replace(/\s+/g, '')
 const inList = { fields: `nextPageToken,timeZone,items(${shown})` }
 const most = 2000

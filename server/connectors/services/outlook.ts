@@ -178,6 +178,7 @@ function mailOf(value: unknown) {
     subject,
     from: name && name !== address ? `${name} <${address}>` : address,
     date: `${textOf(receivedDateTime).slice(0, 16).replace('T', ' ')} UTC`,
+    at: Date.parse(textOf(receivedDateTime)) || 0,
     isUnread: isRead === false,
     snippet: bodyPreview,
   }

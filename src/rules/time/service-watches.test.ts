@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newsIn, type ServiceWatch, standOf } from '#rules/time/service-watches'
+import { newsIn, type ServiceWatch, standBefore, standOf } from '#rules/time/service-watches'
 
 const mail = (id: string, subject: string) => ({ id, subject, from: 'Ben Ott <ben@x.example>', date: 'now' })
 const flight = (more: object) => ({ flights: [{ ident: 'KQ100', status: 'Scheduled', gate_origin: 'A1', ...more }] })
@@ -16,8 +16,8 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   [
     'a closed issue',
     'any',
-    { state: 'open', updated_at: '1' },
-    { state: 'closed', updated_at: '2' },
+    { number: 7, labels: [], state: 'open', updated_at: '1' },
+    { number: 7, labels: [], state: 'closed', updated_at: '2' },
     'state: open → closed',
   ],
   ['a time alone', 'any', { state: 'open', updated_at: '1' }, { state: 'open', updated_at: '2' }, ''],
@@ -29,4 +29,17 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
 ])('%s', (_, change, before, now, expected) => {
   const [former, latest] = [before, now].map((result) => standOf({ change }, result))
   expect(newsIn({ label: 'it', change }, former!, latest!)).toBe(expected && `News from it\n${expected}`)
+})
+
+test.each<[string, object, object]>([
+  ['a mail', { at: Date.parse('2026-06-01') }, { at: Date.parse('2026-06-11') }],
+  ['an issue', { updated_at: '2026-06-01T08:00:00Z' }, { updated_at: '2026-06-11T08:00:00Z' }],
+  ['a meeting', { updated: '2026-06-01T08:00:00Z' }, { updated: '2026-06-11T08:00:00Z' }],
+])('what was there before is told from what is new: %s', (_, old, recent) => {
+  const rows = [
+    { id: 'c3', title: 'Undated' },
+    { id: 'b2', title: 'New', ...recent },
+    { id: 'a1', title: 'Old', ...old },
+  ]
+  expect(standBefore({ items: rows }, Date.parse('2026-06-10'))).toEqual({ a1: 'Old' })
 })

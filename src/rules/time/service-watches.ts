@@ -59,15 +59,39 @@ const mostKept = 200
 export function standOf({ change }: Pick<ServiceWatch, 'change'>, result: unknown): Stand {
   if (change === 'flight') return standOfFlight(recordOf(listOf(recordOf(result).flights)[0] ?? result))
   if (change === 'status') return { Status: textOf(recordOf(result).status) }
-  const entries = Array.isArray(result) ? result : Object.values(recordOf(result)).find(Array.isArray)
-  if (entries) {
-    const rows = entries.filter(isRecord).slice(0, mostKept)
-    return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
-  }
+  const rows = rowsIn(result)
+  if (rows) return standOfRows(rows)
   const fields = Object.entries(recordOf(result)).filter(
     ([name, value]) => value !== null && typeof value !== 'object' && !restless.test(name),
   )
   return Object.fromEntries(fields.slice(0, 50).map(([name, value]) => [name, cut(oneLine(textOf(value)), 200)]))
+}
+
+/**
+ * What was there at that moment, though further down than a look reaches: it comes up when something above it goes, and is
+ * no news.
+ */
+export function standBefore(result: unknown, moment: number): Stand {
+  return standOfRows((rowsIn(result) ?? []).filter((row) => changedAt(row) < moment))
+}
+
+const changedAt = ({ at, updated_at, updated }: Record<string, unknown>) =>
+  typeof at === 'number' && at > 0 ? at : Date.parse(textOf(updated_at ?? updated))
+
+/** The entries of a list. An issue has lists in it as well, and is one thing. */
+function rowsIn(result: unknown): Record<string, unknown>[] | undefined {
+  const { id, number } = recordOf(result)
+  const isOne = id !== undefined || number !== undefined
+  const entries = Array.isArray(result)
+    ? result
+    : isOne
+      ? undefined
+      : Object.values(recordOf(result)).find(Array.isArray)
+  return entries?.filter(isRecord).slice(0, mostKept)
+}
+
+function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
+  return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
 }
 
 function standOfFlight(flight: Record<string, unknown>): Stand {
