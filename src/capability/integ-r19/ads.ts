@@ -170,10 +170,12 @@ const manageMetaAdLabelsR19: Operation = async (given, adapters) => {
   const adId = wholeId(input.adId)
   const action = word(input.action, ['list', 'add', 'remove', 'filter'])
   if (!adId || !action) return invalid('Choose an ad and a label action.')
+  const params = { adId, labelId: id(input.labelId), label: text(input.label, 120) }
   const requiresConfirmation = action === 'add' || action === 'remove'
+  // An id that is none is dropped, and the removal would go out without saying of what.
+  if (requiresConfirmation && !params.labelId && !params.label) return invalid('Choose an ad and a label action.')
   const confirmed = isConfirmed(given)
   if (requiresConfirmation && !confirmed) return unconfirmed('Confirm before changing an ad label.')
-  const params = { adId, labelId: id(input.labelId), label: text(input.label, 120) }
   return ads(input, `ads.labels.${action}`, params, adapters, { requiresConfirmation, confirmed })
 }
 

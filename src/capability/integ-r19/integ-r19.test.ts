@@ -149,6 +149,21 @@ test('a list is walked page by page, so far and no further', async () => {
 })
 
 test.each([
+  [{ action: 'remove', labelId: 'Summer sale' }, 'invalid-input'],
+  [{ action: 'remove', label: 'Summer sale' }, 'completed'],
+  [{ action: 'list' }, 'completed'],
+])('the labels of an ad, asked for %j: %s', async (input, status) => {
+  const { adapters, calls } = scripted({
+    verifyMetaConnectionReference: { ok: true },
+    resolveGeneratedMetaOperation: { ok: true },
+    callRelayLeg: { ok: true },
+  })
+  const ad = { apiSession: { connectionRef: 'r', apiVersion: 'v20.0' }, adId: 'a', ...yes }
+  expect((await IntegCoreR19.manageMetaAdLabelsR19({ ...ad, ...input }, adapters)).status).toBe(status)
+  expect(calls.some(([name]) => name === 'callRelayLeg')).toBe(status === 'completed')
+})
+
+test.each([
   [{ code: '4', subcode: '2390008' }, 'rate-limited', 'WhatsApp is busy. Try again shortly.'],
   [{ status: 503 }, 'service-unavailable', 'The service is temporarily unavailable.'],
   [{ status: 404 }, 'request-failed', 'The service could not complete that request.'],
