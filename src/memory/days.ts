@@ -20,8 +20,9 @@ export function daysAfter(day: string, days: number): string {
 
 const form = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeZone: 'UTC' })
 
-/** In the form of the device. */
-export function dayInWords(day: string): string {
+/** In the form of the device, or of the language that is given. */
+export function dayInWords(day: string, language?: string): string {
   const found = dayOf(day)
-  return found ? form.format(Date.UTC(found.y, found.mo - 1, found.d)) : ''
+  const own = language ? new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeZone: 'UTC' }) : form
+  return found ? own.format(Date.UTC(found.y, found.mo - 1, found.d)) : ''
 }

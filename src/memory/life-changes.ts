@@ -32,7 +32,7 @@ export function logEntries(given: readonly Candidate[]): { entries: LifeEntry[];
     entries.push(entry)
   }
   repaint()
-  offerUndo(`Logged — ${entries.map(entryText).join(', ')}`, takeBack)
+  offerUndo(`Logged — ${entries.map((entry) => entryText(entry)).join(', ')}`, takeBack)
   return { entries, error: '' }
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paint } from '#kit/markup'
+import { answerFrom } from '#memory/life-answers'
 import {
   type Candidate,
   correctEntry,
@@ -10,7 +11,7 @@ import {
   lifeLog98Totals,
 } from '#memory/life-log'
 import { draw, inputs, presses } from '#memory/life-screen'
-import { answerFrom, entryText } from '#memory/life-sums'
+import { entryText } from '#memory/life-sums'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -98,7 +99,7 @@ test('sums keep currencies apart, and miles count among the kilometres', () => {
     ['KES', 5],
   ])
   expect(answerFrom(lifeLog98List(), { metric: 'run', about: '', period: null })).toContain('11.61 km')
-  expect(lifeLog98List().map(entryText).at(-1)).toBe('Running: 1 mile')
+  expect(entryText(lifeLog98List().at(-1)!)).toBe('Running: 1 mile')
   lifeLog98Add(health('sleep', 6, { date: '2026-10-25' }))
   lifeLog98Add(health('sleep', 9))
   const sleep = (how: 'most' | 'average') =>

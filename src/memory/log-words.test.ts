@@ -76,18 +76,18 @@ test.each([
 
 test.each([
   ['How far did I run this week?', 'run', 'this week', '03-09 03-15'],
-  ['Wie weit bin ich diese Woche gelaufen?', 'run', 'this week', '03-09 03-15'],
-  ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'last month', '02-01 02-28'],
-  ['Was habe ich gestern ausgegeben?', 'budget', 'yesterday', '03-10 03-10'],
+  ['Wie weit bin ich diese Woche gelaufen?', 'run', 'diese Woche', '03-09 03-15'],
+  ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'letzten Monat', '02-01 02-28'],
+  ['Was habe ich gestern ausgegeben?', 'budget', 'gestern', '03-10 03-10'],
   ['How much did I get paid this month?', 'income', 'this month', '03-01 03-31'],
   ['How much did I spend yesterday?', 'budget', 'yesterday', '03-10 03-10'],
-  ['¿Cuánto corrí esta semana?', 'run', 'this week', '03-09 03-15'],
-  ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'this week', '03-09 03-15'],
-  ['我这周跑了多少公里?', 'run', 'this week', '03-09 03-15'],
+  ['¿Cuánto corrí esta semana?', 'run', 'esta semana', '03-09 03-15'],
+  ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'cette semaine', '03-09 03-15'],
+  ['我这周跑了多少公里?', 'run', '本周', '03-09 03-15'],
   ['How much did I spend since the start of this month?', 'budget', 'this month', '03-01 03-31'],
   ['How long did I sleep in February?', 'sleep', 'in February 2026', '02-01 02-28'],
-  ['Wie lange habe ich letzte Nacht geschlafen?', 'sleep', 'today', '03-11 03-11'],
-  ['¿Cuántos kilómetros he corrido este mes?', 'run', 'this month', '03-01 03-31'],
+  ['Wie lange habe ich letzte Nacht geschlafen?', 'sleep', 'heute', '03-11 03-11'],
+  ['¿Cuántos kilómetros he corrido este mes?', 'run', 'este mes', '03-01 03-31'],
   ['How many steps did I walk in the last 7 days?', 'steps', 'in the last 7 days', '03-05 03-11'],
 ])('"%s" is answered from the log', (text, metric, name, days) => {
   const { period, metric: found } = logQuestion(text)!

@@ -1,7 +1,9 @@
 import { userZone } from '#core/zone'
+import type { LifeQuestion } from '#memory/life-answers'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
-import { type LifeQuestion, speaksOf } from '#memory/life-sums'
+import { speaksOf } from '#memory/life-sums'
 import { withoutGreeting } from '#rules/asks/turn-text'
+import { tongueOf } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/records/measures'
@@ -210,7 +212,7 @@ export function logQuestion(message: string): LifeQuestion | null {
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
   if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
-  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today())
+  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), tongueOf(text))
   const about = aboutOf(text, metric)
   const entries = lifeLog98List()
   const kept = entries.filter((entry) => {

@@ -35,11 +35,12 @@ export function detectSourceLang76(text: string): string {
 const understood = {
   en: 'was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier',
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
-    erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter`,
-  es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida`,
+    erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier`,
+  es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
+      cuánto cuánta cuántos cuántas`,
   fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
-    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se`,
+    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami`,
   pt: `o a os as um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em no na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela`,
 }

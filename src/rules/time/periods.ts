@@ -6,7 +6,7 @@ import { pastDayIn } from '#rules/time/spoken-days'
 export interface Period {
   from: string
   to: string
-  /** "this week", to say it back. */
+  /** "this week", to say it back in the language that was asked for. */
   name: string
 }
 
@@ -86,22 +86,34 @@ const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(ph
 const ago =
   / (?:last|past|letzten|vergangenen|últimos|derniers|ultimi) (\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
 
-/** Null where a text names none. */
-export function periodIn(text: string, today: Day): Period | null {
+/** What stands before a month, a day and days that are counted back. What is missing here is told in English. */
+const joins: Readonly<Record<string, { month: string; day: string; back: (count: number) => string }>> = {
+  en: { month: 'in ', day: 'on ', back: (count) => `in the last ${count} days` },
+  de: { month: 'im ', day: 'am ', back: (count) => `in den letzten ${count} Tagen` },
+  es: { month: 'en ', day: 'el ', back: (count) => `en los últimos ${count} días` },
+  fr: { month: 'en ', day: 'le ', back: (count) => `ces ${count} derniers jours` },
+  it: { month: 'a ', day: '', back: (count) => `negli ultimi ${count} giorni` },
+  pt: { month: 'em ', day: '', back: (count) => `nos últimos ${count} dias` },
+  zh: { month: '', day: '', back: (count) => `最近${count}天` },
+}
+
+/** Null where a text names none. It is named in `tongue`. */
+export function periodIn(text: string, today: Day, tongue = 'en'): Period | null {
+  const language = Object.hasOwn(joins, tongue) ? tongue : 'en'
   const said = plain(text)
   const count = Number(ago.exec(said)?.slice(1).find(Boolean))
-  if (count) return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: `in the last ${count} days` }
+  if (count) return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: joins[language]!.back(count) }
   const found = spanNamed(said)
-  if (found && found.back >= 0) return spanOf(found.span, found.back, today)
+  if (found && found.back >= 0) return spanOf(found.span, found.back, today, language)
   const day = dayNamedIn(text, today)
-  if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today) }
+  if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today, language) }
   // "May" and "march" are other words too, so they need one before them.
   const month = monthNames().find(({ text }) =>
     text.length > 7
       ? holds(said, text)
       : holds(said, ` in${text}`) || holds(said, ` im${text}`) || holds(said, ` en${text}`),
   )
-  return month ? monthOf(month.mo, today) : null
+  return month ? monthOf(month.mo, today, language) : null
 }
 
 function spanNamed(said: string): Named | undefined {
@@ -117,8 +129,11 @@ export function aheadIn(text: string, today: Day): Period | null {
   return found.back === 0 ? { ...period, from: dayText(today) } : period
 }
 
-function spanOf(span: Span, back: number, today: Day): Period {
-  const name = `${back > 0 ? 'last' : back < 0 ? 'next' : 'this'} ${span}`
+const relative = (step: number, span: Span | 'day', language: string) =>
+  new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(step, span)
+
+function spanOf(span: Span, back: number, today: Day, language = 'en'): Period {
+  const name = relative(-back, span, language)
   const as = (from: Day, to: Day) => ({ from: dayText(from), to: dayText(to), name })
   if (span === 'week') {
     const monday = addDays(today, 1 - weekdayOf(today) - 7 * back)
@@ -130,13 +145,13 @@ function spanOf(span: Span, back: number, today: Day): Period {
 }
 
 /** The latest month of that name. */
-function monthOf(mo: number, today: Day): Period {
+function monthOf(mo: number, today: Day, language: string): Period {
   const y = today.y - (mo > today.mo ? 1 : 0)
-  const name = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric', timeZone: 'UTC' })
+  const name = new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric', timeZone: 'UTC' })
   return {
     from: dayText({ y, mo, d: 1 }),
     to: dayText({ y, mo, d: daysInMonth(y, mo) }),
-    name: `in ${name.format(Date.UTC(y, mo - 1, 1))}`,
+    name: `${joins[language]!.month}${name.format(Date.UTC(y, mo - 1, 1))}`,
   }
 }
 
@@ -202,10 +217,14 @@ export function withoutPeriods(text: string): string {
   )
 }
 
-function dayName(day: Day, today: Day): string {
+function dayName(day: Day, today: Day, language: string): string {
   const text = dayText(day)
-  if (text === dayText(today)) return 'today'
-  if (text === dayText(addDays(today, -1))) return 'yesterday'
-  const form = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' })
-  return `on ${form.format(Date.UTC(day.y, day.mo - 1, day.d)).replace(',', '')}`
+  if (text === dayText(today)) return relative(0, 'day', language)
+  if (text === dayText(addDays(today, -1))) return relative(-1, 'day', language)
+  const isEnglish = language === 'en'
+  const form = new Intl.DateTimeFormat(isEnglish ? 'en-GB' : language, {
+    ...{ weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' },
+  })
+  const name = form.format(Date.UTC(day.y, day.mo - 1, day.d))
+  return `${joins[language]!.day}${isEnglish ? name.replace(',', '') : name}`
 }

@@ -1,12 +1,15 @@
 import { dayInWords } from '#memory/days'
+import { answerFrom } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { answerFrom, entryText, numberIn, unitOf } from '#memory/life-sums'
+import { entryText, numberIn, unitOf } from '#memory/life-sums'
+import { type LogReplies, logRepliesTo } from '#memory/log-replies'
 import { logOrder, logQuestion, today } from '#memory/log-words'
+import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
-import { metricNamed } from '#rules/records/measures'
+import { measureOf, metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
-import { dayNamedIn, type Period, periodIn, withoutDates } from '#rules/time/periods'
+import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -15,12 +18,10 @@ import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['life98']>
 
-const words = { which: 'Which entry do you mean?', are: 'The latest are:', none: 'Nothing is logged yet.' }
-const where = 'Settings under Budget & health'
-
 export async function tendLog(asked: Asked): Promise<Dispatch> {
   const { chat, text, understanding } = asked
   const wish: Wish = understanding.life98 ?? {}
+  const words = logRepliesTo(text)
   const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
   if (refused) return refused
@@ -29,24 +30,37 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
     const metric = metricNamed(what)
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
     if (!logQuestion(text) && !what) return { handled: false }
-    const question = logQuestion(text) ?? { metric, about: metric ? '' : what, period: periodIn(text, today()) }
-    return say(chat, answerFrom(lifeLog98List(), question))
+    const question = logQuestion(text) ?? {
+      metric,
+      about: metric ? '' : what,
+      period: periodIn(text, today(), tongueOf(text)),
+    }
+    return say(chat, answerFrom(lifeLog98List(), question, text))
   }
   const latest = lifeLog98List().toReversed()
-  if (latest.length === 0) return say(chat, 'Nothing is logged yet — say “I ran 5 km, log it”, and I keep count.')
-  if (action === 'list') return list(chat, latest, periodIn(text, today()))
+  if (latest.length === 0) return say(chat, words.empty)
+  if (action === 'list') return list(asked, latest)
   const last = lastMeant(text, latest)
-  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry), entry }))
+  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, words), entry }))
   const found = what ? await theOne(asked, named, what, words) : { record: { entry: last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
-  return action === 'change' ? correct(asked, entry) : remove(asked, entry)
+  return action === 'change' ? correct(asked, entry, words) : remove(asked, entry)
 }
 
-function list(chat: Asked['chat'], latest: readonly LifeEntry[], period: Period | null): Promise<Dispatch> {
+function list({ chat, text }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
+  const words = logRepliesTo(text)
+  const period = periodIn(text, today(), tongueOf(text))
   const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
-  if (wanted.length === 0) return say(chat, `Nothing is logged ${period!.name}.`)
-  return say(chat, listing(`In your log${period ? ` ${period.name}` : ''}:`, wanted.map(lineOf), where))
+  if (wanted.length === 0) return say(chat, words.emptyIn(period!.name))
+  return say(
+    chat,
+    listing(
+      words.list(period?.name ?? ''),
+      wanted.map((entry) => lineOf(entry, words)),
+      words.more,
+    ),
+  )
 }
 
 /** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
@@ -56,25 +70,24 @@ function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
   return latest.slice(0, 10).find((entry) => said.has(numberIn(entry))) ?? latest[0]!
 }
 
-const lineOf = (entry: LifeEntry) => `${entryText(entry)}, ${dayInWords(entry.date)}${entry.note && ` — ${entry.note}`}`
+const lineOf = (entry: LifeEntry, words: LogReplies) =>
+  `${entryText(entry, words)}, ${dayInWords(entry.date, words.language)}${entry.note && ` — ${entry.note}`}`
 
 async function log(asked: Asked, what: string): Promise<Dispatch> {
   const { chat, text } = asked
+  const words = logRepliesTo(text)
   const order = logOrder(text, what)
-  if (!order) {
-    return say(
-      chat,
-      'What shall I log? Say it with its number, as in “I ran 5 km, log it” or “12 euros for lunch, log it”.',
-    )
-  }
+  if (!order) return say(chat, words.how)
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
-  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected)
+  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)
   const { entries, error } = logEntries(order.entries.map(withCurrency))
-  if (error) return say(chat, `${error} Nothing was logged.`)
+  if (error) return say(chat, `${error} ${words.notLogged}`)
   const told = entries.map(
-    (entry) => `${entryText(entry)}${entry.date === dayText(today()) ? '' : ` on ${dayInWords(entry.date)}`}`,
+    (entry) =>
+      entryText(entry, words) +
+      (entry.date === dayText(today()) ? '' : words.on + dayInWords(entry.date, words.language)),
   )
-  return say(chat, `Logged — ${told.join('; ')}. ${weekOf(entries[0]!)}You can see it in ${where}.`)
+  return say(chat, words.logged(told.join('; '), weekOf(entries[0]!, text)))
 }
 
 /** "No, I slept six hours" is no second night. */
@@ -87,13 +100,12 @@ function latestOf({ kind, metric }: Candidate): LifeEntry | undefined {
   return latest.kind === 'budget' || latest.metric === metric ? latest : undefined
 }
 
-/** What it comes to with the others of that week. */
-function weekOf(entry: LifeEntry): string {
+/** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
+function weekOf(entry: LifeEntry, said: string): string {
   const metric = entry.kind === 'budget' ? 'budget' : entry.metric
-  const [line = ''] = answerFrom(lifeLog98List(), { metric, about: '', period: periodIn('this week', today()) }).split(
-    '\n',
-  )
-  return line.includes(', from ') ? `${line} ` : ''
+  const question = { metric, about: '', period: periodIn('this week', today(), tongueOf(said)) }
+  const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
+  return each.length > 0 && !measureOf(metric)?.isState ? sum : ''
 }
 
 const withCurrency = (given: Candidate): Candidate =>
@@ -103,26 +115,26 @@ const withCurrency = (given: Candidate): Candidate =>
       ? { ...given, unit: usualCurrency() }
       : given
 
-async function correct({ chat, text }: Asked, entry: LifeEntry): Promise<Dispatch> {
+async function correct({ chat, text }: Asked, entry: LifeEntry, words: LogReplies): Promise<Dispatch> {
   const given = candidateOf(entry)
   const isSpent = entry.kind === 'budget'
   const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
   const [amount, ...others] = said
   const day = dayNamedIn(text, today())
-  if (others.length > 0 || (!amount && !day)) return say(chat, `What should “${entryText(entry)}” say instead?`)
+  if (others.length > 0 || (!amount && !day)) return say(chat, words.instead(entryText(entry, words)))
   const unit = amount?.unit || unitOf(entry)
   const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
   const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) })
-  if (error) return say(chat, `${error} Nothing was changed.`)
-  return say(chat, `Changed — ${lineOf(lifeLog98List().find(({ id }) => id === entry.id)!)}.`)
+  if (error) return say(chat, `${error} ${words.notChanged}`)
+  return say(chat, words.changed(lineOf(lifeLog98List().find(({ id }) => id === entry.id)!, words)))
 }
 
-async function remove({ chat }: Asked, entry: LifeEntry): Promise<Dispatch> {
-  if (!(await isSure(chat, 'log-delete', `Delete “${lineOf(entry)}” from your log?`, 'Yes, delete it'))) {
-    return say(chat, 'Kept it — nothing deleted.')
-  }
+async function remove({ chat, text }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const words = logRepliesTo(text)
+  const { sure, yes, no } = words
+  if (!(await isSure(chat, 'log-delete', sure(lineOf(entry, words)), yes, no))) return say(chat, words.kept)
   deleteLogged(entry.id)
-  return say(chat, 'Deleted.')
+  return say(chat, words.deleted)
 }
 
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */

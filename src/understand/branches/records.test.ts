@@ -271,6 +271,26 @@ test('a number is logged once, counts for its goal too, is summed up from the lo
   expect(await log('How far did I run this week?')).toContain('17 km')
 })
 
+test.each([
+  [
+    'Ich bin heute 7,5 km gelaufen, trag das ein',
+    'Eingetragen – Laufen: 7,5 km.',
+    'Wie weit bin ich diese Woche gelaufen?',
+  ],
+  ['He corrido 7,5 km, anótalo', 'Anotado: Correr: 7,5 km.', '¿Cuánto he corrido esta semana?'],
+  ["J'ai couru 7,5 km, note-le", 'Noté – Course: 7,5 km.', "Combien j'ai couru cette semaine ?"],
+  ['Ho corso 7,5 km, annotalo', 'Annotato: Corsa: 7,5 km.', 'Quanto ho corso questa settimana?'],
+  ['Corri 7,5 km, anota isso', 'Anotado: Corrida: 7,5 km.', 'Quanto eu corri esta semana?'],
+  ['今天跑了7.5公里，记录一下', '已记录：跑步: 7.5 km。', '我本周跑了多少公里？'],
+])('the log answers "%s" in its language', async (text, logged, question) => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: {} })
+  expect(await log(text)).toContain(logged)
+  expect(await log(text)).toMatch(/ 15 km|：15 km/)
+  expect(await log(question)).toMatch(
+    /(?:diese Woche|esta semana|cette semaine|questa settimana|^本周).*15 km, ?(?:aus|de|sur|da) 2|^本周跑步：15 km，共 2 条/,
+  )
+})
+
 test('course notes grow by talking, in the course that is meant', async () => {
   expect(await note('note for my biology course: cells divide', { course: 'Biology', text: 'Cells divide' })).toContain(
     'Added to your notes for "Biology"',

@@ -26,6 +26,8 @@ export interface Words {
   are: string
   /** "No goals are saved yet." */
   none: string
+  /** "I have nothing called …", in another language. */
+  missing?: (reference: string) => string
 }
 
 export const quoted = (records: readonly Titled[]): string =>
@@ -42,7 +44,7 @@ export async function theOne<T extends Titled>(
   { chat, text }: Asked,
   records: readonly T[],
   reference: string,
-  { which, are, none }: Words,
+  { which, are, none, missing: unknown = (name) => `I have nothing called "${name}". ` }: Words,
 ): Promise<{ record: T } | { asked: Dispatch }> {
   const [first, ...others] = findRecords(records, reference)
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
@@ -52,7 +54,7 @@ export async function theOne<T extends Titled>(
   // "What did we decide?" can only be about the one that there is.
   if (!reference.trim() && records.length === 1) return { record: records[0]! }
   const near = found.length > 0 ? found : records
-  const missing = reference && found.length === 0 ? `I have nothing called "${reference}". ` : ''
+  const missing = reference && found.length === 0 ? unknown(reference) : ''
   if (records.length === 0) return { asked: await say(chat, `${missing}${none}`) }
   const question = found.length > 0 ? `${which} ${quoted(near)}` : `${missing}${which} ${are} ${quoted(near)}.`
   const names = [...new Set(near.map(({ title }) => title))]
@@ -107,10 +109,11 @@ export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): P
   return say(chat, line, options104 && { options104 })
 }
 
-/** Ten lines, and how many more there are. */
-export function listing(head: string, lines: readonly string[], where: string): string {
+/** Ten lines, and how many more there are: by the place where they are found, or in words of its own. */
+export function listing(head: string, lines: readonly string[], where: string | ((left: number) => string)): string {
   const left = lines.length - mostNamed
-  const more = left > 0 ? [`…and ${left} more in ${where}.`] : []
+  const rest = typeof where === 'string' ? `…and ${left} more in ${where}.` : where(left)
+  const more = left > 0 ? [rest] : []
   return [head, ...lines.slice(0, mostNamed).map((line) => `- ${line}`), ...more].join('\n')
 }
 
