@@ -218,6 +218,61 @@ test.each<[string, object, Says, string]>([
     '• Café Central, photo by Ann',
   ],
   [
+    'duffel.getSeatMaps',
+    { offerId: 'off_1' },
+    {
+      'api.duffel.com': ({ path, query }) => {
+        if (path !== '/air/seat_maps' || query.offer_id !== 'off_1') return { status: 404 }
+        const seat = (designator: string, ...available_services: object[]) => ({
+          ...{ type: 'seat', designator, available_services },
+        })
+        const elements = [
+          seat('12A', { total_amount: '20.00', total_currency: 'EUR' }),
+          seat('12B'),
+          { type: 'lavatory' },
+          seat('12C', { total_amount: '0.00', total_currency: 'EUR' }),
+        ]
+        return { data: [{ cabins: [{ cabin_class: 'economy', rows: [{ sections: [{ elements }] }] }] }] }
+      },
+    },
+    'economy: 12A 20.00 EUR, 12C free of charge',
+  ],
+  [
+    'duffel.getOrder',
+    { orderId: 'ord_1' },
+    {
+      'api.duffel.com': {
+        data: {
+          ...{ booking_reference: 'RZPNX8', total_amount: '90.80', total_currency: 'EUR', owner: { name: 'Lake Air' } },
+          ...{ payment_status: { awaiting_payment: true }, cancelled_at: null, slices: [] },
+        },
+      },
+    },
+    'Reserved, not paid yet: Lake Air, 90.80 EUR, reference RZPNX8',
+  ],
+  [
+    'duffel.getCancellationQuote',
+    { orderId: 'ord_1' },
+    {
+      'api.duffel.com': ({ path, body }) => {
+        const isQuote = path === '/air/order_cancellations' && (body.data as { order_id: string }).order_id === 'ord_1'
+        return isQuote ? { data: { refund_amount: '60.00', refund_currency: 'EUR' } } : { status: 404 }
+      },
+    },
+    'Cancelling this booking would give back 60.00 EUR. Nothing has been cancelled.',
+  ],
+  [
+    'flightaware.getDisruptions',
+    { entityType: 'Airline', time_period: 'today' },
+    {
+      'aeroapi.flightaware.com': ({ path, query }) => {
+        if (path !== '/aeroapi/disruption_counts/airline' || query.time_period !== 'today') return { status: 404 }
+        return { entities: [{ entity_name: 'Lake Air', entity_id: 'LKA', cancellations: 2, delays: 9, total: 80 }] }
+      },
+    },
+    '• Lake Air — 9 delayed and 2 cancelled of 80 flights',
+  ],
+  [
     'duffel.listBagServices',
     { offerId: 'off_1' },
     {

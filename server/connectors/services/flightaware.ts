@@ -1,8 +1,12 @@
 import type { flightaware as leg } from '#connectors/legs/flightaware'
 import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { type Api, at, type Path, Refused, type Service } from '../service'
-import { rowsOf } from '../values'
+import { rowsOf, wanted } from '../values'
+
+/** An airline, or an airport as the one where flights begin or end. */
+const entities = ['airline', 'origin', 'destination']
 
 export const flightaware: Service<typeof leg> = {
   base: 'https://aeroapi.flightaware.com/aeroapi',
@@ -60,6 +64,17 @@ export const flightaware: Service<typeof leg> = {
       return flights(await api.get(at`/history/flights/${flightId}`, { start, end }))
     },
     getAircraftBlocked: (api, { ident }) => api.get(at`/aircraft/${ident}/blocked`),
+    async getDisruptions(api, { entityType, entityId, time_period }) {
+      const kind = entities.find((one) => one === textOf(entityType).toLowerCase())
+      if (!kind) throw wanted(`entityType: ${entities.join(', ')}`)
+      const path = entityId ? at`/disruption_counts/${kind}/${entityId}` : at`/disruption_counts/${kind}`
+      const answer = recordOf(await api.get(path, { time_period }))
+      const counts = entityId ? [answer] : rowsOf(answer.entities)
+      return listed(counts, ({ entity_name: name, entity_id: id, cancellations, delays, total }) => ({
+        name: name || id || entityId,
+        subject: `${delays} delayed and ${cancellations} cancelled of ${total} flights`,
+      }))
+    },
     createFlightIntent: (api, { ident, body }) => api.post(at`/flights/${ident}/intents`, body),
   },
 }

@@ -27,6 +27,8 @@ export const instagram: Service<typeof leg> = {
       if (mediaId) return api.get(at`/${mediaId}`, { fields: post })
       return posts(await api.get(at`/me/media`, { fields: post, limit: 10 }))
     },
+    /** Those of others in which the user is tagged. */
+    getTaggedMedia: async (api) => posts(await api.get(at`/me/tags`, { fields: post, limit: 10 })),
     async getComments(api, { mediaId }) {
       const { data } = recordOf(await api.get(at`/${mediaId}/comments`, { fields: 'id,text,username,timestamp' }))
       return listed(data, ({ username, text, timestamp }) => ({ name: username, subject: text, summary: timestamp }))

@@ -13,6 +13,7 @@ export const threads: Service<typeof leg> = {
   codeOf: metaCode,
   probe: (api) => read(api, at`/me`, { fields: 'id' }),
   ops: {
+    getProfile: (api) => read(api, at`/me`, { fields: 'id,username,name,threads_biography' }),
     async getThreads(api, { postId }) {
       if (!postId)
         return { threads: rowsOf(recordOf(await read(api, at`/me/threads`, { fields: post, limit: 10 })).data) }

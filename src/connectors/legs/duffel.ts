@@ -1,6 +1,6 @@
 import type { Leg } from './leg'
 
-/** Flights as airlines offer them, with their bags. A place is a city or the code of its airport. */
+/** Flights as airlines offer them, with their seats and bags, and the user's own bookings. A place is a city or the code of its airport. */
 export const duffel = {
   label: 'Duffel',
   auth: 'apikey',
@@ -34,6 +34,10 @@ export const duffel = {
     bookCar: ['w', 'Reserve a rental car', 'quoteId*', 'passengers*'],
     bookingStatus: ['r', 'View your car bookings', 'id*'],
     cancelBooking: ['w', 'Cancel a car booking', 'id*'],
+    getOffer: ['r', 'Search flights and their prices', 'offerId*'],
+    getSeatMaps: ['r', 'View free seats and their prices', 'offerId*'],
+    getOrder: ['r', 'View your flight bookings', 'orderId*'],
+    getCancellationQuote: ['r', 'View your flight bookings', 'orderId*'],
     listBagServices: ['r', 'View paid bag options', 'offerId*'],
     addBags: ['w', 'Add paid bags to a flight booking', 'offerId*', 'serviceId*', 'passengers*'],
   },

@@ -27,6 +27,7 @@ export const flightaware = {
     getOperator: ['r', "View an airline's flights", 'operatorId*'],
     getHistory: ['r', "View a flight's history", 'flightId*', 'start', 'end'],
     getAircraftBlocked: ['r', 'View aircraft tracking blocks', 'ident*'],
+    getDisruptions: ['r', 'View delayed and cancelled flights', 'entityType*', 'entityId', 'time_period'],
     createFlightIntent: ['w', 'File a flight intent', 'ident*', 'body*'],
   },
 } as const satisfies Leg

@@ -11,6 +11,7 @@ export const instagram = {
   ops: {
     getProfile: ['r', 'View Instagram profiles', 'username'],
     getPost: ['r', 'View Instagram posts', 'mediaId'],
+    getTaggedMedia: ['r', 'View Instagram posts'],
     getComments: ['r', 'View comments on Instagram posts', 'mediaId*'],
     getStories: ['r', 'View your Instagram stories'],
     getPostInsights: ['r', 'View Instagram post insights', 'mediaId*'],

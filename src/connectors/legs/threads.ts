@@ -7,6 +7,7 @@ export const threads = {
   keyHint:
     'Paste a Threads API token from your Meta app. It reads your own threads and insights — there is no feed endpoint.',
   ops: {
+    getProfile: ['r', 'View your Threads profile'],
     getThreads: ['r', 'View your Threads posts', 'postId'],
     getInsights: ['r', 'View Threads insights', 'postId'],
   },
