@@ -48,5 +48,12 @@ export function dropFilesOf(chat: Chat): void {
 }
 
 /** Everything that was ever made here, as far as anything tells of it. */
-export const dropAllFiles = (): void =>
-  dropFiles([...state.genRuns136.list.flatMap(({ rows }) => rows), ...Object.values(state.chats).flatMap(shownIn)])
+export async function dropAllFiles(): Promise<void> {
+  const made: Made[] = state.genRuns136.list.flatMap(({ rows }) => rows)
+  for (const [id, held] of Object.entries(state.chats)) {
+    // Of a chat that has not been opened for long, the page doesn't hold what was said.
+    const chat = await guard('Reading what was made for a chat', () => chatToRead(id), held)
+    if (chat) made.push(...shownIn(chat))
+  }
+  dropFiles(made)
+}
