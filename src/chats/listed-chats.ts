@@ -42,7 +42,8 @@ export function isInPlace(chat: Chat, lists: Lists, isWanted: IsWanted): boolean
   return place >= 0 && sortChatRows164(before, chat) <= 0 && sortChatRows164(chat, after) <= 0
 }
 
-function listOf(chat: Chat, isWanted: IsWanted): keyof Lists | null {
+/** Null for what stands in none of them. */
+export function listOf(chat: Chat, isWanted: IsWanted = () => true): keyof Lists | null {
   if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) return null
   if (chat.projectId) return 'projects'
   if (chat.archived) return 'archived'

@@ -70,23 +70,25 @@ describe('pinned chats', () => {
   const order = () => pinnedChatsForChannel164(state.chats.A!).map(({ id }) => id)
   beforeEach(() => {
     for (const [place, id] of ['A', 'B', 'C'].entries()) addChat(id, { pinned: true, pinOrder164: place })
-    addChat('W', { pinned: true, channel76: 'work' })
+    addChat('W', { pinned: true, pinOrder164: 3, channel76: 'work' })
+    addChat('P', { pinned: true, pinOrder164: 4, projectId: 'p' })
     addChat('U')
   })
 
   test.each([
-    ['C', 'A', 'C A B'],
-    ['A', 'C', 'B C A'],
-    ['A', 'W', ''],
+    ['C', 'A', 'C A B W'],
+    ['A', 'C', 'B C A W'],
+    ['W', 'B', 'A W B C'],
+    ['A', 'P', ''],
     ['A', 'U', ''],
   ])('%s dropped on %s', (source, target, after) => {
     expect(movePinnedChatBefore164(source, target)).toBe(after !== '')
-    expect(order().join(' ')).toBe(after || 'A B C')
+    expect(order().join(' ')).toBe(after || 'A B C W')
   })
 
   test('the first one goes no further up', () => {
     expect([movePinnedChat164('A', -1), movePinnedChat164('B', -1)]).toEqual([false, true])
-    expect(order().map((id) => state.chats[id]!.pinOrder164)).toEqual([0, 1, 2])
+    expect(order().map((id) => state.chats[id]!.pinOrder164)).toEqual([0, 1, 2, 3])
   })
 
   test('an archive is taken back within ten seconds, and not later', () => {

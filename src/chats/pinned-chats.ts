@@ -1,14 +1,14 @@
-import { sortChatRows164 } from '#chats/listed-chats'
+import { listOf, sortChatRows164 } from '#chats/listed-chats'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { channelForChat76 } from '#rules/records/channels'
 
-/** The pinned chats that the user sees as one group, in their order: those of Work, of Personal or of one project. */
+/** The pinned chats that the user sees as one group, in their order. Work and Personal stand in the same list. */
 export function pinnedChatsForChannel164(chat: Chat): Chat[] {
-  const channel = channelForChat76(chat, state.projects)
+  const list = listOf(chat)
+  const project = chat.projectId || null
   return Object.values(state.chats)
-    .filter((one) => one.pinned && !one.ephemeral && channelForChat76(one, state.projects) === channel)
+    .filter((one) => one.pinned && list && listOf(one) === list && (one.projectId || null) === project)
     .sort(sortChatRows164)
 }
 
