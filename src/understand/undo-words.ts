@@ -2,7 +2,9 @@ import { isOfArchive } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
+import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =
@@ -12,9 +14,17 @@ export function saysUndo(text: string): boolean {
   return bareUndo.test(withoutGreeting(text))
 }
 
-/** "Undo that" takes back what was kept, changed or forgotten since the message before it. */
+/** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
+const dropsIt = (text: string) => saysOnly(text, 'quit', 'drop') && !says(text, 'stop')
+
+/**
+ * "Undo that" takes back what was kept, changed or forgotten since the message before it. Behind a reminder, "forget it"
+ * does too: else it would come all the same.
+ */
 export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
-  const undo = bareUndo.test(withoutGreeting(text)) ? latestUndo() : null
+  const last = messages.findLast(({ role }) => role === 'assistant')
+  const isMeant = bareUndo.test(withoutGreeting(text)) || (last?.reminderId !== undefined && dropsIt(text))
+  const undo = isMeant ? latestUndo() : null
   const [before] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
 }
