@@ -3,7 +3,7 @@ import { timeIn } from '#rules/asks/reminder-asks'
 import { withoutMeasures } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
-import { monthNames } from '#rules/time/periods'
+import { monthNames, withoutCounts } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-dates'
 
@@ -11,7 +11,7 @@ import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-da
 export function dayAheadIn(message: string, now: number = Date.now(), zone: string = userZone()): DuePhrase {
   const { date } = parseDuePhrase191(message, now, zone)
   const exact = date || spokenIn(message, now, zone)
-  return exact ? { date: exact, ambiguous: null } : endIn(withoutMeasures(message), partsIn(now, zone))
+  return exact ? { date: exact, ambiguous: null } : endIn(withoutMeasures(withoutCounts(message)), partsIn(now, zone))
 }
 
 /** "At seven" alone is an hour, and "every Monday" is no single day. */

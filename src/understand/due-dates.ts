@@ -3,6 +3,7 @@ import { withoutMeasures } from '#rules/records/amounts'
 import { begunLarge, safely, textOf } from '#rules/text'
 import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/time/calendar'
 import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/time/dates'
+import { withoutCounts } from '#rules/time/periods'
 
 export interface DuePhrase {
   /** "2026-06-30", or nothing. */
@@ -54,7 +55,7 @@ export function parseDuePhrase191(title: string, now: number = Date.now(), zone:
   const written = writtenDate(text)
   if (written) return { date: dayText(written), ambiguous: null }
   const { y, mo, d } = partsIn(now, zone)
-  const words = ` ${withoutMeasures(text)
+  const words = ` ${withoutMeasures(withoutCounts(text))
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, ' ')} `.replace(/ +/g, ' ')
   for (const { pattern, read } of phrases) {

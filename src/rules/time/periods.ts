@@ -1,6 +1,7 @@
 import { listed } from '#rules/phrases'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
+import { beforeMonthAlone } from '#rules/time/time-words'
 
 /** A stretch of days that have been, both ends included, as texts. */
 export interface Period {
@@ -181,12 +182,22 @@ export function dayNamedIn(text: string, today: Day): Day | null {
 let monthDays: RegExp | undefined
 
 function monthDay(): RegExp {
-  const names = [...new Set(monthNames().map(({ text }) => text.trim()))].join('|')
+  const names = allMonthNames()
   monthDays ??= new RegExp(
     `(?<![\\p{L}\\d])(?:(?<first>\\d{1,2})(?:st|nd|rd|th|\\.|º)?\\s?(?:of |de )?(?<month>${names})|(?<named>${names})\\s?(?<last>\\d{1,2})(?:st|nd|rd|th|日)?)(?![\\p{L}\\d])`,
     'iu',
   )
   return monthDays
+}
+
+const allMonthNames = () => [...new Set(monthNames().map(({ text }) => text.trim()))].join('|')
+
+let counts: RegExp | undefined
+
+/** Of "bis April 10 Bücher" the month is left, with what is counted. */
+export function withoutCounts(text: string): string {
+  counts ??= new RegExp(`(?<=(?<!\\p{L})(?:${beforeMonthAlone}) (?:${allMonthNames()}) )\\d{1,3}(?= \\p{L})`, 'giu')
+  return text.replace(counts, '…')
 }
 
 function dayAndMonth(text: string, today: Day): Day | null {

@@ -13,7 +13,7 @@ import {
   weekdayOf,
 } from '#rules/time/calendar'
 import type { RuleArguments } from '#rules/time/schedule'
-import { longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
+import { beforeMonthAlone, longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
 
 /** A word, number or time of day within a text. */
 interface Piece {
@@ -303,6 +303,8 @@ function nextWeek(reader: Reader): boolean {
 const dayStandsFirst =
   /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
 
+const monthAlone = new RegExp(`^(?:${beforeMonthAlone})$`)
+
 /** "on Friday", "tomorrow", "24 December", "next Monday" */
 const day: Step = (reader) => {
   reader.begin()
@@ -358,6 +360,7 @@ const day: Step = (reader) => {
     return true
   }
   const name = reader.pieces[reader.at]?.form ?? ''
+  const isAlone = monthAlone.test(reader.pieces[reader.at - 1]?.form ?? '')
   const first = reader.take('month')
   if (first !== null) reader.take('on')
   const isOrdinal = reader.pieces[reader.at]?.isOrdinal
@@ -366,7 +369,8 @@ const day: Step = (reader) => {
   const mo = first ?? reader.take('month')
   // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
   const next = reader.pieces[reader.at]?.form ?? ''
-  if (first !== null && (dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next))) return false
+  if (first !== null && (isAlone || dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next)))
+    return false
   const isMonthly = reader.look('every') === 43_200
   if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly)) return false
   said.date = { d, ...(mo && { mo }) }

@@ -37,6 +37,12 @@ export type Sense =
   | 'on'
   | 'and'
 
+/**
+ * Nobody says a day behind a month that follows one of these: "in April 10 km", "bis April 10 Bücher". "By April 10" is
+ * another matter.
+ */
+export const beforeMonthAlone = "in|im|bis|ende|anfang|mitte|entro|d'ici|até"
+
 export interface Word {
   sense: Sense
   value: number
