@@ -1,12 +1,14 @@
 import { permissionValue } from '#connectors/gate'
 import { connFind76 } from '#connectors/lookup'
-import { legsOfTile, serviceTile112 } from '#connectors/modules'
-import { changeConnector, connectorRecord } from '#connectors/records'
+import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { inboxes, isInbox } from '#rules/time/auto-replies'
 import { schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
-import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
+import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 
 /** Two changes of mind must not overtake one another. */
 const oneAfterAnother = inLine()
@@ -43,21 +45,35 @@ async function stopJobs(id: string): Promise<void> {
 const tellUnstopped = (id: string) =>
   notify20('fail', `Some scheduled jobs of ${connFind76(id)?.name ?? id} could not be stopped — try again.`)
 
-/** Whoever turns off that something is sent there also means what goes out by itself. */
-export async function stopRefusedReplies(id: string): Promise<void> {
-  const writes = legsOfTile(id).flatMap(({ module, service }) => Object.values(module.LEGS[service]!.ops))
-  const isRefused = writes.some(
-    ([, permission]) => sends.test(permission) && permissionValue(connectorRecord(id), permission) === 'deny',
-  )
-  const replies = (isRefused ? schedulerMirrorRead20() : []).filter(({ extra }) => {
-    const watch = recordOf(extra?.watch)
-    return watch.reply && watch.service === id
+/** Whoever turns off that a service is read, or that something is sent there, also means what happens by itself. */
+export function followPermissions(id: string): Promise<void> {
+  return oneAfterAnother(async () => {
+    const own = schedulerMirrorRead20().filter(({ extra }) => serviceIn(extra) === id)
+    const refused = own.filter((entry) => !isPaused(entry) && isRefused(entry))
+    const outcomes = await Promise.all(
+      refused.map(async (entry) => ({ entry, ...(await schedulerPatch20(idOf(entry), { enabled: false })) })),
+    )
+    // What was written while nobody was to be answered stays unanswered.
+    const stopped = outcomes.flatMap(({ entry, ok }) => (ok && !watchIn(entry).reply ? [idOf(entry)] : []))
+    const before = connectorRecord(id)?.bgPaused ?? []
+    if (stopped.length > 0) changeConnector(id, { bgPaused: [...new Set([...before, ...stopped])] })
+    if (outcomes.some(({ ok }) => !ok)) tellUnstopped(id)
+    if (connBgSyncAllowed74(id)) await resumeJobs(id)
   })
-  const stopped = await Promise.all(replies.map((reply) => schedulerPatch20(idOf(reply), { enabled: false })))
-  if (stopped.some(({ ok }) => !ok)) tellUnstopped(id)
 }
 
-const sends = /^Send .*(?:mail|messages)$/
+const watchIn = ({ extra }: Pick<Reminder, 'extra'>) => recordOf(extra?.watch)
+
+function isRefused(entry: Pick<Reminder, 'extra'>): boolean {
+  const { op, reply } = watchIn(entry)
+  const service = textOf(watchIn(entry).service)
+  const ops = [textOf(op), ...(reply && isInbox(service) ? [inboxes[service].send] : [])]
+  const record = connectorRecord(serviceIn(entry.extra))
+  return ops.some((op) => {
+    const spec = moduleWith(service, op)?.opSpec(service, op)
+    return spec && permissionValue(record, spec.perm) === 'deny'
+  })
+}
 
 async function resumeJobs(id: string): Promise<void> {
   const paused = connectorRecord(id)?.bgPaused ?? []
@@ -65,8 +81,13 @@ async function resumeJobs(id: string): Promise<void> {
   const { ok, tasks } = await schedulerList20()
   // Some may have been deleted meanwhile.
   const known = ok ? paused.filter((task) => tasks.some((row) => row.id === task)) : paused
-  const results = await Promise.all(known.map((task) => schedulerPatch20(task, { enabled: true })))
-  const left = known.filter((_, place) => !results[place]!.ok)
+  const resumed = await Promise.all(
+    known.map(async (task) => {
+      const entry = reminderNamed(task)
+      return !(entry && isRefused(entry)) && (await schedulerPatch20(task, { enabled: true })).ok
+    }),
+  )
+  const left = known.filter((_, place) => !resumed[place])
   changeConnector(id, { bgPaused: left.length > 0 ? left : undefined })
 }
 

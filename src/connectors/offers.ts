@@ -10,7 +10,7 @@ const connectors = {
   ...onFirstCall(() => import('#connectors/by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
   ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
-  ...onFirstCall(() => import('#connectors/background'), 'stopRefusedReplies'),
+  ...onFirstCall(() => import('#connectors/background'), 'followPermissions'),
 }
 type Connectors = typeof connectors
 

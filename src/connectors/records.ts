@@ -36,7 +36,7 @@ declare module '#core/records' {
     keyProof?: 'verified' | 'not-accepted' | 'not-configured' | 'unproven'
     keyProofMissing?: string
     bgSync?: 'allow' | 'deny'
-    /** Tasks on the server that were stopped with it, by their ids. */
+    /** Tasks on the server that were stopped with it, or with a permission, by their ids. */
     bgPaused?: string[]
     /** By address in lower case: mail to these goes out without a question. */
     alwaysAllow?: Record<string, true>
@@ -70,7 +70,7 @@ export function changeConnector(id: string, fields: { [Name in keyof Connector]?
   state.connectors76[id] = Object.fromEntries(changed)
   save()
   if (allowances.some((name) => name in fields)) late.forgetRefusedWrites?.(id)
-  if (Object.values(fields.perms ?? {}).includes('deny')) late.stopRefusedReplies?.(id)
+  if (fields.perms) late.followPermissions?.(id)
 }
 
 /** What may make possible what was refused before. */

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { followPermissions } from '#connectors/background'
 import { connectorCall } from '#connectors/call'
 import { changeConnector } from '#connectors/records'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { late } from '#core/late'
+import { isPaused, schedulerMirrorRead20 } from '#schedule/mirror'
 import type { Asked } from '#talk/asked'
+import { setReading } from '#understand/branches/connections'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -50,4 +53,25 @@ test('what can’t be looked up isn’t watched', async () => {
   await watchService(order, serviceWatched(order)!)
   expect(order.chat.messages[0]!.content).toMatch(/^FlightAware is not connected yet/)
   expect(schedulerMirrorRead20()).toEqual([])
+})
+
+test('who turns reading off is read no further, and the watch goes on with it', async () => {
+  late.followPermissions = followPermissions
+  vi.mocked(connectorCall)
+    .mockClear()
+    .mockResolvedValue({ ok: true, result: { issues: [] } })
+  const order = asked('Tell me when there is a new issue in ann/lakes')
+  await watchService(order, serviceWatched(order)!)
+  const arePaused = () => schedulerMirrorRead20().map(isPaused)
+  expect(arePaused()).toEqual([false])
+  await setReading(order.chat, 'GitHub', 'deny')
+  await expect.poll(arePaused).toEqual([true])
+
+  await watchService(order, serviceWatched(order)!)
+  const line = "I can't watch issues in ann/lakes: reading from GitHub is turned off."
+  expect(order.chat.messages.at(-1)!.content).toBe(line)
+  expect(connectorCall).toHaveBeenCalledOnce()
+
+  await setReading(order.chat, 'GitHub', 'allow')
+  await expect.poll(arePaused).toEqual([false])
 })

@@ -1,8 +1,9 @@
 import { howToConnect } from '#connectors/by-talking'
 import { connectorCall } from '#connectors/call'
+import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
-import { connBgSyncAllowed74, connState76 } from '#connectors/records'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
@@ -69,6 +70,9 @@ export async function watchService(asked: Asked, watch: ServiceWatch): Promise<D
   if (refused) return refused
   if (!connBgSyncAllowed74(serviceTile112(service) || service))
     return say(chat, `I can't watch ${label}: background sync is turned off for this service.`)
+  const spec = moduleWith(service, op)?.opSpec(service, op)
+  if (spec && permissionValue(connectorRecord(serviceTile112(service) || service), spec.perm) === 'deny')
+    return say(chat, `I can't watch ${label}: reading from ${serviceName(service)} is turned off.`)
   const { ok, result, error } = await connectorCall(service, op, params)
   if (!ok) return say(chat, whyNot(watch, error))
   const rule = { kind: 'interval', every_minutes: minutes[change] } as const
