@@ -103,6 +103,11 @@ test('without a yes nobody is answered, and a no to sending later on ends it', a
   noAnswer.mockRestore()
   changeConnector('gmail', { perms: { 'Send mail': 'deny' } })
   await vi.waitFor(() => expect(schedulerMirrorRead20()[0]!.serverStatus147?.enabled).toBe(false))
+
+  // To answer mail it has to be read.
+  changeConnector('gmail', { perms: { 'Search and read your mail': 'deny' } })
+  around.models.reply('```autoreply\nanna@lake.example | | Away.\n```')
+  expect((await around.say(text)).content).toMatch(/^"Search and read your mail" is turned off for Gmail/)
 })
 
 test('it ends when the user says so', async () => {

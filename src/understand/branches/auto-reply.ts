@@ -154,10 +154,11 @@ async function personIn(
 }
 
 function refusalFor(place: Inbox): string {
-  const { send } = inboxes[place]
-  const { perm } = moduleWith(place, send)!.opSpec(place, send)!
+  const { read, send } = inboxes[place]
   const name = connFind76(place)?.name ?? place
-  if (permissionValue(connectorRecord(place), perm) === 'deny') return turnedOff(perm).replaceAll('Gmail', name)
+  const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
+  const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
+  if (denied) return turnedOff(denied).replaceAll('Gmail', name)
   return connBgSyncAllowed74(place) ? '' : `I can’t answer by myself: background sync is turned off for ${name}.`
 }
 
