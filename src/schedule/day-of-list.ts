@@ -14,7 +14,8 @@ export interface DayOfList {
 export function dayOfList(question: string): DayOfList | null {
   const [now, zone] = [Date.now(), userZone()]
   const time = timeIn(question)
-  if (!time || time.said.every || time.said.everyMinutes) return null
+  // Of two days, all that is planned is shown.
+  if (!time || time.said.every || time.said.everyMinutes || (time.said.weekdays?.length ?? 0) > 1) return null
   const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
   // "On Friday" may be said on a Friday: that is no time to remind anybody of, but a day that can be listed.
   const day: Day | null | undefined =

@@ -289,6 +289,26 @@ function weekdays(reader: Reader): number[] {
   }
 }
 
+/** "Monday and Wednesday". Without an "and" it may be another word, as the "mon" of "mardi mon cours". */
+function comingWeekdays(reader: Reader): number[] {
+  const found = [reader.take('weekday')!]
+  const listed: number[] = []
+  let end = reader.at
+  for (;;) {
+    const isAfterComma = reader.pieces[reader.at]?.isAfterComma
+    const isJoined = reader.take('and') !== null
+    while (reader.take('on') !== null);
+    const day = isAfterComma || isJoined ? reader.take('weekday') : null
+    if (day === null) break
+    listed.push(day)
+    if (!isJoined) continue
+    found.push(...listed.splice(0))
+    end = reader.at
+  }
+  reader.at = end
+  return found
+}
+
 /** "next week", "of next week", "de la semaine prochaine" */
 function nextWeek(reader: Reader): boolean {
   const before = reader.at
@@ -319,23 +339,23 @@ const day: Step = (reader) => {
   if (nextWeek(reader)) {
     const { at } = reader
     while (reader.take('on') !== null);
-    const found = reader.look('weekday') === null ? [] : weekdays(reader)
+    const found = reader.look('weekday') === null ? [] : comingWeekdays(reader)
     if (found.length > 0) Object.assign(said, { weekdays: found, isNextWeek: true })
     else {
       reader.at = at
       said.plusDays = 7
     }
-    return found.length < 2
+    return true
   }
   const isNext = reader.take('next') === 1
   if (reader.look('weekday') !== null) {
     // "下周二" is never in this week.
     const isChinese = isNext && reader.pieces[reader.at - 1]!.form.startsWith('下')
-    Object.assign(said, { weekdays: weekdays(reader), isNext })
+    Object.assign(said, { weekdays: comingWeekdays(reader), isNext })
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
     if (nextWeek(reader) || isChinese) said.isNextWeek = true
-    return said.weekdays!.length === 1
+    return true
   }
   // "On Christmas Day" is a day, "Christmas presents" are none.
   const feast = reader.look('feast') ?? 0
@@ -489,6 +509,14 @@ const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock,
 export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zone: string): RuleArguments | null {
   const { moreClocks = [], perDay, ...one } = said
   if (perDay && perDay !== moreClocks.length + 1) return null
+  const { weekdays = [] } = said
+  if (!said.every && weekdays.length > 1) {
+    // The hour of the one is that of the others, also where one of them is today.
+    const hour = moreClocks.length === 0 && hourOf(said)
+    const same = { ...said, ...(hour && { clock: { ...hour, isExact: true }, part: undefined }) }
+    const days = weekdays.map((day) => ruleArgumentsOf({ said: { ...same, weekdays: [day] }, ...where }, now, zone)?.at)
+    return days.every(Boolean) ? { at: days.flat().sort() } : null
+  }
   if (moreClocks.length === 0) return oneOf(one, now, zone)
   const clocks = [said.clock!, ...moreClocks].map((clock, place) => {
     // "At 8, 14 and 20" begins in the morning, also in the afternoon: hours are named in their order.

@@ -94,6 +94,19 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   expect(times()).toEqual(['Tee: never'])
 })
 
+test('a reminder on two days is set for both, and “forget it” takes back both', async () => {
+  const order = 'Remind me on Monday and Wednesday at 7 to run'
+  expect(await say(order)).toBe('Done — I will remind you on Monday at 7:00 and on 17 June at 7:00: Run.')
+  expect(times()).toEqual(['Run: 15 7:00', 'Run: 17 7:00'])
+  expect(await say('make it Tuesday and Friday')).toContain('could not pin down')
+  vi.setSystemTime(Date.now() + 60_000)
+  await say(order)
+  expect(await say('Forget it')).toBe('Taken back — “Run” is not planned any more.')
+  expect(times()).toEqual(['Run: 15 7:00', 'Run: 17 7:00'])
+  await say('Remind me every Monday at 8 to swim')
+  expect(await say('make it Tuesday and Friday at 9')).toContain('every Tuesday and Friday at 9:00')
+})
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

@@ -340,7 +340,9 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   const shift = shiftOf(when)
   if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift)
   const spoken = wholeTime(when)
-  if (!spoken)
+  const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
+  // What comes once can't be put on two days.
+  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly'))
     return `I could not pin down "${when}" as a time — try something like "tomorrow at 8am" or "every day at 7pm".`
   const former = nextTs ?? copy?.postedFiredAt20 ?? now
   const old = copy?.rule
@@ -357,7 +359,7 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
       // What comes again and again doesn't end because it was given another day.
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)
-        return ruleFromArgs({ time: textOf(args.at).slice(11), days: weekdays })
+        return ruleFromArgs({ time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
       return staysSo(old)
     }
     if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })

@@ -16,7 +16,7 @@ export function asCalendarsTake(value: unknown): string {
   const text = textOf(value).trim()
   if (!text || asTyped.test(text)) return text
   const { time } = nearestTime(text) ?? {}
-  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
+  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0])
   return at ? at.slice(0, time.said.clock || time.said.fromNow ? 16 : 10) : ''
 }
 
