@@ -24,16 +24,25 @@ test('the last good settings serve without a connection', async () => {
   }
 })
 
-test('a slow site holds up the start for a while only, and is heard later', async () => {
+test('a slow site holds up the start only while nothing is known of it, and is heard later', async () => {
+  localStorage.clear()
   let answer = (_: Response) => {}
   siteAnswers(() => new Promise((resolve) => (answer = resolve)))
-  const started = loadDeployment()
-  await vi.advanceTimersByTimeAsync(4000)
-  await started
-  expect([RELAY65, RELAY_CT65]).toEqual([`${here}/relay`, ''])
-  answer(Response.json({ ...settings, relay: 'https://relay.example' }))
+  const started = vi.fn()
+  void loadDeployment().then(started)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(started).not.toHaveBeenCalled()
+  answer(Response.json(settings))
   await vi.advanceTimersByTimeAsync(0)
-  expect([RELAY65, RELAY_CT65]).toEqual(['https://relay.example', 'one'])
+  expect(started).toHaveBeenCalled()
+
+  const again = loadDeployment()
+  await vi.advanceTimersByTimeAsync(1000)
+  await again
+  expect(RELAY_CT65).toBe('one')
+  answer(Response.json({ ...settings, token: 'two' }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(RELAY_CT65).toBe('two')
 })
 
 test.each(['http://relay.example', `${here}1.example`, 'http://[', 'javascript:alert(1)'])(

@@ -21,8 +21,8 @@ const ownServer: Deployment = { relay: '/relay', token: '', origin: '', liveView
 /** Kept for a start without a connection. */
 const copy = 'vexora_deployment'
 
-/** How long the start waits for the file: hardly at all with a copy at hand. */
-const patience = { withCopy: 1000, without: 4000 }
+/** How long the start waits for the file: hardly at all with a copy at hand. Without the token no service answers. */
+const patience = 1000
 const longest = 30_000
 
 /** Never fails. What comes after the start has gone on still takes hold. */
@@ -30,7 +30,7 @@ export async function loadDeployment(): Promise<void> {
   const usual = readDevice(copy, readDeployment)
   useDeployment(usual ?? ownServer)
   const patient = new Promise<void>((goOn) => {
-    setTimeout(goOn, usual ? patience.withCopy : patience.without)
+    setTimeout(goOn, usual ? patience : longest)
   })
   await Promise.race([takeFresh(), patient])
 }
