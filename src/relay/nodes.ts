@@ -5,6 +5,8 @@ import { type Health, readHealth } from '#relay/health'
 
 export interface Fleet {
   cfg: { nodes: string[]; exec: boolean; historySync: boolean }
+  /** The site has said which nodes there are, or that it knows of none. Silence says nothing. */
+  isListed: boolean
   /** The nodes that answered their last probe, in the order of the list. */
   live: string[]
   probing: Promise<string[]> | null
@@ -19,6 +21,7 @@ export interface Fleet {
  */
 export const state: Fleet = {
   cfg: { nodes: [], exec: false, historySync: false },
+  isListed: false,
   live: [],
   probing: null,
   health: {},
@@ -43,6 +46,7 @@ export async function loadNodes76(probeTime?: number): Promise<string[]> {
       const nodes = list.nodes.filter((node): node is string => typeof node === 'string' && isUsableAddress(node))
       state.cfg = { nodes, exec: list.exec === true, historySync: list.historySync === true }
     }
+    state.isListed ||= response.ok || response.status === 404
   } catch {
     // The last good list still serves.
   }

@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { probe } from '#relay/connection'
+import { state as fleet } from '#relay/nodes'
 import { bootFleet76 } from '#shell/fleet'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { savedChat } from '../../tests/support/saved-state'
@@ -17,17 +18,24 @@ afterEach(() => {
 test('what is said while the server is too busy to answer is backed up soon after', async () => {
   const app = reachLocalRelay({})
   const relay = fetch
-  let isBusy = false
+  let tooMuch: RegExp | null = null
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) =>
-    isBusy && address.endsWith('/health') ? new Response('', { status: 503 }) : relay(address, options),
+    tooMuch?.test(address) ? new Response('', { status: 503 }) : relay(address, options),
   )
   await Promise.all([claimMainTab(), probe()])
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  isBusy = true
+  tooMuch = /nodes\.json$|health$/
   await bootFleet76(true)
   state.chats.a = savedChat('a', ['Which lakes are near?', 'Lake Como.'])
   save()
-  isBusy = false
+  const knowsNodes = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    return fleet.cfg.nodes.length
+  }
+  tooMuch = /health$/
+  await vi.waitFor(async () => expect(await knowsNodes()).toBe(1), { interval: 10 })
+  expect(fleet.live).toEqual([])
+  tooMuch = null
   const copy = async () => {
     await vi.advanceTimersByTimeAsync(1000)
     return (await app.ask(`/relay/history/${syncKey150()}`)).text()

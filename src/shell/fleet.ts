@@ -1,3 +1,4 @@
+import { whenBack } from '#core/back'
 import { scheduleSync76, syncPush76 } from '#core/backup'
 import { announceDevices150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
@@ -11,41 +12,52 @@ import { state as fleet, loadNodes76 } from '#relay/nodes'
 /** In milliseconds. A server that was only busy is back soon; one that is gone is asked ever more rarely. */
 const soonest = 5000
 const latest = 5 * 60_000
+/** How long a node may take to say that it is there, once nobody waits for it. */
+const patience = 6000
 
 let hasJoined = false
 let coming: Promise<void> | null = null
 
 /**
  * Finds the nodes and brings the backup and the paired devices in step. Without a live node the relay does it all.
- * Nodes that were missing, because they or the connection were down, are looked for again while the page is open.
+ * Nodes that were missing, because they or the connection were down or slow, are looked for again while the page is open,
+ * and with more patience: nobody waits for that.
  */
 export function bootFleet76(fresh: boolean): Promise<void> {
-  const look = () => bringUp(fresh)
+  const look = () => bringUp(fresh, patience)
   window.addEventListener('vexora:reconnected', (event) => {
-    // The first connection of a page comes while this already looks.
-    if ((event as CustomEvent<{ prev: string }>).detail.prev !== 'checking') void look()
+    // At the first connection of a page all may have been found already.
+    if ((event as CustomEvent<{ prev: string }>).detail.prev !== 'checking' || !isComplete()) void look()
+  })
+  whenBack(() => {
+    if (!isComplete() && getState() === 'connected') void look()
   })
   lookAgain(look, soonest)
-  return look()
+  return bringUp(fresh)
+}
+
+/** A list that hasn't come yet may name nodes. */
+function isComplete(): boolean {
+  return fleet.isListed && fleet.live.length >= fleet.cfg.nodes.length
 }
 
 function lookAgain(look: () => Promise<void>, pause: number): void {
   setTimeout(async () => {
-    const isComplete = fleet.live.length >= fleet.cfg.nodes.length
-    if (!isComplete && getState() === 'connected') await look()
-    lookAgain(look, isComplete ? soonest : Math.min(pause * 2, latest))
+    const isMissing = !isComplete()
+    if (isMissing && getState() === 'connected') await look()
+    lookAgain(look, isMissing ? Math.min(pause * 2, latest) : soonest)
   }, pause)
 }
 
-function bringUp(fresh: boolean): Promise<void> {
-  coming ??= guard('Bringing up the fleet', () => findNodes(fresh), undefined).finally(() => {
+function bringUp(fresh: boolean, probeTime?: number): Promise<void> {
+  coming ??= guard('Bringing up the fleet', () => findNodes(fresh, probeTime), undefined).finally(() => {
     coming = null
   })
   return coming
 }
 
-async function findNodes(fresh: boolean): Promise<void> {
-  await loadNodes76()
+async function findNodes(fresh: boolean, probeTime?: number): Promise<void> {
+  await loadNodes76(probeTime)
   repaint()
   if (fleet.live.length === 0) return
   if (hasJoined) return scheduleSync76()
