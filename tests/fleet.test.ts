@@ -10,16 +10,28 @@ const question = 'Why is the sky blue?'
 const reply = 'Because air scatters blue light far more than red.'
 const isQuestion = asksFor(question)
 
-async function open(page: Page, nodes: ScriptedNode[]): Promise<void> {
+/** With the nodes at hand. One that was slow to answer the page's first call is left out for a while. */
+async function open(page: Page): Promise<void> {
   await page.goto('/')
-  await expect.poll(() => nodes.every(({ asked }) => asked.includes('GET /health'))).toBe(true)
   await isConnected(page)
+  await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
+  await page.getByRole('searchbox', { name: 'Search settings' }).fill('Service status')
+  await page.getByRole('button', { name: /^Service status/ }).click()
+  const status = page.getByRole('dialog', { name: 'Service status' })
+  const findsBoth = async () => {
+    await status.getByRole('button', { name: 'Refresh' }).click()
+    await status.getByText('responded').waitFor()
+    return status.getByText('2 fleet node(s) responded').isVisible()
+  }
+  await expect.poll(findsBoth).toBe(true)
+  await status.getByRole('button', { name: 'Done' }).click()
+  await page.keyboard.press('Escape')
 }
 
 test('a node that is broken costs no answer', async ({ page, nodes, models, expectError }) => {
   expectError(/status of 503/)
   models.when(isQuestion, reply)
-  await open(page, nodes)
+  await open(page)
   for (const node of nodes) node.does(503, /^POST/)
   await ask(page, question)
   await answer(page, reply)
@@ -36,7 +48,7 @@ test('a node that disappears in the middle of its answer is replaced by another'
   expectError(noConnection)
   const replies = [{ text: 'Because the sea is blue and', rest: never }, reply]
   models.when(isQuestion, () => replies.shift() ?? '')
-  await open(page, nodes)
+  await open(page)
   await ask(page, question)
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
   await nodes[0]!.vanish()
@@ -46,7 +58,7 @@ test('a node that disappears in the middle of its answer is replaced by another'
 
 test('a node goes on with its answer while the page is closed', async ({ page, nodes, models }) => {
   models.when(isQuestion, { text: reply, pace: 300 })
-  await open(page, nodes)
+  await open(page)
   await ask(page, question)
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
   await page.goto('about:blank')
@@ -58,12 +70,14 @@ test('a node goes on with its answer while the page is closed', async ({ page, n
 
 test('the backup goes on at the next node when the first is gone', async ({ page, nodes, expectError }) => {
   expectError(noConnection)
-  const [first, second] = nodes as [ScriptedNode, ScriptedNode]
-  const stored = (node: ScriptedNode) => node.asked.filter((request) => request.startsWith('PUT')).length
+  const keeps = (node: ScriptedNode) => node.asked.some((request) => request.startsWith('PUT'))
   await startWith(page, [savedChat('a', ['Hello', 'Hi'])])
-  await open(page, nodes)
-  await expect.poll(() => stored(first)).toBeGreaterThan(0)
-  await first.vanish()
+  await open(page)
+  // The one that was quicker to say that it is there.
+  await expect.poll(() => nodes.some(keeps)).toBe(true)
+  const [keeper, other] = (keeps(nodes[0]!) ? nodes : nodes.toReversed()) as [ScriptedNode, ScriptedNode]
+  await keeper.vanish()
+  other.asked.length = 0
   await ask(page, question)
-  await expect.poll(() => stored(second), { timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(() => keeps(other)).toBe(true)
 })

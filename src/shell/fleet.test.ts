@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { probe } from '#relay/connection'
-import { state as fleet } from '#relay/nodes'
+import { state as fleet, probeNodes76 } from '#relay/nodes'
 import { bootFleet76 } from '#shell/fleet'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { savedChat } from '../../tests/support/saved-state'
@@ -36,9 +36,20 @@ test('what is said while the server is too busy to answer is backed up soon afte
   await vi.waitFor(async () => expect(await knowsNodes()).toBe(1), { interval: 10 })
   expect(fleet.live).toEqual([])
   tooMuch = null
-  const copy = async () => {
-    await vi.advanceTimersByTimeAsync(1000)
+  // A list of models looks for the nodes too, and leaves it at that.
+  await probeNodes76()
+  const copyAfter = async (milliseconds: number) => {
+    await vi.advanceTimersByTimeAsync(milliseconds)
     return (await app.ask(`/relay/history/${syncKey150()}`)).text()
   }
-  await vi.waitFor(async () => expect(await copy()).toContain('Lake Como.'), { interval: 10 })
+  await vi.waitFor(async () => expect(await copyAfter(1000)).toContain('Lake Como.'), { interval: 10 })
+
+  tooMuch = /health$/
+  await probeNodes76()
+  state.chats.b = savedChat('b', ['Which one is larger?', 'Lake Garda.'])
+  save()
+  expect(await copyAfter(14_000)).not.toContain('Lake Garda.')
+  tooMuch = null
+  await probeNodes76()
+  await vi.waitFor(async () => expect(await copyAfter(1000)).toContain('Lake Garda.'), { interval: 10 })
 })

@@ -6,6 +6,7 @@ import { whenMainTab } from '#core/main-tab'
 import { scheduleSharedPull150 } from '#core/reconcile'
 import { isUnanswered, pullHistory76 } from '#core/restore'
 import { repaint } from '#core/shows'
+import { state } from '#core/state'
 import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
 
@@ -16,6 +17,8 @@ const latest = 5 * 60_000
 const patience = 6000
 
 let hasJoined = false
+/** Nodes that others have found, such as a list of models, don't know yet what was said while they were missing. */
+let isInStep = false
 let coming: Promise<void> | null = null
 
 /**
@@ -38,14 +41,14 @@ export function bootFleet76(fresh: boolean): Promise<void> {
 
 /** A list that hasn't come yet may name nodes. */
 function isComplete(): boolean {
-  return fleet.isListed && fleet.live.length >= fleet.cfg.nodes.length
+  isInStep &&= fleet.isListed && fleet.live.length >= fleet.cfg.nodes.length
+  return isInStep
 }
 
 function lookAgain(look: () => Promise<void>, pause: number): void {
   setTimeout(async () => {
-    const isMissing = !isComplete()
-    if (isMissing && getState() === 'connected') await look()
-    lookAgain(look, isMissing ? Math.min(pause * 2, latest) : soonest)
+    if (!isComplete() && getState() === 'connected') await look()
+    lookAgain(look, isComplete() ? soonest : Math.min(pause * 2, latest))
   }, pause)
 }
 
@@ -58,6 +61,7 @@ function bringUp(fresh: boolean, probeTime?: number): Promise<void> {
 
 async function findNodes(fresh: boolean, probeTime?: number): Promise<void> {
   await loadNodes76(probeTime)
+  isInStep = true
   repaint()
   if (fleet.live.length === 0) return
   if (hasJoined) return scheduleSync76()
@@ -69,7 +73,8 @@ async function findNodes(fresh: boolean, probeTime?: number): Promise<void> {
 
 async function joinFleet(fresh: boolean, offering: Promise<void>): Promise<void> {
   await offering
-  if (!fresh) void syncPush76()
+  // The nodes may have been missing for longer than the first talk took.
+  if (!fresh || Object.keys(state.chats).length > 0) void syncPush76()
   ensureThisDevice150()
   void announceDevices150()
   scheduleSharedPull150()
