@@ -382,11 +382,11 @@ export async function openTab(
         await page.waitForLoadState('domcontentloaded', { timeout: milliseconds }).catch(() => undefined)
       } catch (error) {
         if (error instanceof Refusal) throw error
-        const reason = troubleOf(error, url)
-        if (!reason) return followed()
+        const trouble = troubleOf(error, url)
+        if (!trouble) return followed()
         // What was there before is of more use than the browser's own page about the failure.
         if (before) await leaveFailure(page)
-        throw new Refusal('PAGE', reason)
+        throw trouble
       }
     },
     async back() {
@@ -477,15 +477,16 @@ function hostOf(url: string): string {
   return URL.canParse(url) ? new URL(url).host : ''
 }
 
-/** Empty where nothing has gone wrong: a file was sent in place of a page, or the page has led on by itself. */
-function troubleOf(error: unknown, url: string): string {
+/** Null where nothing has gone wrong: a file was sent in place of a page, or the page has led on by itself. */
+function troubleOf(error: unknown, url: string): Refusal | null {
   const text = String(error)
   const host = hostOf(url)
-  if (/ERR_ABORTED|Download is starting|interrupted by another navigation to "https?:/.test(text)) return ''
-  if (/ERR_SSL/.test(text)) return `${host} has no secure connection.`
-  if (/ERR_CERT/.test(text)) return `${host} can't prove that it is ${host}, so its page stays closed.`
-  if (/Timeout|TIMED_OUT/i.test(text)) return `${host} takes too long to answer.`
-  if (/UNSAFE_PORT/.test(text)) return 'No pages are opened at this port.'
-  if (/TOO_MANY_REDIRECTS/.test(text)) return `${host} sends its visitors round in circles.`
-  return `${host} doesn't answer.`
+  const page = (sentence: string) => new Refusal('PAGE', sentence)
+  if (/ERR_ABORTED|Download is starting|interrupted by another navigation to "https?:/.test(text)) return null
+  if (/ERR_SSL/.test(text)) return page(`${host} has no secure connection.`)
+  if (/ERR_CERT/.test(text)) return page(`${host} can't prove that it is ${host}, so its page stays closed.`)
+  if (/Timeout|TIMED_OUT/i.test(text)) return new Refusal('SLOW', `${host} takes too long to answer.`)
+  if (/UNSAFE_PORT/.test(text)) return page('No pages are opened at this port.')
+  if (/TOO_MANY_REDIRECTS/.test(text)) return page(`${host} sends its visitors round in circles.`)
+  return page(`${host} doesn't answer.`)
 }

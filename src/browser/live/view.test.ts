@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { lvNotePage, lvPaint102, stepOnScreen } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { endSession, forgetSession } from '#browser/live/session'
@@ -157,6 +157,25 @@ test('a site without encryption opens too, unless that was asked for', async () 
   expect(shown.currentUrl).toBe('http://old.example/')
   worker.says.navigate = refuseOnce
   expect(await lvOpen102('https://old.example/lamps')).toBe(false)
+})
+
+test('a site without encryption opens also where the browser has taken long to start', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  worker.says['/session'] = () => {
+    vi.setSystemTime(Date.now() + 40_000)
+    delete worker.says['/session']
+    return Promise.reject(fail('PAGE', 'old.example has no secure connection.'))
+  }
+  expect(await lvOpen102('old.example')).toBe(true)
+  expect(shown.currentUrl).toBe('http://old.example/')
+})
+
+test('a site that has let the user wait is not tried another way', async () => {
+  worker.says['/session'] = () => Promise.reject(fail('SLOW', 'old.example takes too long to answer.'))
+  expect(await lvOpen102('old.example')).toBe(false)
+  expect(asked()).toEqual(['/limits', '/session https://old.example/'])
+  expect(lv102.lastOpenError42).toBe("That page didn't open (old.example takes too long to answer).")
 })
 
 test('a page in use, and one that comes back blank, leave the user where they are', async () => {

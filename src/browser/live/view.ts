@@ -40,7 +40,7 @@ export interface OpenOptions {
 interface Refusal {
   why: string
   hasFailed?: boolean
-  /** The site is to blame. */
+  /** The site has refused this way to it; another may be open. */
   isPage?: boolean
 }
 
@@ -58,16 +58,13 @@ export function lvOpen102(typed = '', options: OpenOptions = {}): Promise<boolea
   })
 }
 
-/** A site that takes longer has not refused the one way. */
-const quickly = 25_000
-
 /** Who writes "shop.example" means the site, with or without encryption: some have none. */
 async function openSite(typed: string, options: OpenOptions, isWanted: () => boolean): Promise<Refusal | null> {
-  const [address, start] = [lvNormUrl102(typed), Date.now()]
+  const address = lvNormUrl102(typed)
   const refusal = await open(address, options, isWanted)
-  const isWorthTrying = refusal?.isPage && !/^https?:/i.test(typed.trim()) && Date.now() - start < quickly
-  if (!isWorthTrying || !isWanted()) return refusal
-  return (await open(address.replace('https:', 'http:'), options, isWanted)) && refusal
+  if (!refusal?.isPage || /^https?:/i.test(typed.trim()) || !isWanted()) return refusal
+  const other = await open(address.replace('https:', 'http:'), options, isWanted)
+  return other?.isPage ? refusal : other
 }
 
 /** Opens what a search of the web finds for these words. */
@@ -189,9 +186,9 @@ async function openNew(
   } catch (error) {
     lv102.heading = null
     const [why, code] = [whyOf(error), codeOf(error)]
-    const isPage = code === 'PAGE' || code === 'ADDRESS'
-    setConnectionState(isPage ? 'connected' : 'error', isPage ? null : why)
-    if (isPage) return { why: sentences.pageFailed(why), hasFailed: true, isPage }
+    const isSite = code === 'PAGE' || code === 'SLOW' || code === 'ADDRESS'
+    setConnectionState(isSite ? 'connected' : 'error', isSite ? null : why)
+    if (isSite) return { why: sentences.pageFailed(why), hasFailed: true, isPage: code === 'PAGE' }
     const more = code ? '' : `${sentences.mayBeSpent}${limits ? '' : sentences.notChecked}`
     return { why: `${sentences.couldNotOpen(why)}${more}`, hasFailed: true }
   }

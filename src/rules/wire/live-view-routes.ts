@@ -27,6 +27,8 @@ export type BrowserRefusal =
   | 'ADDRESS'
   /** The page didn't load, or didn't answer in time. */
   | 'PAGE'
+  /** The site has let its visitor wait for as long as the worker does. */
+  | 'SLOW'
   /** The element that was meant is no longer there. */
   | 'ELEMENT'
   /** The request itself makes no sense. */
