@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 // Rules and the server run as plain Node.js; everything else gets a page.
@@ -28,6 +29,8 @@ const page = {
 
 export default defineConfig({
   test: {
+    // A single one would run the files of a project in one page, where the mocks of one meet the next.
+    maxWorkers: Math.max(2, availableParallelism() - 1),
     projects: [
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
