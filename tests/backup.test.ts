@@ -131,8 +131,12 @@ test('two hundred long chats are backed up without a pause in the typing', async
     page,
     Array.from({ length: 200 }, (_, index) => savedChat(`chat-${index}`, said)),
   )
+  // While the site says nothing of its nodes, no backup begins. When it's asked again, the start of the page is over.
+  const nodes = '**/vexora-nodes.json'
+  await page.route(nodes, (route) => route.fulfill({ body: '' }))
   await page.goto('/')
-  await backedUp(page)
+  await page.waitForRequest(nodes)
+  await page.unrouteAll()
   const { longest } = await computing(page, () => page.evaluate(typeWhileBackingUp))
   expect(longest).toBeLessThan(50)
 })
@@ -140,8 +144,6 @@ test('two hundred long chats are backed up without a pause in the typing', async
 /** Runs in the page. */
 async function typeWhileBackingUp(): Promise<void> {
   const field = document.querySelector<HTMLTextAreaElement>('#promptInput')!
-  // From now on every chat is stored anew, as once in each hour.
-  localStorage.removeItem('vexora_sync76')
   dispatchEvent(new CustomEvent('vexora:reconnected', { detail: { prev: 'offline' } }))
   while (!JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170) {
     field.value += 'a'
