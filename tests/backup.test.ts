@@ -136,7 +136,7 @@ test('two hundred long chats are backed up without a pause in the typing', async
   await page.route(nodes, (route) => route.fulfill({ body: '' }))
   await page.goto('/')
   await page.waitForRequest(nodes)
-  await page.unrouteAll()
+  await page.unrouteAll({ behavior: 'wait' })
   const { longest } = await computing(page, () => page.evaluate(typeWhileBackingUp))
   expect(longest).toBeLessThan(50)
 })
