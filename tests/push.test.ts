@@ -27,8 +27,20 @@ async function openWithWorker(page: Page, app: RunningApp): Promise<Store> {
   return store
 }
 
-/** What the push service brings to the device: a token and nothing else. */
+/**
+ * What the push service brings to the device: a token and nothing else. Whoever asks Chromium for its notifications while one
+ * is about to be shown makes it forget that one, so this waits until it is there.
+ */
 async function deliver(page: Page, push: object): Promise<void> {
+  const worker = page.context().serviceWorkers()[0]!
+  await worker.evaluate(() => {
+    const { registration } = self as unknown as WorkerScope
+    const show = registration.showNotification.bind(registration)
+    const isShown = new Promise<void>((done) => {
+      registration.showNotification = (...what) => show(...what).finally(done)
+    })
+    Object.assign(self, { isShown })
+  })
   const tools = await page.context().newCDPSession(page)
   const known = new Promise<string>((found) => {
     tools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -42,6 +54,7 @@ async function deliver(page: Page, push: object): Promise<void> {
     registrationId: await known,
     data: JSON.stringify(push),
   })
+  await worker.evaluate(() => (self as unknown as { isShown: Promise<void> }).isShown)
 }
 
 const shown = (page: Page) =>
