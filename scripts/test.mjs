@@ -12,6 +12,7 @@ installMissing()
 
 const total = { passed: 0, failed: 0 }
 const times = []
+const faults = []
 
 // The unit tests take longest. What the others need of the machine is little beside them.
 await Promise.all([
@@ -28,6 +29,7 @@ console.log('\n── The slowest tests')
 for (const { seconds, name } of times.sort((one, other) => other.seconds - one.seconds).slice(0, 10)) {
   console.log(`${seconds.toFixed(1).padStart(6)} s  ${name}`)
 }
+if (faults.length) console.log(`\n── What failed\n${faults.join('\n')}`)
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exitCode = total.failed > 0 ? 1 : 0
 
@@ -38,7 +40,9 @@ async function check(name, tool, ...parameters) {
   })
   const said = Promise.all([text(child.stdout), text(child.stderr)])
   const passed = await endsWell(child)
-  console.log(`\n── ${name}: ${passed ? 'passed' : 'failed'}\n${(await said).join('').trim()}`)
+  const output = (await said).join('').trim()
+  console.log(`\n── ${name}: ${passed ? 'passed' : 'failed'}\n${output}`)
+  if (!passed) fault(name, output)
   count(name, passed ? 1 : 0, passed ? 0 : 1)
 }
 
@@ -51,10 +55,13 @@ async function tests(name, ...parameters) {
     const run = ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...parameters]
     const allWell = await endsWell(spawn(process.execPath, run, { stdio: ['ignore', 'inherit', 'inherit'] }))
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
-    for (const { name: path, assertionResults } of testResults) {
-      for (const { fullName, duration = 0 } of assertionResults) {
-        times.push({ seconds: duration / 1000, name: `${relative('.', path)}: ${fullName}` })
+    for (const { name: path, assertionResults, status, message } of testResults) {
+      const place = relative('.', path)
+      for (const { fullName, duration = 0, failureMessages } of assertionResults) {
+        times.push({ seconds: duration / 1000, name: `${place}: ${fullName}` })
+        if (failureMessages?.length) fault(`${place}: ${fullName}`, failureMessages.join('\n'))
       }
+      if (status === 'failed' && message) fault(place, message)
     }
     // A file that can't be loaded or an error outside any test fails the run without a failed test.
     count(name, numPassedTests, allWell ? numFailedTests : Math.max(numFailedTests, 1))
@@ -63,6 +70,12 @@ async function tests(name, ...parameters) {
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
+}
+
+/** Told once more at the end, which is all that is left of a long output in many places. */
+function fault(name, message) {
+  const lines = message.split('\n').slice(0, 12)
+  faults.push([`  ${name}`, ...lines.map((line) => `      ${line.slice(0, 300)}`)].join('\n'))
 }
 
 function endsWell(child) {
