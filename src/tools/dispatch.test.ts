@@ -129,6 +129,8 @@ test('input that a model has written agrees to nothing', () => {
     path: 'a',
     userApproved: true,
     confirmedByUser: true,
+    acknowledged: true,
+    signedIn: true,
     approvalReceipt: 'r',
     steps: [{ confirmed: true, name: 'b' }],
   }

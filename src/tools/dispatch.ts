@@ -170,7 +170,7 @@ export const Dispatch168 = {
 
 /** Fields by which an operation knows that the user has agreed, or that somebody has checked. */
 const confirmations =
-  /^(?:confirmed|approved|approvals?|allow|userGesture|userApproved|approvalConfirmed|policyPassed|policyDecision|consent\w*|receipt\w*|granted|trusted|acknowledgement|verified(?:Webhook)?|previewed|gateInvocation|optIn|user(?:Initiated|Enabled|RequestedGeneration)|microphonePermission|settingRestored)$|(?:Receipt|ReceiptId|Approved|Confirmed|Verified|PolicyPassed|Granted|ByUser|Consent)$/
+  /^(?:confirmed|approved|approvals?|allow|userGesture|userApproved|approvalConfirmed|policyPassed|policyDecision|consent\w*|receipt\w*|granted|trusted|acknowledge(?:d|ment)|signedIn|verified(?:Webhook)?|previewed|gateInvocation|optIn|user(?:Initiated|Enabled|RequestedGeneration)|microphonePermission|settingRestored)$|(?:Receipt|ReceiptId|Approved|Confirmed|Verified|PolicyPassed|Granted|ByUser|Consent)$/
 
 /**
  * For input that a model has written, which could agree to its own wish with one more field. What the user has really

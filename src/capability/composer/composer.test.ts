@@ -64,6 +64,13 @@ test('what is written into the editor keeps its blanks, and what comes back from
   expect((await ComposerCoreR10.serialiseComposerDraftJsonR10({ document: round }, adapters)).status).toBe('MISSING')
 })
 
+test('the context of a project is mentioned to its end', async () => {
+  const notes = 'x'.repeat(30_000)
+  const { adapters } = scripted({ getProjectContext: { ok: true, data: { notes } } })
+  const mention = await ComposerCoreR10.buildProjectContextMentionR10({ projectId: 'p' }, adapters)
+  expect(mention).toMatchObject({ ok: true, data: { projectId: 'p', context: { notes } } })
+})
+
 test('services are offered by their names, those with odd ids not', async () => {
   const services = [{ id: 'a', name: 'Mail' }, { id: 'b c' }]
   const { adapters, calls } = scripted({ listVaultServices: { ok: true, data: { services } } })

@@ -84,10 +84,11 @@ const buildProjectContextMentionR10: Operation = async (given, adapters) => {
   const projectId = opaqueId(recordOf(given).projectId)
   if (!projectId) return invalid('A selected project id is required.')
   const request = { projectId, requestedFields: cloneList(recordOf(given).fields, 30), secretsAllowed: false }
-  const found = await call(adapters, 'getProjectContext', request, 'NEEDS-BUILDER-CHECK')
+  const found = await call(adapters, 'getProjectContext', request, 'NEEDS-BUILDER-CHECK', { whole: true })
   if (!found.ok) return found
   const mention = { projectId, context: found.data, insertAsStructuredMention: true }
-  return ready('project-context-mention-ready', mention)
+  // Not copied again: a copy would end sooner.
+  return { ok: true, status: 'project-context-mention-ready', data: mention, reason: '' }
 }
 
 /** An emoji is one character, and what stands between blanks is a word. */

@@ -47,7 +47,13 @@ test('no check counts as made that was left out', async () => {
   expect(await EvalCoreR18.validateAllowedFailsRegisterR18({}, adapters)).toMatchObject({ invalid: ['gate-tests'] })
   const audit = (packs: unknown[]) => EvalCoreR18.runOfflineEvalAuditorR18({ packs }, adapters)
   expect((await audit([...Array(100).fill({ items: [] }), 'none'])).status).toBe('PARTIAL')
-  expect((await audit([{ items: Array(1001).fill({}) }])).ok).toBe(false)
+  const items = Array(1001).fill({ core: true })
+  expect((await audit([{ items }])).ok).toBe(false)
+  expect(EvalCoreR18.selectLiteGateItemsR18({ items }).ok).toBe(false)
+  const { adapters: all } = scripted({ compareEvalBeforeAfterAgentChanges: {}, runGoldenProjectThroughGate: {} })
+  expect((await EvalCoreR18.compareEvalBeforeAfterAgentChangesR18({ before: items, after: [] }, all)).ok).toBe(false)
+  const golden = { ...gate, pack: { items } }
+  expect((await EvalCoreR18.runGoldenGateSelfTestR18(golden, { ...all, ...known })).status).toBe('INVALID')
 })
 
 test('a scan says where a secret lies, never what it is', async () => {

@@ -13,6 +13,7 @@ import {
   refuse,
   row,
   text,
+  tooMany,
   verdictOf,
 } from '#capability/eval/frame'
 import { type Given, numberFrom } from '#capability/kit/read'
@@ -131,8 +132,10 @@ export const gateLanes = {
     take: { pack: (value) => value },
     terms: { gate: 'BuilderGate20.verify', endToEnd: true },
     absent: 'The golden-project gate runner is not wired.',
-    needs: ({ pack }) =>
-      Array.isArray(recordOf(pack).items) ? null : invalid('A golden project eval pack is required.'),
+    needs: ({ pack }) => {
+      const { items } = recordOf(pack)
+      return Array.isArray(items) ? tooMany(items, 1000) : invalid('A golden project eval pack is required.')
+    },
   }),
   reproducePublishedZipCleanRoomR18: row({
     adapter: 'reproducePublishedZipInCleanRoom',

@@ -15,6 +15,7 @@ import {
   runPack,
   stableId,
   text,
+  tooMany,
   verdictOf,
 } from '#capability/eval/frame'
 import { adapterOf } from '#capability/kit/adapters'
@@ -74,12 +75,14 @@ function buildDifficultyTieredGateReportR18(given?: Given<'items' | 'difficultyB
 }
 
 function selectLiteGateItemsR18(given?: Given<'items'>) {
-  const items = records(recordOf(given).items, 2000)
+  const items = listOf(recordOf(given).items).filter(isRecord)
   if (items.length === 0) return invalid('Gate items are required.')
   const isCore = ({ core, lite, tier }: Input) =>
     core === true || lite === true || text(tier, 30).toLowerCase() === 'core'
   const selected = items.filter(isCore)
   if (selected.length === 0) return missing('No gate items are marked as core.')
+  const refusal = tooMany(selected, 1000)
+  if (refusal) return refusal
   return ready({ mode: 'lite', items: clone(selected), excludedCount: items.length - selected.length })
 }
 

@@ -15,6 +15,7 @@ import {
   row,
   text,
   tooLong,
+  tooMany,
   upTo,
   verdictOf,
 } from '#capability/eval/frame'
@@ -206,7 +207,9 @@ export const judges = {
     take: { before: (value) => value, after: (value) => value, changeRef: id },
     absent: 'The before/after evaluation comparer is not available.',
     needs: ({ before, after }) =>
-      Array.isArray(before) && Array.isArray(after) ? null : invalid('Before and after result sets are required.'),
+      Array.isArray(before) && Array.isArray(after)
+        ? (tooMany(before, 1000) ?? tooMany(after, 1000))
+        : invalid('Before and after result sets are required.'),
   }),
   runAgentBenchmarkSelfEvalR18: row({
     adapter: 'runAgentBenchmarkSelfEval',

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { FilesCoreR15 } from '#capability/files/library'
 import type { Adapters } from '#capability/kit/adapters'
 import { scripted } from '#capability/kit/double'
+import '#capability/offers'
+import { call } from '#tools/dispatch'
 import { processorTime } from '../../../tests/support/pace'
 
 const bearer = 'Bearer abcd1234efgh5678'
@@ -130,6 +132,15 @@ test('what a store holds comes back whole, and what others say without secrets',
   expect(told.data).toEqual({ text: expect.stringMatching(/^\[redacted\] x+$/) })
 })
 
+test('a workspace is listed to its last file, and an episode kept to its last word', async () => {
+  const files = Array.from({ length: 900 }, (_, index) => `src/${index}.ts`)
+  const { adapters, calls } = scripted({ listWorkspaceFiles: { ok: true, data: files }, manageEpisodicMemory: {} })
+  expect((await FilesCoreR15.buildWorkspaceFileExplorerR15(shop, adapters)).data).toEqual(files)
+  const episode = { told: 'x'.repeat(20_000) }
+  await FilesCoreR15.manageEpisodicMemoryR15({ action: 'store', episode, consented: true }, adapters)
+  expect(calls[1]![1]).toMatchObject({ episode })
+})
+
 test('a terminal in which something runs closes only after a question', async () => {
   const { adapters, calls } = scripted({ closeTerminalTab: { ok: true } })
   const close = async (input: object) =>
@@ -201,6 +212,9 @@ test('a template never holds a secret, but names where it lies', async () => {
   const input = { action: 'apply', name: 'Small', variables, secretHandleIds: ['h1', 'a b'] }
   await FilesCoreR15.manageNodeEnvironmentTemplatesR15(input, adapters)
   expect(calls[0]![1]).toMatchObject({ variables: { REGION: 'eu-west' }, secretHandleIds: ['h1'], machineSize: null })
+  const preview = { name: 'Small', secretHandleIds: ['h1'] }
+  const answer = await call('r15', 'manageNodeEnvironmentTemplatesR15', preview)
+  expect(answer).toMatchObject({ status: 'preview', data: { secretHandleIds: ['h1'] } })
 })
 
 test('memories are ranked in any script', () => {
@@ -258,6 +272,8 @@ test('of what says the same the newest stays, and what ran out is left out', () 
     { id: 'a', text: 'Likes tea', updatedAt: 1, expiresAt: 1000 },
     { id: 'b', text: 'likes  TEA', updatedAt: 2, expiresAt: 1001 },
   ]
+  const alike = ['tea', 'coffee'].map((end) => ({ text: `${'x'.repeat(1500)} ${end}` }))
+  expect(FilesCoreR15.consolidateDurableMemoryR15({ facts: alike }).data).toMatchObject({ candidates: alike })
   expect(FilesCoreR15.consolidateDurableMemoryR15({ facts }).data).toMatchObject({
     candidates: [{ id: 'b' }],
     removedExactDuplicates: 1,

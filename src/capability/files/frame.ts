@@ -1,5 +1,5 @@
 import { adapterOf, ask } from '#capability/kit/adapters'
-import { copier } from '#capability/kit/copy'
+import { copier, endless } from '#capability/kit/copy'
 import { cleanText, idFrom, numberWithin, textFrom } from '#capability/kit/read'
 import type { Result } from '#capability/kit/result'
 import { type Frame, rowsOf } from '#capability/kit/row'
@@ -34,7 +34,10 @@ const copy = copier({
   fields: 500,
   text: (value) => hideSecrets(cut(value, 12_000)),
 })
+const copyAll = copier({ ...endless, text: (value) => hideSecrets(value) })
 export const clone = (value: unknown): unknown => copy(value).value
+/** Loses only its secrets: a list that lost its end would pass for all there is. */
+export const cloneAll = (value: unknown): unknown => copyAll(value).value
 export const clones = (value: unknown, most: number): unknown[] => present(value, most).map(clone)
 
 export const result = <Data>(ok: boolean, status: string, data?: Data | null, reason = ''): Result<Data> => ({
@@ -68,7 +71,7 @@ const frameOf = (readData: (data: unknown) => unknown): Frame<Result> => ({
     return ask(adapter, [given], (answer) => readAnswer(answer, readData), failed)
   },
 })
-const frame = frameOf(clone)
+const frame = frameOf(cloneAll)
 export const row = rowsOf(frame)
 export const { call } = frame
 

@@ -1,5 +1,6 @@
 import {
   clone,
+  cloneAll,
   clones,
   fits,
   id,
@@ -40,7 +41,8 @@ function consolidateDurableMemoryR15(input?: Given<'facts'>) {
   const facts = records(recordOf(input).facts)
     .map((fact, index) => ({
       id: id(fact.id) || `fact-${index + 1}`,
-      text: text(fact.text, 1000),
+      // Only what says the same to its end is the same.
+      text: text(fact.text, Number.POSITIVE_INFINITY),
       source: id(fact.source),
       updatedAt: numberOr(fact.updatedAt, 0),
     }))
@@ -149,8 +151,8 @@ const foldName = 'Vexora132.runCompactionFold'
 
 const compact = storeRow({
   adapter: 'compactWithPreservedState',
-  reads: { chat: (value) => value, preservedState: record },
-  whole: ['chat'],
+  reads: { chat: (value) => value, preservedState: (value) => cloneAll(record(value)) },
+  whole: ['chat', 'preservedState'],
   fixed: { existingCompactionFunction: foldName, confirmed: true },
   absent: 'The compaction that keeps the state of a conversation is not available.',
 })

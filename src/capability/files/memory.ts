@@ -1,6 +1,7 @@
 import { BackendCoreR14 } from '#capability/backend/library'
 import {
   clone,
+  cloneAll,
   id,
   ids,
   invalid,
@@ -169,7 +170,13 @@ export const memory = {
 
   manageEpisodicMemoryR15: row({
     adapter: 'manageEpisodicMemory',
-    reads: { action: textOr('query', 20), episode: record, query: upTo(1000), consented: isYes },
+    reads: {
+      action: textOr('query', 20),
+      episode: (value) => cloneAll(record(value)),
+      query: upTo(1000),
+      consented: isYes,
+    },
+    whole: ['episode'],
     absent: 'The store of episodes is not available.',
   }),
 

@@ -1,6 +1,7 @@
 import {
   call,
   clone,
+  cloneAll,
   clones,
   fits,
   id,
@@ -241,7 +242,7 @@ const templateOf = (input: Record<string, unknown>) => ({
   name: text(input.name, 100),
   variables: variablesOf(input.variables),
   secretHandleIds: ids(input.secretHandleIds, 50),
-  startingState: record(clone(input.startingState)),
+  startingState: record(cloneAll(input.startingState)),
   machineSize: null,
 })
 
@@ -262,9 +263,9 @@ async function manageNodeEnvironmentTemplatesR15(
   if (!template.name && template.action !== 'list') return invalid('An environment template name is required.')
   if (Object.values(record(input.variables)).some((value) => textFrom(value).length > 2000)) return invalid(tooLong)
   if (template.action === 'preview') return ready(template, 'preview')
-  const { secretHandleIds, ...rest } = template
+  const { startingState, ...rest } = template
   const absent = 'The environment templates of nodes are not available.'
-  return call(adapters, 'manageNodeEnvironmentTemplates', rest, { secretHandleIds }, absent)
+  return call(adapters, 'manageNodeEnvironmentTemplates', rest, { startingState }, absent)
 }
 
 export const pullRequests = {

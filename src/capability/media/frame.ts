@@ -64,6 +64,19 @@ const mediaLists = new Map([
   ['pageimages', 100],
 ])
 
+/** Whoever makes or changes a picture, a film or a song gets a short request. All others get everything, and answer everything. */
+const makers = new Set([
+  'imageEditing',
+  'backgroundRemoval',
+  'imageProxy',
+  'relayGeneration',
+  'videoGeneration',
+  'audioGeneration',
+  'promptOptimiser',
+  'mediaHistory',
+  'agentTool',
+])
+
 /** What an adapter is handed; `isWhole` where nothing may be missing. */
 export function requestOf(input: Input, isWhole = false): Input {
   const { clean } = isWhole ? whole : brief
@@ -104,8 +117,6 @@ export interface Task {
   needs?: string
   /** What holds for every request, whatever the caller says. */
   terms?: object
-  /** For what is stored or read from pages: a list or a text that lost its end would pass for all there is. */
-  isWhole?: boolean
   /** Why an answer that came can't be handed on. */
   rejects?: (data: unknown) => Result | null
   /** Said when the adapter isn't there. */
@@ -120,10 +131,12 @@ export const taskOf =
     if (refusal) return refusal
     const adapter = adapterOf(adapters, task.adapter)
     if (!adapter) return missing(task.absent ?? `The ${task.adapter} adapter is not wired.`)
-    const request = { ...requestOf(input, task.isWhole), ...task.terms }
+    // A table, a game or a list of layers that lost its end would pass for all there is.
+    const isWhole = !makers.has(task.adapter)
+    const request = { ...requestOf(input, isWhole), ...task.terms }
     const context = Object.freeze({ operation: task.operation, version })
     const failed = () => refuse('adapter-error', 'The media adapter failed.')
-    const { cleanAnswer } = task.isWhole ? whole : brief
+    const { cleanAnswer } = isWhole ? whole : brief
     const answer = await ask(adapter, [request, context], (told) => readAnswer(told, cleanAnswer), failed)
     return (answer.ok && task.rejects?.(answer.data)) || answer
   }
@@ -145,12 +158,8 @@ function readAnswer(answer: unknown, clean: typeof brief.cleanAnswer): Result {
 }
 
 /** Operations that differ in nothing but what they ask of one adapter. */
-export const tasksOf = <Name extends string>(
-  adapter: string,
-  absent: string,
-  names: readonly Name[],
-  more?: Pick<Task, 'needs' | 'isWhole'>,
-) => eachOf(names, (operation) => taskOf({ adapter, operation, absent, ...more }))
+export const tasksOf = <Name extends string>(adapter: string, absent: string, names: readonly Name[], needs?: string) =>
+  eachOf(names, (operation) => taskOf({ adapter, operation, absent, needs }))
 
 interface Approval {
   guard: string

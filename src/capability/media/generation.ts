@@ -26,19 +26,14 @@ const prepareModelCalledImageGenerationToolR12: Operation = async (input, adapte
 }
 
 export const generation = {
-  ...tasksOf(
-    'settings',
-    'The settings adapter of the persisted blob vexora_v6 is not wired.',
-    [
-      'setPerContentTypeFilterPreferencesR12',
-      'persistMediaFilterPreferencesR12',
-      'saveMediaFilterPresetR12',
-      'manageImageGenerationStylePresetsR12',
-      'managePhotoTransformStylePresetsR12',
-      'manageSavedImageGenerationPresetsR12',
-    ],
-    { isWhole: true },
-  ),
+  ...tasksOf('settings', 'The settings adapter of the persisted blob vexora_v6 is not wired.', [
+    'setPerContentTypeFilterPreferencesR12',
+    'persistMediaFilterPreferencesR12',
+    'saveMediaFilterPresetR12',
+    'manageImageGenerationStylePresetsR12',
+    'managePhotoTransformStylePresetsR12',
+    'manageSavedImageGenerationPresetsR12',
+  ]),
   ...tasksOf('relayGeneration', 'The relay-side media-generation route is not verified.', [
     'generateInteractiveTextTo3DPreviewR12',
     'generateImageVariationsR12',
@@ -58,7 +53,7 @@ export const generation = {
       'generateImageToVideoR12',
       'setVideoDurationAndResolutionR12',
     ],
-    { needs: 'A video generation request is required.' },
+    'A video generation request is required.',
   ),
   ...tasksOf('videoGeneration', 'The video-generation relay route is not verified.', ['pollAsyncVideoTaskStatusR12']),
   ...tasksOf('audioGeneration', 'The audio-generation relay route is not verified.', ['generateSongFromPromptR12']),
@@ -69,7 +64,6 @@ export const generation = {
     adapter: 'chatMediaHistory',
     operation: 'manage-media-run-history',
     needs: 'A media history request is required.',
-    isWhole: true,
     absent: 'The chat library offers no media-run history of its own, and no other history stands in for it.',
   }),
 

@@ -59,6 +59,25 @@ test('a document is read with all its pages, or not at all', async () => {
   expect(await read(101)).toMatchObject({ reason: 'Up to 100 page images can be read at once.' })
 })
 
+test('tables, games, layers and selections arrive and come back to their end', async () => {
+  const data = { rows: Array.from({ length: 60 }, (_, row) => [`row ${row}`]) }
+  const names = ['vision', 'chatWidget', 'layeredImage', 'libraryIndex', 'extractionWorkbench']
+  const { adapters, calls } = scripted(Object.fromEntries(names.map((name) => [name, { ok: true, data }])))
+  const input = { ...data, schema: {}, code: 'x'.repeat(20_000) }
+  for (const name of [
+    'answerChartTableValuesFromImageR12',
+    'preparePlayableChatGameR12',
+    'editIndividualImageLayersR12',
+    'detectNearDuplicateLibraryImagesR12',
+    'prepareExtractionWorkbenchR12',
+  ] as const) {
+    expect((await MediaCoreR12[name](input, adapters)).data).toEqual(data)
+    expect(calls.at(-1)![1]).toMatchObject(input)
+  }
+  const people = scripted({ vision: { ok: true, data: [...Array(60).fill('car'), 'a face'] } }).adapters
+  expect((await MediaCoreR12.annotateImageWithBoundingBoxesR12({}, people)).status).toBe('out-of-scope')
+})
+
 test('a picture written as a text stays one', async () => {
   const url = `data:image/png;base64,${'A'.repeat(13_000)}`
   const { adapters, calls } = scripted({ imageEditing: { ok: true, data: { url } } })

@@ -7,7 +7,7 @@ const names = /person|face|identity|biometric|surveillance|track/i
 export function speaksOfPeople(value: unknown, level = 0): boolean {
   if (level > 10) return false
   if (typeof value === 'string') return words.test(value)
-  if (Array.isArray(value)) return value.slice(0, 50).some((entry) => speaksOfPeople(entry, level + 1))
+  if (Array.isArray(value)) return value.some((entry) => speaksOfPeople(entry, level + 1))
   return (
     isRecord(value) &&
     Object.entries(value).some(([name, member]) => names.test(name) || speaksOfPeople(member, level + 1))

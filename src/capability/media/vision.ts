@@ -43,13 +43,11 @@ export const vision = {
     'answerThreeDimensionalSpatialQuestionsR12',
     'prepareMultiResolutionImageZoomR12',
   ]),
-  ...tasksOf(
-    'ocr',
-    'The OCR contract of the relay is not wired.',
-    ['extractTypedFieldsWithOcrR12', 'verifyDocumentExtractionWithTwoReadsR12'],
-    { isWhole: true },
-  ),
-  ...tasksOf('batchOcr', 'The batch OCR and file runner is not wired.', ['batchOcrAcrossFilesR12'], { isWhole: true }),
+  ...tasksOf('ocr', 'The OCR contract of the relay is not wired.', [
+    'extractTypedFieldsWithOcrR12',
+    'verifyDocumentExtractionWithTwoReadsR12',
+  ]),
+  ...tasksOf('batchOcr', 'The batch OCR and file runner is not wired.', ['batchOcrAcrossFilesR12']),
   ...tasksOf('structuredVerifier', 'The structured-output verifier adapter is not wired.', [
     'selectBestOfNWithVerifierR12',
   ]),

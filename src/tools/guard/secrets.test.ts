@@ -95,7 +95,7 @@ test.each([
     true,
   ],
   [
-    'key token tokens auth pwd sessionId author passport name title secretary api__key apiVersion keyboard monkey',
+    'key token tokens auth pwd sessionId author passport name title secretary secretHandleIds api__key apiVersion keyboard monkey',
     false,
   ],
 ])('fields named "%s": %s', (names, expected) => {

@@ -4,9 +4,9 @@ import { isPlainRecord } from '#rules/record'
 export const hidden = '[redacted]'
 
 const secretName =
-  /api.?key|(?:access|refresh|session).?token|(?:private|session|install).?key|authorization|password|passwd|secret(?!ar[iy])|credential|cookie/i
+  /api.?key|(?:access|refresh|session).?token|(?:private|session|install).?key|authorization|password|passwd|secret(?!ar[iy]|.?handle)|credential|cookie/i
 
-/** Whether a field is called after a secret. "token" alone may as well count words. */
+/** Whether a field is called after a secret. "token" alone may as well count words, and a handle tells only where one lies. */
 export function isSecretName(name: string): boolean {
   return secretName.test(name)
 }
