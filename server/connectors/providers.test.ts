@@ -80,6 +80,17 @@ const rows: {
     email: 'ann@mail.example',
   },
   {
+    provider: 'hootsuite',
+    service: 'hootsuite',
+    page: 'platform.hootsuite.com/oauth2/auth',
+    scope: 'offline read:messages',
+    hosts: ['platform.hootsuite.com'],
+    token: { access_token: 'token', refresh_token: 'refresh', expires_in: 3600, scope: 'offline' },
+    who: { data: { fullName: 'Ann Lee', email: 'ann@mail.example' } },
+    email: 'ann@mail.example',
+    client: 'basic',
+  },
+  {
     provider: 'gusto',
     service: 'gusto',
     page: 'api.gusto.com/oauth/authorize',

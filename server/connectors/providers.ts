@@ -189,6 +189,20 @@ const rows = {
       return { email: '', name: '' }
     },
   },
+  hootsuite: {
+    name: 'Hootsuite',
+    setting: 'HOOTSUITE',
+    page: 'https://platform.hootsuite.com/oauth2/auth',
+    tokens: 'https://platform.hootsuite.com/oauth2/token',
+    basic: true,
+    // What it answers names the first of them alone.
+    identity: ['offline', 'read:messages', 'read:analytics', 'read:social_profile'],
+    api: 'https://platform.hootsuite.com',
+    async who(api) {
+      const { email, fullName } = recordOf(recordOf(await api.get(at`/v1/me`)).data)
+      return { email: text(email), name: text(fullName) }
+    },
+  },
   linear: {
     name: 'Linear',
     setting: 'LINEAR',

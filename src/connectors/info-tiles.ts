@@ -24,12 +24,6 @@ export const infoTiles113: Readonly<Record<string, InfoTile>> = {
 }
 
 export const infoTiles115: Readonly<Record<string, InfoTile>> = {
-  hootsuite: {
-    name: 'Hootsuite',
-    desc: 'Hootsuite only opens its API to approved developer accounts — there is no key to paste here. Follow-on: a registered app.',
-    colour: '#FF4C46',
-    letter: 'H',
-  },
   poppy: {
     name: 'Poppy',
     desc: 'Poppy works through its own browser, not through an API Vexora can call. Follow-on: none.',

@@ -28,10 +28,10 @@ test('an operation is described by its row', () => {
 })
 
 test('what a service is called, and what is typed for it', () => {
-  expect(['ifttt', 'uber', 'hootsuite', 'elsewhere'].map(serviceLabel115)).toEqual([
+  expect(['ifttt', 'uber', 'poppy', 'elsewhere'].map(serviceLabel115)).toEqual([
     'ifttt',
     'Uber Courier',
-    'Hootsuite',
+    'Poppy',
     'elsewhere',
   ])
   expect(['postiz', 'uber', 'gusto', 'elsewhere'].map(keyForm115)).toEqual(['key', 'oauth_s2s', 'oauth', 'key'])
@@ -108,6 +108,6 @@ test('a tile leads to all that its services can do', () => {
     '',
   ])
   expect(legsOfTile('facebook').map(({ service }) => service)).toEqual(['facebook'])
-  expect(legsOfTile('hootsuite')).toEqual([])
+  expect(legsOfTile('poppy')).toEqual([])
   expect(moduleWith('uber', 'getDelivery')?.serviceLabel('uber')).toBe('Uber Courier')
 })

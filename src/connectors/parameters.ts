@@ -215,6 +215,8 @@ const labels: Readonly<Record<ModuleNumber, Readonly<Record<string, string>>>> =
     endDateTime: 'To',
     size: 'Page size',
     eventId: 'Event',
+    quantity: 'Tickets',
+    socialProfileIds: 'Profiles',
   },
 }
 

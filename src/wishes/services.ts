@@ -27,7 +27,7 @@ const kept: readonly (readonly [services: string, ...signs: string[]])[] = [
   ['places', 'venue'],
   ['tessie', 'own car'],
   ['tailscale', 'device'],
-  ['facebook, instagram, threads, postiz', 'social', 'posts'],
+  ['facebook, instagram, threads, hootsuite, postiz', 'social', 'posts'],
   ['shopify, printify, gumroad', 'shop'],
   ['hubspot, ghl, klaviyo, metaads', 'deal'],
   ['gusto', 'staff'],

@@ -330,6 +330,21 @@ test.each<[string, object, Says, string]>([
     '• jazz 10 — 2027-01-02 20:00 — Club, Oslo — ID E1',
   ],
   [
+    'ticketmaster.getTopPicks',
+    { eventId: 'E1', quantity: '3' },
+    {
+      'app.ticketmaster.com': ({ path, query }) => {
+        if (path !== '/top-picks/v1/events/E1' || query.quantity !== '3') return { status: 404 }
+        return {
+          picks: [{ section: '101', row: 'C', seats: ['7', '8', '9'], offers: ['o2'] }],
+          _embedded: { offer: [{ id: 'o1' }, { id: 'o2', totalPrice: 85.5, currency: 'USD' }] },
+          eventDetails: { name: 'Jazz', allInclusivePricing: true },
+        }
+      },
+    },
+    'Best seat picks for Jazz (3 tickets):\nSection 101, Row C, Seats 7, 8, 9 — $85.50 a ticket ($256.50 for 3 tickets), fees included',
+  ],
+  [
     'facebook.publishPageVideoStory',
     { pageId: '5', videoId: '9' },
     {

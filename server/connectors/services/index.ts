@@ -24,6 +24,7 @@ import { gslides } from './gslides'
 import { gtasks } from './gtasks'
 import { gumroad } from './gumroad'
 import { gusto } from './gusto'
+import { hootsuite } from './hootsuite'
 import { hubspot } from './hubspot'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
@@ -90,6 +91,7 @@ export const services: Readonly<Record<string, Service>> = {
   facebook,
   instagram,
   threads,
+  hootsuite,
   gusto,
   tessie,
   tailscale,

@@ -1,30 +1,94 @@
 import type { ticketmaster as leg } from '#connectors/legs/ticketmaster'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
+import { cut, textOf } from '#rules/text'
 import { listed } from '../entries'
 import { type Api, at, type Path, type Query, type Service } from '../service'
-import { rowsOf } from '../values'
+import { asNumber, filled, rowsOf } from '../values'
+
+type Fields = Record<string, unknown>
 
 export const ticketmaster: Service<typeof leg> = {
-  base: 'https://app.ticketmaster.com/discovery/v2',
+  base: 'https://app.ticketmaster.com',
   headers: () => ({}),
-  probe: (api) => read(api, at`/events.json`, { size: 1 }),
+  probe: (api) => read(api, at`/discovery/v2/events.json`, { size: 1 }),
   ops: {
     async searchEvents(api, wanted) {
-      const answer = recordOf(await read(api, at`/events.json`, { size: 10, ...filled(wanted) }))
-      return listed(recordOf(answer._embedded).events, shown)
+      const answer = recordOf(await read(api, at`/discovery/v2/events.json`, { size: 10, ...filled(wanted) }))
+      return listed(recordOf(answer._embedded).events, (event) => ({
+        title: event.name,
+        subject: whenOf(event),
+        summary: placeOf(event),
+      }))
     },
-    getEvent: (api, { eventId }) => read(api, at`/events/${`${eventId}.json`}`, {}),
+    async getEvent(api, { eventId }) {
+      const event = recordOf(await read(api, at`/discovery/v2/events/${`${eventId}.json`}`, {}))
+      const acts = rowsOf(recordOf(event._embedded).attractions).map(({ name }) => textOf(name))
+      const [price, info, note] = [priceOf(event), event.info, event.pleaseNote]
+      return [
+        ...[event.name, whenOf(event), placeOf(event), acts.join(', '), price && `Price ${price}`],
+        ...[cut(textOf(info), 500), cut(textOf(note), 500), event.url && `Tickets: ${event.url}`],
+      ]
+        .filter(Boolean)
+        .join('\n')
+    },
+    async getTopPicks(api, { eventId, quantity, ...wishes }) {
+      const asked = Math.floor(asNumber(quantity) ?? 2)
+      const count = asked >= 1 && asked <= 10 ? asked : 2
+      const wanted = { quantity: count, ...filled(wishes) }
+      return picksIn(recordOf(await read(api, at`/top-picks/v1/events/${eventId}`, wanted)), count)
+    },
   },
 }
 
-function shown({ name, dates, _embedded }: Record<string, unknown>) {
-  const { localDate, localTime } = recordOf(recordOf(dates).start)
-  const [venue = {}] = rowsOf(recordOf(_embedded).venues)
-  const place = [venue.name, recordOf(venue.city).name].filter(Boolean).join(', ')
-  return { title: name, subject: [localDate, String(localTime ?? '').slice(0, 5)].join(' ').trim(), summary: place }
+/** The best seats that are still to be had together, with what they cost. */
+function picksIn({ picks, _embedded, eventDetails }: Fields, count: number): string {
+  const offers = rowsOf(recordOf(_embedded).offer)
+  const { name, allInclusivePricing: isAll, listingsDisclaimer: note } = recordOf(eventDetails)
+  const lines = rowsOf(picks)
+    .slice(0, 10)
+    .map((pick) => {
+      const own = listOf(pick.offers).map((id) => offers.find((offer) => offer.id === id))
+      const { section, row, totalPrice, currency } = recordOf(own.find(Boolean) ?? offers[0])
+      const seats = listOf(pick.seats).map(textOf).filter(Boolean)
+      const places = Object.entries({ Section: pick.section || section, Row: pick.row || row, Seats: seats.join(', ') })
+      const place = places.flatMap(([kind, at]) => (at ? [`${kind} ${at}`] : [])).join(', ') || 'Seats'
+      const each = asNumber(totalPrice)
+      const all = each && count > 1 ? ` (${money(each * count, currency)} for ${count} tickets)` : ''
+      const price =
+        each === undefined ? '' : ` — ${money(each, currency)} a ticket${all}${isAll ? ', fees included' : ''}`
+      const link = pick.redirect_url || pick.redirectUrl
+      return `${place}${price}${link ? `\nBuy: ${link}` : ''}`
+    })
+  if (lines.length === 0 || offers.length === 0) return 'No seat picks came back for that event.'
+  const head = `Best seat picks${name ? ` for ${name}` : ''}${count > 1 ? ` (${count} tickets)` : ''}:`
+  return [head, ...lines, cut(textOf(note), 500)].filter(Boolean).join('\n')
 }
 
-const filled = (wanted: Query) => Object.fromEntries(Object.entries(wanted).filter(([, value]) => value))
+function whenOf({ dates }: Fields): string {
+  const { localDate, localTime } = recordOf(recordOf(dates).start)
+  return [localDate, textOf(localTime).slice(0, 5)].join(' ').trim()
+}
+
+function placeOf({ _embedded }: Fields): string {
+  const [venue = {}] = rowsOf(recordOf(_embedded).venues)
+  return [venue.name, recordOf(venue.city).name].filter(Boolean).join(', ')
+}
+
+function priceOf({ priceRanges }: Fields): string {
+  const ranges = rowsOf(priceRanges).filter(({ min }) => asNumber(min) !== undefined)
+  const [first] = ranges
+  if (!first) return ''
+  const least = Math.min(...ranges.map(({ min }) => Number(min)))
+  const most = Math.max(...ranges.map(({ max }) => asNumber(max) ?? least))
+  const [low, high] = [least, most].map((amount) => money(amount, first.currency))
+  return low === high ? low! : `${low} – ${high}`
+}
+
+function money(amount: number, currency: unknown): string {
+  const code = textOf(currency) || 'USD'
+  if (!/^[A-Z]{3}$/i.test(code)) return `${code} ${amount.toFixed(2)}`
+  return new Intl.NumberFormat('en-US', { style: 'currency', currency: code }).format(amount)
+}
 
 /** Ticketmaster takes its key in the address. */
 function read(api: Api, path: Path, query: Query): Promise<unknown> {

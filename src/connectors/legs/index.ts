@@ -23,6 +23,7 @@ import { gslides } from './gslides'
 import { gtasks } from './gtasks'
 import { gumroad } from './gumroad'
 import { gusto } from './gusto'
+import { hootsuite } from './hootsuite'
 import { hubspot } from './hubspot'
 import { ifttt } from './ifttt'
 import { instagram } from './instagram'
@@ -104,6 +105,7 @@ export const LEGS115 = {
   facebook,
   instagram,
   threads,
+  hootsuite,
   gusto,
   tessie,
   tailscale,

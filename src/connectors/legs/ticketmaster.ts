@@ -5,7 +5,7 @@ export const ticketmaster = {
   label: 'Ticketmaster',
   auth: 'apikey',
   keyHint:
-    'Your Ticketmaster Discovery API key (free from developer.ticketmaster.com). It searches events and reads their details.',
+    'Your Ticketmaster Discovery API key (free from developer.ticketmaster.com). It searches events and reads their details. For the best free seats, Ticketmaster has to open its Top Picks API for the key.',
   ops: {
     searchEvents: [
       'r',
@@ -22,5 +22,18 @@ export const ticketmaster = {
       'sort',
     ],
     getEvent: ['r', 'View a Ticketmaster event', 'eventId*'],
+    getTopPicks: [
+      'r',
+      'View the best free seats and their prices',
+      'eventId*',
+      'quantity',
+      'ticketTypeId',
+      'priceLevels',
+      'areas',
+      'sections',
+      'prices',
+      'selection',
+      'sort',
+    ],
   },
 } as const satisfies Leg

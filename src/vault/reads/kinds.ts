@@ -13,7 +13,7 @@ declare module '#core/records' {
 /** The tiles that know something of it. How each is asked stands in `sources.ts`, which is loaded once one is. */
 export const knownBy = {
   messages: ['gmail', 'outlook', 'facebook', 'instagram', 'github'],
-  plans: ['gcal', 'outlook', 'calendly', 'zoom', 'gtasks', 'todoist', 'asana', 'linear'],
+  plans: ['gcal', 'outlook', 'calendly', 'zoom', 'gtasks', 'todoist', 'asana', 'linear', 'hootsuite'],
   figures: ['instagram', 'facebook', 'threads'],
 } as const satisfies Record<Across, readonly string[]>
 

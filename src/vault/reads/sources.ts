@@ -169,6 +169,17 @@ export const sources: Sources = {
     },
     asana: { op: 'listTasks', read: async (ask) => tasks(await ask('listTasks', { limit: 100 })) },
     linear: { op: 'listMyIssues', read: async (ask) => tasks(await ask('listMyIssues', { limit: 100 })) },
+    hootsuite: {
+      op: 'listMessages',
+      async read(ask, span) {
+        const { timeMin: from, timeMax: to } = spanned(span)
+        const posts = rowsIn(await ask('listMessages', { from, to, limit: mostAsked }), 'data')
+        return posts.map(({ title, scheduledSendTime }) => ({
+          what: `Post: ${textOf(title)}`,
+          ...timed(scheduledSendTime),
+        }))
+      },
+    },
   },
   figures: {
     instagram: { op: 'getAccountInsights', read: async (ask) => figures(await ask('getAccountInsights')) },

@@ -1,0 +1,52 @@
+import type { hootsuite as leg } from '#connectors/legs/hootsuite'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { DAY_MS } from '#rules/time/calendar'
+import { listed } from '../entries'
+import { asSignedIn } from '../named'
+import { at, type Service } from '../service'
+import { asList, atMost, wanted } from '../values'
+
+/** More isn't told at once. */
+const longestSpan = 28 * DAY_MS
+
+export const hootsuite: Service<typeof leg> = {
+  base: 'https://platform.hootsuite.com',
+  headers: asSignedIn,
+  ops: {
+    async listSocialProfiles(api) {
+      const { data } = recordOf(await api.get(at`/v1/socialProfiles`))
+      return listed(data, ({ type, username, socialNetworkUsername, socialProfileName }) => ({
+        name: socialNetworkUsername || username || socialProfileName,
+        subject: type,
+      }))
+    },
+    async listMessages(api, { state, socialProfileIds, from, to, limit }) {
+      const stands = textOf(state).trim().toUpperCase() || 'SCHEDULED'
+      const isOver = ['SENT', 'FAILED'].includes(stands)
+      const first =
+        momentOf(from, 'from') ?? (momentOf(to, 'to') ?? Date.now() + (isOver ? 0 : longestSpan)) - longestSpan
+      const last = Math.min(momentOf(to, 'to') ?? Number.POSITIVE_INFINITY, first + longestSpan)
+      const { data } = recordOf(
+        await api.get(at`/v1/messages`, {
+          ...{ state: stands, startTime: new Date(first).toISOString(), endTime: new Date(last).toISOString() },
+          ...{ socialProfileIds: asList(socialProfileIds)?.join(','), limit: atMost(limit) },
+        }),
+      )
+      return listed(data, ({ text, message, scheduledSendTime, createdAt, state }) => ({
+        title: text || message || '(no text)',
+        subject: textOf(scheduledSendTime || createdAt)
+          .slice(0, 16)
+          .replace('T', ' '),
+        summary: textOf(state).toLowerCase(),
+      }))
+    },
+  },
+}
+
+function momentOf(value: unknown, name: string): number | undefined {
+  if (!value) return undefined
+  const time = Date.parse(textOf(value))
+  if (Number.isNaN(time)) throw wanted(name)
+  return time
+}
