@@ -1,4 +1,5 @@
 import { isRecord, listOf } from '#rules/record'
+import { changeOf } from '#rules/time/service-watches'
 import { type Received, Refused } from './service'
 
 /** What people type into a field, or a model gives, in the kind that a service wants. */
@@ -64,11 +65,12 @@ export function rowsOf(value: unknown): Record<string, unknown>[] {
 export function asRecords(
   rows: unknown,
   fieldsOf: (row: Record<string, unknown>) => Record<string, unknown>,
-): { records: { id: unknown; fields: Record<string, unknown> }[] } {
+): { records: { id: unknown; fields: Record<string, unknown>; updated_at?: string }[] } {
   return {
     records: rowsOf(rows).map((row) => {
-      const fields = filled(fieldsOf(row))
-      return { id: fields.ID, fields }
+      const [fields, changed] = [filled(fieldsOf(row)), changeOf(row)]
+      // Nobody reads it, but a watch tells by it what is new.
+      return { id: fields.ID, fields, ...(changed && { updated_at: changed }) }
     }),
   }
 }

@@ -42,30 +42,55 @@ test('a page is watched while nobody is there, and the news waits for whoever co
   expect(await later()).toEqual([news])
 })
 
-test('mail is watched in the name of its owner, and only what is new is told', async () => {
-  const world = await outsideWorld()
-  const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
-  const ann = deviceOf(app, 'ann')
-  await ann.hear('connectors/key', { service: 'github', key: 'ghp_the-key-of-ann' })
-  const issues = [{ number: 7, title: 'The ice is thin', updated_at: '2026-06-09T08:00:00Z' }]
-  world.says('api.github.com', ({ path }) => (path === '/repos/ann/lakes/issues' ? issues : { status: 404 }))
-  const ask = async (path: string, body?: object) =>
-    (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
-  const watch = { service: 'github', op: 'listIssues', params: { owner: 'ann', repo: 'lakes' }, label: 'the lakes' }
-  const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Lakes', tz: 'UTC' }
-  await ask('tasks', { ...task, extra: { watch } })
-  const later = async () => {
-    const before = world.asked.length
-    vi.setSystemTime(Date.now() + 60 * minute)
-    await ask('due')
-    await vi.waitUntil(() => world.asked.length > before)
-    await new Promise((go) => setTimeout(go, 50))
-    return (await ask('due')).tasks.map(({ result }: { result: string }) => result)
-  }
-  expect(await later()).toEqual([])
-  // One is closed, and an old one comes up in its place.
-  issues[0] = { number: 3, title: 'Where is the key?', updated_at: '2026-05-01T08:00:00Z' }
-  expect(await later()).toEqual([])
-  issues.unshift({ number: 8, title: 'The boat leaks', updated_at: new Date().toISOString() })
-  expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
-})
+/** How each service names an entry, and the time of its change. */
+const services = {
+  github: {
+    op: 'listIssues',
+    params: { owner: 'ann', repo: 'lakes' },
+    host: 'api.github.com',
+    answer: (all: Entry[]) => all.map(({ id: number, title, at: updated_at }) => ({ number, title, updated_at })),
+  },
+  asana: {
+    op: 'listTasks',
+    params: { projectId: 'p1' },
+    host: 'app.asana.com',
+    answer: (all: Entry[]) => ({ data: all.map(({ id: gid, title: name, at }) => ({ gid, name, modified_at: at })) }),
+  },
+} as const
+interface Entry {
+  id: number
+  title: string
+  at: string
+}
+
+test.each(['github', 'asana'] as const)(
+  '%s is watched for its owner, and only what is new is told',
+  async (service) => {
+    const { op, params, host, answer } = services[service]
+    const world = await outsideWorld()
+    const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
+    const ann = deviceOf(app, 'ann')
+    await ann.hear('connectors/key', { service, key: 'ghp_the-key-of-ann' })
+    const entries = [{ id: 7, title: 'The ice is thin', at: '2026-06-09T08:00:00Z' }]
+    world.says(host, () => answer(entries))
+    const ask = async (path: string, body?: object) =>
+      (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
+    const watch = { service, op, params, label: 'the lakes' }
+    const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Lakes', tz: 'UTC' }
+    await ask('tasks', { ...task, extra: { watch } })
+    const later = async () => {
+      const before = world.asked.length
+      vi.setSystemTime(Date.now() + 60 * minute)
+      await ask('due')
+      await vi.waitUntil(() => world.asked.length > before)
+      await new Promise((go) => setTimeout(go, 50))
+      return (await ask('due')).tasks.map(({ result }: { result: string }) => result)
+    }
+    expect(await later()).toEqual([])
+    // One is closed, and an old one comes up in its place.
+    entries[0] = { id: 3, title: 'Where is the key?', at: '2026-05-01T08:00:00Z' }
+    expect(await later()).toEqual([])
+    entries.unshift({ id: 8, title: 'The boat leaks', at: new Date().toISOString() })
+    expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
+  },
+)

@@ -77,7 +77,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const kept = watch.change === 'any' ? { ...before, ...now } : now
     keep.run(id, JSON.stringify(kept), Date.now())
     const older = last && watch.change === 'any' ? standBefore(answer.result, last.at - leeway) : {}
-    const news = before ? newsIn(watch, { ...older, ...before }, now) : ''
+    const news = before ? newsIn(watch, { ...older, ...before }, now, answer.result) : ''
     const result = [untold, news].filter(Boolean).join('\n')
     return result ? { tells: true, result } : { tells: false }
   }

@@ -3,7 +3,7 @@ import { recordOf } from '#rules/record'
 import { type Api, at, type Path, type Query, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'
 
-const ofTask = { opt_fields: 'name,due_on,completed,permalink_url' }
+const ofTask = { opt_fields: 'name,due_on,completed,modified_at,permalink_url' }
 
 export const asana: Service<typeof leg> = {
   base: 'https://app.asana.com/api/1.0',

@@ -3,7 +3,7 @@ import { recordOf } from '#rules/record'
 import { type Api, at, Refused, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'
 
-const ofIssue = 'identifier title dueDate url state { name } assignee { name }'
+const ofIssue = 'identifier title dueDate url updatedAt state { name } assignee { name }'
 
 export const linear: Service<typeof leg> = {
   base: 'https://api.linear.app',
@@ -33,7 +33,7 @@ export const linear: Service<typeof leg> = {
       return asRecords(recordOf(teams).nodes, ({ name, key }) => ({ Name: name, ID: key }))
     },
     async listProjects(api, { limit }) {
-      const wanted = 'query($first: Int) { projects(first: $first) { nodes { id name targetDate url } } }'
+      const wanted = 'query($first: Int) { projects(first: $first) { nodes { id name targetDate url updatedAt } } }'
       const { projects } = await ask(api, wanted, { first: atMost(limit) })
       return asRecords(recordOf(projects).nodes, ({ name, targetDate, id, url }) => ({
         Name: name,

@@ -294,7 +294,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         },
         asks: [
           'GET /api/1.0/workspaces',
-          'GET /api/1.0/tasks?assignee=me&workspace=w1&completed_since=now&limit=10&opt_fields=name%2Cdue_on%2Ccompleted%2Cpermalink_url',
+          'GET /api/1.0/tasks?assignee=me&workspace=w1&completed_since=now&limit=10&opt_fields=name%2Cdue_on%2Ccompleted%2Cmodified_at%2Cpermalink_url',
         ],
         lines: '• Title: Skate, Due: 2030-01-02, ID: t1',
       },
@@ -303,7 +303,10 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         with: { taskId: 't1' },
         answers: { '/api/1.0/tasks/t1': { data: { gid: 't1', name: 'Skate', completed: true } } },
         asks: [
-          ['PUT /api/1.0/tasks/t1?opt_fields=name%2Cdue_on%2Ccompleted%2Cpermalink_url', { data: { completed: true } }],
+          [
+            'PUT /api/1.0/tasks/t1?opt_fields=name%2Cdue_on%2Ccompleted%2Cmodified_at%2Cpermalink_url',
+            { data: { completed: true } },
+          ],
         ],
         lines: '{\n  "title": "Skate",\n  "completed": true,\n  "id": "t1"\n}',
       },

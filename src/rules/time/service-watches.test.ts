@@ -12,6 +12,13 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
     { messages: [mail('2', 'Rent'), mail('1', 'Hi')] },
     'Ben Ott: Rent',
   ],
+  [
+    'a record whose id could be a word',
+    'any',
+    { records: [] },
+    { records: [{ id: 'recAbCdEf', fields: { Name: 'Rope', ID: 'recAbCdEf' } }] },
+    'Rope',
+  ],
   ['a mail that was deleted', 'any', { messages: [mail('1', 'Hi')] }, { messages: [] }, ''],
   [
     'a closed issue',
@@ -28,7 +35,7 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   ['a job that is done', 'status', { status: 'running', at: 1 }, { status: 'done', at: 2 }, 'Status: running → done'],
 ])('%s', (_, change, before, now, expected) => {
   const [former, latest] = [before, now].map((result) => standOf({ change }, result))
-  expect(newsIn({ label: 'it', change }, former!, latest!)).toBe(expected && `News from it\n${expected}`)
+  expect(newsIn({ label: 'it', change }, former!, latest!, now)).toBe(expected && `News from it\n${expected}`)
 })
 
 test.each<[string, object, object]>([

@@ -75,8 +75,18 @@ export function standBefore(result: unknown, moment: number): Stand {
   return standOfRows((rowsIn(result) ?? []).filter((row) => changedAt(row) < moment))
 }
 
-const changedAt = ({ at, updated_at, updated }: Record<string, unknown>) =>
-  typeof at === 'number' && at > 0 ? at : Date.parse(textOf(updated_at ?? updated))
+/** What services call the time of the latest change, and after that the time at which something was made. */
+const datedBy = [
+  ...['updated_at', 'updated', 'updatedAt', 'modified_at', 'modifiedTime', 'lastModifiedDateTime'],
+  ...['last_edited_time', 'last_modified', 'server_modified', 'created_at', 'createdTime', 'created_time'],
+]
+
+/** When an entry of a list was changed last, as its service says it. */
+export const changeOf = (row: Readonly<Record<string, unknown>>): string =>
+  textOf(datedBy.map((name) => row[name]).find(Boolean))
+
+const changedAt = ({ at, ...row }: Record<string, unknown>) =>
+  typeof at === 'number' && at > 0 ? at : Date.parse(changeOf(row))
 
 /** The entries of a list. An issue has lists in it as well, and is one thing. */
 function rowsIn(result: unknown): Record<string, unknown>[] | undefined {
@@ -105,8 +115,9 @@ function standOfFlight(flight: Record<string, unknown>): Stand {
 }
 
 function lineOf(row: Record<string, unknown>): string {
-  const { title, subject, name, summary, from } = row
-  const [what] = [subject, title, summary, name].map(textOf).filter(Boolean)
+  const { title, subject, name, summary, from, fields } = row
+  // Some come as the fields that people read, with the name first.
+  const [what] = [subject, title, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
   return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
 }
 
@@ -115,9 +126,13 @@ const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|
 const mostTold = 3
 
 /** What is told of a change: a title and its lines. Nothing where there is no news. */
-export function newsIn({ label, change }: Pick<ServiceWatch, 'label' | 'change'>, before: Stand, now: Stand): string {
-  const isList =
-    change === 'any' && Object.entries(now).every(([key, line]) => key === line || /^[\w-]*\d[\w-]*$/.test(key))
+export function newsIn(
+  { label, change }: Pick<ServiceWatch, 'label' | 'change'>,
+  before: Stand,
+  now: Stand,
+  result: unknown,
+): string {
+  const isList = change === 'any' && rowsIn(result) !== undefined
   const changed = Object.entries(now).filter(([key, line]) => before[key] !== line)
   const lines = isList
     ? changed.filter(([key]) => !(key in before)).map(([, line]) => line)
