@@ -19,7 +19,7 @@ export interface CopyRules {
   /** Stands in the place of a secret. Without it, the field is left out whole. */
   secret?: string
   isSecret?: (name: string, value: unknown) => boolean
-  /** What is copied field by field. */
+  /** What is copied field by field: whatever has fields, and only plain records in a library that refuses all else. */
   isData?: typeof isPlainRecord
   /** Stands in the place of what is too deep. */
   below?: unknown
@@ -72,7 +72,8 @@ export function holdsLongText(value: unknown, most: number): boolean {
 export function copier(rules: CopyRules): (value: unknown) => Copy {
   const {
     isSecret = isSecretField,
-    isData = isPlainRecord,
+    // What a program hands over is often an instance of its own classes.
+    isData = rules.refusals?.notPlain ? isPlainRecord : hasFields,
     unsafe = unsafeNames,
     below = null,
     other = () => null,

@@ -6,6 +6,10 @@ import { scripted } from '#capability/kit/double'
 import { idFrom, numberWithin, textFrom, wordFrom } from '#capability/kit/read'
 import { rowsOf } from '#capability/kit/row'
 
+class Page {
+  constructor(readonly text: string) {}
+}
+
 const rules: CopyRules = { levels: 3, items: 2, fields: 3, text: (text) => text.slice(0, 4) }
 const rude: CopyRules = {
   ...rules,
@@ -26,6 +30,7 @@ test.each([
   ['names that are dropped count as well', { apiKey: 1, a: 1, constructor: 2, b: 3 }, { a: 1 }, false],
   ['what is too deep is nothing', [[[[[]]]]], [[[[null]]]], false],
   ['a date is nothing', { at: new Date(0) }, { at: null }, false],
+  ['an instance keeps its fields', [new Page('four')], [{ text: 'four' }], true],
 ])('a library that cuts: %s', (_, given, value, isWhole) => {
   expect(copier(rules)(given)).toEqual({ value, isWhole })
 })
@@ -35,6 +40,7 @@ test.each([
   [[[[[]]]], null],
   [[[[[[]]]]], 'Too deep.'],
   [{ at: new Date(0) }, 'Odd.'],
+  [new Page('four'), 'Odd.'],
   [[Number.NaN], 'Endless.'],
   [JSON.parse('{"__proto__": {"a": 1}}'), 'No.'],
 ])('a library that refuses says why: %j', (given, sentence) => {
