@@ -34,9 +34,12 @@ test('toasts leave by themselves, and the newest are seen', () => {
   expect([toasts.dismiss('toast-r16-6'), toasts.dismiss('none'), seen()]).toEqual([true, false, '2345'])
   vi.advanceTimersByTime(4000)
   expect([seen(), told.at(-1)]).toEqual(['234', '234'])
+  for (let place = 0; place < 600; place += 1) toasts.show(String(place % 10), 'info', Number.MAX_SAFE_INTEGER)
+  vi.advanceTimersByTime(4000)
+  expect(seen()).toBe('6789')
   toasts.destroy()
   toasts.show('again')
-  expect([seen(), told.at(-1), toasts.list()[0]!.id]).toEqual(['', '', 'toast-r16-7'])
+  expect([seen(), told.at(-1), toasts.list()[0]!.id]).toEqual(['', '', 'toast-r16-607'])
   vi.useRealTimers()
 })
 
@@ -70,6 +73,9 @@ test('a list keeps what is of the user’s own days', () => {
   const items = ['2026-06-09T22:59Z', '2026-06-09T23:00Z', '2026-06-11T22:59Z', '2026-06-11T23:00Z', 'soon', undefined]
   const kept = days.filter(items.map((at) => ({ at }))) as { at: string }[]
   expect(kept.map(({ at }) => at)).toEqual(items.slice(1, 3))
+  state.longTerm.tz = 'America/New_York'
+  const dated = ['2026-06-09', '2026-06-10', '2026-06-11', '2026-06-12'].map((at) => ({ at }))
+  expect(days.filter(dated)).toEqual(dated.slice(1, 3))
   expect([days.setRange('2026-06-12', '2026-06-11'), days.filter([{ at: 0 }])]).toEqual([false, []])
   expect([days.setRange('', '1970-01-02'), days.filter([{ at: 0 }]).length]).toEqual([true, 1])
 })
@@ -131,10 +137,14 @@ test('a dialog gives the focus back', () => {
   const opener = document.body.appendChild(document.createElement('button'))
   opener.focus()
   const onClose = vi.fn()
-  const content = Object.assign(document.createElement('input'), { value: 'x' })
+  const content = document.createElement('form')
+  content.innerHTML = '<div class="dialog-buttons"><button type="button">More</button></div>'
   const modal = UiCoreR16.createFocusTrappedModalR16({ content, message: 'unseen', onClose }) as any
   expect([modal.element.contains(document.activeElement), modal.element.open]).toEqual([true, true])
   expect([content.isConnected, modal.element.querySelector('p')]).toEqual([true, null])
-  modal.close()
+  const [more, close] = modal.element.querySelectorAll('button')
+  more.click()
+  expect(modal.element.isConnected).toBe(true)
+  close.click()
   expect([document.activeElement, modal.element.isConnected, onClose.mock.calls.length]).toEqual([opener, false, 1])
 })

@@ -51,9 +51,11 @@ export function createDateRangeHistoryFilterR16(options?: Given<'start' | 'end' 
   }
 }
 
-/** In milliseconds; NaN for what is no time. */
-export function momentOf(time: unknown): number {
-  return time instanceof Date || typeof time === 'number' ? Number(time) : Date.parse(textFrom(time))
+/** In milliseconds; NaN for what is no time. A day alone is the user's own, or the one that comes so many days later. */
+export function momentOf(time: unknown, daysLater = 0): number {
+  if (time instanceof Date || typeof time === 'number') return Number(time)
+  const text = textFrom(time).trim()
+  return dayOf(text) ? midnight(text, daysLater) : Date.parse(text)
 }
 
 /** When a day begins, or the one that comes so many days later. What is no day never comes. */

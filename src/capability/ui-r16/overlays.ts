@@ -64,6 +64,8 @@ export function createFocusTrappedModalR16(options?: ModalOptions): Modal {
       <div class="dialog-buttons"><button type="button" class="button">${text(closeLabel, 40, 'Close')}</button></div>
     </dialog>`,
   )
+  // Looked up before the content is there, which may bring buttons of its own.
+  const closer = element.querySelector('.dialog-buttons > button')!
   if (content instanceof Node) {
     element.querySelector('p')?.remove()
     element.querySelector('h2')!.after(content)
@@ -85,6 +87,6 @@ export function createFocusTrappedModalR16(options?: ModalOptions): Modal {
     event.preventDefault()
     close()
   })
-  element.querySelector('.dialog-buttons > button')!.addEventListener('click', close)
+  closer.addEventListener('click', close)
   return { element, close, destroy: close }
 }

@@ -143,10 +143,14 @@ export interface ProjectStyle {
   image?: string
 }
 
+/** A short sign, or one emoji: that of a family is written with eleven characters. */
+const isSmall = (glyph: string): boolean =>
+  glyph.length <= 8 || (glyph.length <= 16 && [...new Intl.Segmenter().segment(glyph)].length === 1)
+
 /** How each part of a style is read, and what is said where it can't be. */
 const styleParts = [
   ['accent', colour, 'Choose a valid accent colour.'],
-  ['glyph', (value: unknown) => (text(value).length <= 8 ? text(value) : ''), 'Choose a single icon.'],
+  ['glyph', (value: unknown) => (isSmall(text(value)) ? text(value) : ''), 'Choose a single icon.'],
   [
     'image',
     (value: unknown) => (typeof value === 'string' && isEmbeddedImage(value.trim()) ? value.trim() : ''),

@@ -240,6 +240,8 @@ test('a project has one colour and one sign', () => {
   expect(style({ image: 'https://a.example' })).toMatchObject({ message: /PNG/ })
   expect(style({}, { chatId: ' ' })).toMatchObject({ message: 'Choose a chat or project first.' })
   expect(calls).toEqual([])
-  expect(style({ glyph: '👩‍🚀' })).toMatchObject({ targetId: 'c', previewId: 'p', style: { glyph: '👩‍🚀' } })
+  for (const glyph of ['👩‍🚀', '👨‍👩‍👧‍👦']) {
+    expect(style({ glyph })).toMatchObject({ targetId: 'c', previewId: 'p', style: { glyph } })
+  }
   expect(style({}, { action: 'apply' })).toMatchObject({ message: 'Preview the colour before applying it.' })
 })

@@ -32,6 +32,9 @@ export interface ToastService {
   destroy: () => void
 }
 
+/** In milliseconds, some 24 days. Browsers end a longer one at once. */
+const longestTimer = 2_147_483_647
+
 /** Toasts in a place of the caller's own. Those of the app itself are `toast132`. */
 export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>): ToastService {
   const maxVisible = Math.floor(numberWithin(recordOf(options).maxVisible, 1, 8, 4))
@@ -40,7 +43,7 @@ export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>):
   const listeners = audience<Toast[]>()
   let count = 0
 
-  const list = () => clean(toasts)
+  const list = () => toasts.map(clean)
   const change = (next: Toast[]) => {
     toasts = next
     listeners.tell(list())
@@ -57,7 +60,7 @@ export function createToastServiceR16(options?: Given<'maxVisible' | 'onShow'>):
       createdAt: Date.now(),
     }
     const { id, duration } = toast
-    if (duration > 0) timers.set(id, setTimeout(dismiss, duration, id))
+    if (duration > 0 && duration <= longestTimer) timers.set(id, setTimeout(dismiss, duration, id))
     change([...toasts, toast])
     safely(() => adapterOf(options, 'onShow')?.({ ...toast }), undefined)
     return id

@@ -25,9 +25,11 @@ const wholeWithin = (value: unknown, most: number, usual: number): number =>
 const inOrder = new Intl.Collator()
 const byNumber = new Intl.Collator(undefined, { numeric: true })
 
-/** "10.0" comes after "9.1", and "9" is "9.0". */
+const partsOf = (version: string): string[] => version.replace(/^v(?=\d)/i, '').split('.')
+
+/** "10.0" comes after "9.1" and "v9.1", and "9" is "9.0". */
 function compareVersions(one: string, other: string): number {
-  const [parts, others] = [one.split('.'), other.split('.')]
+  const [parts, others] = [partsOf(one), partsOf(other)]
   const places = Array.from({ length: Math.max(parts.length, others.length) }, (_, place) => place)
   const orders = places.map((place) => byNumber.compare(parts[place] || '0', others[place] || '0'))
   return orders.find((order) => order !== 0) ?? 0
@@ -189,8 +191,8 @@ export function buildAnnouncementsAndWhatsNewViewR17(
   const now = Date.now()
   const version = text(appVersion, 32)
   const isShown = ({ startsAt, endsAt, minVersion }: Record<string, unknown>) => {
-    // What is no time compares as neither.
-    if (momentOf(startsAt) > now || momentOf(endsAt) < now) return false
+    // What is no time compares as neither, and a day alone lasts until the next one.
+    if (momentOf(startsAt) > now || momentOf(endsAt, 1) < now) return false
     return !version || !text(minVersion) || compareVersions(version, text(minVersion)) >= 0
   }
   const shown = publishedIn(announcements, 1000)

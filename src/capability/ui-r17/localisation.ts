@@ -8,6 +8,7 @@ import { readSharedLocale, writeSharedLocale } from '#capability/ui-r17/locale'
 import { hash76 } from '#rules/hash'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
+import { dayOf } from '#rules/time/calendar'
 
 /** Texts in other languages. Translations come from the caller, and the rules of a language from the platform. */
 
@@ -97,10 +98,13 @@ export function formatDateAndNumberForLocaleR17(
   if (!isLocale(locale)) return refuse('INVALID', 'Choose a valid language.')
   const { kind, format } = recordOf(options)
   const isNumber = kind === 'number'
-  const given = isNumber ? numberFrom(value) : momentOf(value)
+  // A day alone is the same one in every zone.
+  const isDay = dayOf(textFrom(value)) !== null
+  const given = isNumber ? numberFrom(value) : isDay ? Date.parse(textFrom(value)) : momentOf(value)
   if (!Number.isFinite(given)) return refuse('INVALID', `Add a valid ${isNumber ? 'number' : 'date'}.`)
   const shown = isNumber ? given : new Date(given)
-  const written = safely(() => shown.toLocaleString(locale, recordOf(clean(format))), null)
+  const wanted: object = { ...recordOf(clean(format)), ...(isDay && { timeZone: 'UTC' }) }
+  const written = safely(() => shown.toLocaleString(locale, wanted), null)
   return written === null
     ? refuse('MISSING', 'This language format is not available.')
     : { ok: true, status: 'READY', value: written }

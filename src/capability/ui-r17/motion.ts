@@ -120,7 +120,7 @@ export function createDisplayToastServiceR17(options?: Given<'maxVisible'>): Not
   const listeners = audience<Notice[]>()
   let notices: Notice[] = []
   let count = 0
-  const snapshot = () => clean(notices)
+  const snapshot = () => notices.map(clean)
   const change = (next: Notice[]) => {
     notices = next
     listeners.tell(snapshot())

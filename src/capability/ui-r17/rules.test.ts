@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { scripted } from '#capability/kit/double'
 import { clean, isLocale, plain, publicAddress } from '#capability/ui-r17/frame'
 import { UiCoreR17 } from '#capability/ui-r17/library'
+import { state } from '#core/state'
 import { processorTime } from '../../../tests/support/pace'
 
 const tenth = { a: { a: { a: { a: { a: { a: { a: { a: { a: 1 } } } } } } } } }
@@ -159,11 +160,25 @@ test.each([
   ['9.0', '10.0', true],
   ['9.0', '9', true],
   ['10.0', '9.1', false],
+  ['v9.0', '10.0', true],
   ['9.0', '', true],
   ['', '1.0', true],
 ])('news for %s and later, told to %s', (minVersion, version, isShown) => {
   const { announcements } = UiCoreR17.buildAnnouncementsAndWhatsNewViewR17([{ minVersion, startsAt: 'soon' }], version)
   expect(announcements).toHaveLength(isShown ? 1 : 0)
+})
+
+test('news for a day is told until that day is over, where the user is', () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-11T03:00Z'), toFake: ['Date'] })
+  state.longTerm.tz = 'America/New_York'
+  const days = ['2026-03-09', '2026-03-10', '2026-03-11']
+  const told = (name: string) =>
+    UiCoreR17.buildAnnouncementsAndWhatsNewViewR17(days.map((id) => ({ id, [name]: id }))).announcements
+  expect([told('endsAt'), told('startsAt')].map((news) => news.map(({ id }) => id))).toEqual([
+    days.slice(1),
+    days.slice(0, 2),
+  ])
+  vi.useRealTimers()
 })
 
 test('the newest release comes first', () => {
@@ -227,6 +242,13 @@ test.each<[got: () => unknown, wanted: unknown]>([
     { message: 'Add a valid number.' },
   ],
   [() => UiCoreR17.formatDateAndNumberForLocaleR17('abc', 'de'), { message: 'Add a valid date.' }],
+  [
+    () =>
+      UiCoreR17.formatDateAndNumberForLocaleR17('2026-03-10', 'en', {
+        format: { dateStyle: 'long', timeZone: 'America/New_York' },
+      }),
+    { value: 'March 10, 2026' },
+  ],
   [() => UiCoreR17.formatDateAndNumberForLocaleR17(0, 'de', { format: { dateStyle: 'x' } }), { status: 'MISSING' }],
   [
     () =>
