@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { noConnection, phone, test } from './support/app'
+import { savedChat, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
 test.describe('without a model', () => {
@@ -47,5 +48,29 @@ test.describe('without a model', () => {
     expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toContain(
       'sk-typed',
     )
+  })
+  test('a new phone tells one thing at a time: first of the chats of the other device', async ({
+    page,
+    newDevice,
+    expectError,
+  }) => {
+    // A node says so of what nobody has stored yet.
+    expectError(/status of 404 .*\/history\//)
+    const paired = () => localStorage.setItem('vexora_pair150', 'ABCDEFGH23')
+    await page.addInitScript(paired)
+    await startWith(page, [savedChat('lakes', ['Which lakes are near?', 'Lake Como.'])])
+    await page.goto('/')
+    await page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
+    const small = await newDevice(phone)
+    await small.addInitScript(paired)
+    await small.goto('/')
+    const [backup, model] = [small.locator('#restoreBanner76'), small.locator('#missingModel')]
+    await model.waitFor({ state: 'attached' })
+    await backup.waitFor()
+    expect(await model.isVisible()).toBe(false)
+    expect((await small.locator('#banners').boundingBox())!.height).toBeLessThan(844 / 8)
+    await backup.getByRole('button', { name: 'Not now' }).tap()
+    await model.getByRole('button', { name: 'Dismiss' }).tap()
+    expect(await small.locator('.banner:visible').count()).toBe(0)
   })
 })

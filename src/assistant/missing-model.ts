@@ -14,6 +14,7 @@ export async function tellOfMissingModel(): Promise<void> {
   if (await findStandIn()) return
   showBanner({
     id: banner,
+    turn: 'model',
     text: model.mayChange
       ? 'No language model is connected yet.'
       : 'No language model is connected yet. That is done on the computer that Vexora runs on.',

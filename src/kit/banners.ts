@@ -15,10 +15,15 @@ export interface Banner {
   }[]
   /** Without it the banner stays until its matter is settled. */
   dismissible?: boolean
+  /** What can wait takes turns: only the first of them is shown, and none beside a warning. */
+  turn?: (typeof turns)[number]
 }
 
+/** One's own chats come first: whoever starts without them takes them for lost, and a tap settles it. */
+const turns = ['backup', 'model', 'update'] as const
+
 /** Stands above the chat until it is hidden again. Shown once more, it takes the place of the one with its id. */
-export function showBanner({ id, text, warning, buttons = [], dismissible }: Banner): void {
+export function showBanner({ id, text, warning, buttons = [], dismissible, turn }: Banner): void {
   const banner = findId(id) ?? document.createElement('div')
   banner.id = id
   banner.className = warning ? 'banner warning' : 'banner'
@@ -32,7 +37,12 @@ export function showBanner({ id, text, warning, buttons = [], dismissible }: Ban
   const controls = banner.querySelectorAll('button')
   for (const [place, { press }] of buttons.entries()) controls[place]!.addEventListener('click', () => void press())
   if (dismissible) controls[buttons.length]!.addEventListener('click', () => hideBanner(id))
-  if (!banner.isConnected) byId('banners').append(banner)
+  if (banner.isConnected) return
+  const place = turn ? turns.indexOf(turn) : -1
+  if (turn) banner.dataset.turn = String(place)
+  const banners = byId('banners')
+  const later = Array.from(banners.children).find((other) => Number((other as HTMLElement).dataset.turn) > place)
+  banners.insertBefore(banner, later ?? null)
 }
 
 export function hideBanner(id: string): void {

@@ -92,6 +92,7 @@ function isStuck(manifest: number): boolean {
 function showUpdateBanner175(version: number): void {
   showBanner({
     id: 'updateBanner175',
+    turn: 'update',
     text: `A newer Vexora is available (web ${version}) — update to load it.`,
     buttons: [{ label: 'Update', press: () => forceFreshShell175(version) }],
   })

@@ -57,6 +57,7 @@ function showOffer(text: string, restore: () => Promise<boolean>): void {
   showBanner({
     id,
     text,
+    turn: 'backup',
     buttons: [
       { label: 'Not now', name: 'restore-no76', press: refuse },
       { label: 'Restore', name: 'restore-yes76', press: accept },
