@@ -25,7 +25,13 @@ export const jobRoutes: Capability = (relay, { jobs, pushes }) => {
       // The page works on these itself.
       const isAnchor = given.workerBuild144 || given.browserTask145
       const job = { type: isAnchor ? 'anchor' : cut(textOf(type), 40), payload: given }
-      return context.json(jobs.add(askerOf(context), job, cut(textOf(key), 80)))
+      const [asker, { signal }] = [askerOf(context), context.req.raw]
+      const isTurn = job.type === 'turn'
+      // Whoever hears no yes in time has the question answered elsewhere.
+      if (isTurn && signal.aborted) return context.json(unknown, 404)
+      const row = jobs.add(asker, job, cut(textOf(key), 80))
+      if (isTurn) signal.addEventListener('abort', () => jobs.remove(asker.install, row.id), { once: true })
+      return context.json(row)
     } catch (error) {
       return context.json({ ok: false, error: messageOf(error) }, 400)
     }

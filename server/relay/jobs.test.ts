@@ -117,6 +117,22 @@ test('what a person asks comes before a job, also when the job has begun', async
   expect(models.asked.map(({ question }) => question.slice(0, 8))).toEqual(['Why is t', 'How long', 'Why is t'])
 })
 
+test('a question whose page never hears the yes is dropped, since that page asks elsewhere', async () => {
+  const app = localApp({ MODEL_URL: models.url })
+  models.when(isAbout('sky'), { silent: 'before head' })
+  const payload = { messages: [{ role: 'user', content: 'Why is the sky blue?' }], model: '', pin: false }
+  const send = (idempotency_key: string, signal: AbortSignal) =>
+    app.ask('/relay/jobs', { body: { type: 'turn', payload, idempotency_key }, headers: device, signal })
+  expect((await send('late', AbortSignal.abort())).status).toBe(404)
+  const page = new AbortController()
+  await send('lost', page.signal)
+  const asked = await models.heard(isAbout('sky'))
+  page.abort()
+  await expect.poll(() => asked.stopped).toBe(true)
+  expect(models.asked).toHaveLength(1)
+  expect(await asking(app)('?since=0')).toEqual({ jobs: [] })
+})
+
 test('whoever hangs up holds nothing up', async () => {
   const line = openLine(10)
   const caller = new AbortController()

@@ -12,6 +12,8 @@ export interface JobRequest {
   /** Where the job lies: on the relay, unless a node has taken it. */
   base?: string
   ms?: number
+  /** Nobody waits for it any more. */
+  signal?: AbortSignal | null
 }
 
 export interface JobAnswer {
@@ -22,8 +24,8 @@ export interface JobAnswer {
 
 /** Every request about work that goes on while the app is closed. Null when nobody has answered in time. */
 export async function jobFetch(path: string, request: JobRequest = {}): Promise<JobAnswer | null> {
-  const { method = 'GET', body, base = RELAY65, ms = usualMs } = request
-  const limit = deadline(ms)
+  const { method = 'GET', body, base = RELAY65, ms = usualMs, signal } = request
+  const limit = deadline(ms, signal)
   try {
     const { id, secret } = installCreds()
     const headers = { 'X-Vexo-Install': id, 'X-Vexo-Secret': secret }

@@ -10,8 +10,9 @@ import { isAnsweredElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import type { ModelMessage } from '#models/types'
 import { getState } from '#relay/connection'
-import { pause, withTimeout } from '#relay/deadline'
+import { pause } from '#relay/deadline'
 import { jobFetch, jobPath } from '#relay/jobs'
+import { noteNodeDown76 } from '#relay/nodes'
 import { neverTwice } from '#rules/never-twice'
 import { cut, textOf } from '#rules/text'
 import { announceResult150 } from '#schedule/announce'
@@ -39,31 +40,32 @@ const watchedMs = 1000
 /** After so long without a sign of progress the question is answered here. */
 const patienceMs = 120_000
 
-/** Gives a question to a node, which goes on when this page is closed. `signal`: nobody waits for its yes any more. */
+/**
+ * Gives a question to a node, which goes on when this page is closed. One that hasn't said yes in time hears that nobody
+ * waits any more and doesn't begin, so that no two models are paid for one question; it isn't asked in another way either.
+ */
 export async function submitNodeTurn86(
   { messages, model, pin }: NodeTurn,
   chatId: string,
   userMsgId20: string,
   nodeBase: string,
-  signal: AbortSignal,
+  signal: AbortSignal | null = null,
 ): Promise<{ ok: true } | { error: true }> {
   const payload = { messages, model: model || null, pin, chatId, userMsgId20 }
   const id = newId('job_')
   const body = { type: 'turn', payload, idempotency_key: id }
   if (!nodeBase || JSON.stringify(body).length > longestTurn) return { error: true }
-  const answer = await jobFetch('/jobs', { method: 'POST', base: nodeBase, ms: nodeMs, body })
+  const answer = await jobFetch('/jobs', { method: 'POST', base: nodeBase, ms: nodeMs, body, signal })
+  if (!answer && !signal?.aborted) noteNodeDown76(nodeBase)
   const jobId = answer?.isFine && textOf(answer.body.id)
   if (!jobId) return { error: true }
   const job = { id, jobId, type: 'turn', chatId, userMsgId20, nodeBase, status: 'submitted', createdAt: Date.now() }
-  // It's being answered here by now.
-  if (signal.aborted || !pendingJobs.put({ ...job, prompt: cut(textOf(messages.at(-1)?.content), 120) })) {
+  if (!pendingJobs.put({ ...job, prompt: cut(textOf(messages.at(-1)?.content), 120) })) {
     void drop(job)
     return { error: true }
   }
   return { ok: true }
 }
-
-const submitMs = 5000
 
 /** A question that a node answers in view of the user. Null when it's to be answered here after all. */
 export async function answerAtNode86(
@@ -72,10 +74,7 @@ export async function answerAtNode86(
   messageId: string,
   { stop, onText }: { stop: AbortSignal | null; onText?: ((text: string) => void) | undefined },
 ): Promise<string | null> {
-  const limit = AbortSignal.timeout(submitMs)
-  const submitted = submitNodeTurn86(turn, chatId, messageId, turn.node, limit)
-  const taken = await withTimeout(submitted, submitMs).catch(() => null)
-  if (!taken || 'error' in taken) return null
+  if ('error' in (await submitNodeTurn86(turn, chatId, messageId, turn.node, stop))) return null
   for (;;) {
     await pause(watchedMs, stop).catch(() => undefined)
     const [job] = turnsOf(chatId, messageId)

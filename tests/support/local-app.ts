@@ -12,6 +12,7 @@ interface Asked {
   /** In place of a body. */
   form?: FormData
   headers?: Record<string, string>
+  signal?: AbortSignal
 }
 
 export interface LocalApp extends App {
@@ -37,12 +38,13 @@ export function localApp(settings: Record<string, string> = {}, builtPage?: stri
   return {
     ...app,
     dataDir,
-    async ask(path, { method, body, form, headers } = {}) {
+    async ask(path, { method, body, form, headers, signal } = {}) {
       return app.request(`http://localhost${path}`, {
         method: method ?? (body === undefined && !form ? 'GET' : 'POST'),
         headers: { 'X-Vexora-Client': token, ...(!form && { 'Content-Type': 'application/json' }), ...headers },
         ...(body !== undefined && { body: JSON.stringify(body) }),
         ...(form && { body: form }),
+        ...(signal && { signal }),
       })
     },
   }
