@@ -13,6 +13,11 @@ interface Asker {
   service: Inbox
 }
 
+/** The service doesn't let anybody read there just now. */
+interface Unread {
+  error: string
+}
+
 interface Open extends Heard {
   /** What it takes to answer it, besides the words. */
   send: Pick<Order, 'op' | 'params' | 'more'>
@@ -40,12 +45,16 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
   const begun = store.prepare<[string], number>("select at from answered where task = ? and message = ''").pluck()
   const isKnown = store.prepare<[string, string]>('select 1 from answered where task = ? and message = ?')
 
-  function read({ install, service }: Asker, reply: AutoReply): Promise<Open[] | null> {
+  /** What is open, or why that can't be told. */
+  async function read({ install, service }: Asker, reply: AutoReply): Promise<Open[] | Unread> {
+    let error = ''
     const ask: Ask = async (op, params) => {
       const answer = await connectors.call({ install, service, op, params, ...accountOf(reply) })
-      return answer.ok ? recordOf(answer.result) : null
+      if (answer.ok) return recordOf(answer.result)
+      error = answer.error
+      return null
     }
-    return service === 'gmail' ? mailed(reply, ask) : talked(service, reply, ask)
+    return (await (service === 'gmail' ? mailed(reply, ask) : talked(service, reply, ask))) ?? { error }
   }
 
   /** The clock of the device that has made the rule may be a day off, and old messages are nobody's to answer. */
@@ -55,13 +64,14 @@ export function openAutoReplies(store: Store, connectors: Connectors) {
     return Math.min(Math.max(since, earliest), earliest + longestBefore)
   }
 
-  return async (asker: Asker, ordered: AutoReply): Promise<Run> => {
+  return async (asker: Asker, ordered: AutoReply): Promise<Run | Unread> => {
     const { id } = asker
     const reply = { ...ordered, since: sinceOf(id, ordered) }
     // The server went away in the middle of it.
     if (settle.run(id).changes > 0) return tells(reply, unknown)
     const found = await read(asker, reply)
-    const open = (found ?? []).filter((one) => wantsAnswer(reply, one) && !isKnown.get(id, one.id))
+    if ('error' in found) return found
+    const open = found.filter((one) => wantsAnswer(reply, one) && !isKnown.get(id, one.id))
     const [newest, ...others] = open.sort((one, other) => other.at - one.at)
     if (!newest) return { tells: false }
     const isResting = Date.now() - (last.get(id) ?? 0) < inboxes[asker.service].restMs

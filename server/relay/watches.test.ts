@@ -94,3 +94,51 @@ test.each(['github', 'asana'] as const)(
     expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
   },
 )
+
+/** Somebody with a key for the service, whose watch looks once an hour. */
+async function watching(service: string, watch: object) {
+  const world = await outsideWorld()
+  const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
+  const ann = deviceOf(app, 'ann')
+  await ann.hear('connectors/key', { service, key: 'ghp_the-key-of-ann' })
+  const ask = async (path: string, body?: object) =>
+    (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
+  const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'It', tz: 'UTC' }
+  const { id } = (await ask('tasks', { ...task, extra: { watch: { service, ...watch } } })).task
+  /** What the next look has brought, which is then told. */
+  const later = async () => {
+    const before = world.asked.length
+    vi.setSystemTime(Date.now() + 60 * minute)
+    await ask('due')
+    await vi.waitUntil(() => world.asked.length > before)
+    await new Promise((go) => setTimeout(go, 50))
+    const [due] = (await ask('due')).tasks
+    if (due) await ask(`tasks/${id}/delivered`, { firedAt: due.firedAt })
+    return due?.result ?? ''
+  }
+  return { world, later, tasks: async () => (await ask('tasks')).tasks }
+}
+
+test('who waits for news of a service that lets nobody in any more hears so, once', async () => {
+  const watch = { op: 'listIssues', params: { owner: 'ann', repo: 'lakes' }, label: 'issues in ann/lakes' }
+  const { world, later } = await watching('github', watch)
+  world.says('api.github.com', { status: 401 })
+  const told = [await later(), await later(), await later(), await later()]
+  const line = 'What waits for it: issues in ann/lakes. Connect it again in Settings → Connected services.'
+  expect(told).toEqual(['', '', `GitHub can’t be read just now\n${line}`, ''])
+})
+
+test('of a flight that leaves each day one is watched, until it has landed', async () => {
+  const departAt = '2026-06-10T14:00:00Z'
+  const tomorrow = { ident: 'KQ100', scheduled_out: '2026-06-11T14:00:00Z', status: 'Scheduled' }
+  const today: Record<string, unknown> = { ...tomorrow, scheduled_out: departAt }
+  const watch = { op: 'getFlight', params: { ident: 'KQ100' }, change: 'flight', label: 'Flight KQ100', departAt }
+  const { world, later, tasks } = await watching('flightaware', watch)
+  world.says('aeroapi.flightaware.com', () => ({ flights: [tomorrow, today] }))
+  expect(await later()).toBe('')
+  Object.assign(today, { status: 'Arrived', actual_in: '2026-06-10T14:30:00Z' })
+  expect(await later()).toBe('News from Flight KQ100\nStatus: Scheduled → Arrived')
+  expect(await tasks()).toHaveLength(1)
+  expect(await later()).toBe('')
+  expect(await tasks()).toEqual([])
+})

@@ -1,9 +1,18 @@
+import { legOf } from '#connectors/legs/index'
 import { membersOf, shape, text } from '#core/readers'
+import { appNames } from '#rules/app-names'
 import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isInbox } from '#rules/time/auto-replies'
-import { newsIn, type ServiceWatch, serviceWatchIn, standBefore, standOf } from '#rules/time/service-watches'
+import {
+  isFlightOver,
+  newsIn,
+  type ServiceWatch,
+  serviceWatchIn,
+  standBefore,
+  standOf,
+} from '#rules/time/service-watches'
 import {
   lookAgain,
   type PageSeen,
@@ -25,6 +34,15 @@ import type { FiredTask } from './task-rows'
 
 const readMemory = shape<WatchMemory>(() => ({ price: '', stock: '', lines: [], noise: [], failures: 0 }))
 const rememberedMs = 90 * 24 * 60 * 60 * 1000
+const missedToTell = 3
+/** Only the user can put these right. */
+const forUser = ['token_invalid', 'not_connected', 'scope_missing']
+const hour = 60 * 60 * 1000
+
+/** Each look at a flight costs the user one of few. Long before it leaves, little happens. */
+const restOf = ({ departAt }: ServiceWatch) =>
+  (Date.parse(departAt ?? '') || 0) > Date.now() + 6 * hour ? 0.9 * hour : 0
+
 /** Clocks differ, and a mail can be found only a while after it has come. */
 const leeway = 10 * 60 * 1000
 
@@ -65,12 +83,16 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
 
   const memoryOf = (id: string) => stored(find.get(id)?.memory, readMemory)
 
-  /** The first look only takes note of what is there. A service that doesn't answer is asked again the next time. */
-  async function lookInto(watch: ServiceWatch, id: string, install: string, untold: string): Promise<Run> {
+  /** The first look only takes note of what is there. */
+  async function lookInto(watch: ServiceWatch, task: FiredTask): Promise<Run> {
+    const { id, install, untold } = task
     const { service, op, params } = watch
-    const answer = await connectors.call({ install, service, op, params })
-    if (!answer.ok) return untold ? { tells: true, result: untold } : { tells: false }
     const last = find.get(id)
+    const earlier: Run = untold ? { tells: true, result: untold } : { tells: false }
+    if (last && Date.now() - last.at < restOf(watch)) return earlier
+    const answer = await connectors.call({ install, service, op, params })
+    const trouble = noteMissed(watch, id, answer.ok ? null : answer.error)
+    if (!answer.ok) return trouble ? { tells: true, result: [untold, trouble].filter(Boolean).join('\n') } : earlier
     const before = stored(last?.memory, membersOf(text))
     const now = standOf(watch, answer.result)
     // What has been seen once is no news when it comes back.
@@ -79,7 +101,25 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const older = last && watch.change === 'any' ? standBefore(answer.result, last.at - leeway) : {}
     const news = before ? newsIn(watch, { ...older, ...before }, now, answer.result) : ''
     const result = [untold, news].filter(Boolean).join('\n')
+    // Its end has been told, and another one has the same number tomorrow.
+    if (!result && watch.change === 'flight' && isFlightOver(watch, answer.result, Date.now()))
+      schedule.remove(task, id)
     return result ? { tells: true, result } : { tells: false }
+  }
+
+  /** One look is soon missed. Who waits for news that can't come hears so once. */
+  function noteMissed({ service, label }: ServiceWatch, id: string, error: string | null): string {
+    const name = `missed ${id}`
+    const before = Number(find.get(name)?.memory ?? 0)
+    if (error === null && before === 0) return ''
+    const count = error === null ? 0 : before + 1
+    keep.run(name, String(count), Date.now())
+    if (count !== missedToTell) return ''
+    const place = legOf(service)?.label ?? service
+    const why = forUser.includes(error ?? '')
+      ? `Connect it again in Settings → ${appNames.services}.`
+      : 'I go on trying by myself.'
+    return `${place} can’t be read just now\nWhat waits for it: ${label}. ${why}`
   }
 
   schedule.runs('watch', async (task: FiredTask): Promise<Run> => {
@@ -89,11 +129,13 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     if (service?.reply && isInbox(service.service)) {
       const isOver = service.reply.until !== undefined && Date.now() >= service.reply.until
       if (isOver) schedule.remove(task, id)
-      const run = isOver ? { tells: false } : await answerFor({ id, install, service: service.service }, service.reply)
-      const result = [untold, run.result].filter(Boolean).join('\n')
-      return result ? { tells: true, result } : run
+      const asker = { id, install, service: service.service }
+      const run = isOver ? { tells: false } : await answerFor(asker, service.reply)
+      const trouble = noteMissed(service, id, 'error' in run ? run.error : null)
+      const result = [untold, 'error' in run ? trouble : run.result].filter(Boolean).join('\n')
+      return result ? { tells: true, result } : { tells: false }
     }
-    if (service) return lookInto(service, id, install, untold)
+    if (service) return lookInto(service, task)
     const url = watchUrlFromText106(textOf(extra.pageUrl))
     if (!url) throw new Error('It names no page.')
     const wish = wishIn(extra.watch)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newsIn, type ServiceWatch, standBefore, standOf } from '#rules/time/service-watches'
+import { newsIn, nextFlight, type ServiceWatch, standBefore, standOf } from '#rules/time/service-watches'
 
 const mail = (id: string, subject: string) => ({ id, subject, from: 'Ben Ott <ben@x.example>', date: 'now' })
 const flight = (more: object) => ({ flights: [{ ident: 'KQ100', status: 'Scheduled', gate_origin: 'A1', ...more }] })
@@ -30,7 +30,8 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   ['a time alone', 'any', { state: 'open', updated_at: '1' }, { state: 'open', updated_at: '2' }, ''],
   ['another gate', 'flight', flight({}), flight({ gate_origin: 'B7' }), 'Gate: A1 → B7'],
   ['two minutes late', 'flight', flight({}), flight({ departure_delay: 120 }), ''],
-  ['an hour late', 'flight', flight({}), flight({ departure_delay: 3600 }), 'Delay: 60 minutes'],
+  ['an hour late', 'flight', flight({}), flight({ departure_delay: 3600 }), 'Delay: none → 60 minutes'],
+  ['on time again', 'flight', flight({ departure_delay: 3600 }), flight({}), 'Delay: 60 minutes → none'],
   ['a cancelled flight', 'flight', flight({ cancelled: false }), flight({ cancelled: true }), 'Cancelled: yes'],
   ['a job that is done', 'status', { status: 'running', at: 1 }, { status: 'done', at: 2 }, 'Status: running → done'],
 ])('%s', (_, change, before, now, expected) => {
@@ -49,4 +50,20 @@ test.each<[string, object, object]>([
     { id: 'a1', title: 'Old', ...old },
   ]
   expect(standBefore({ items: rows }, Date.parse('2026-06-10'))).toEqual({ a1: 'Old' })
+})
+
+test.each<[string, number | null, string | undefined]>([
+  ['the next one', null, '2026-06-10T18:00:00Z'],
+  ['the one of that day', 11, '2026-06-11T18:00:00Z'],
+  ['none yet', 20, undefined],
+])('of a flight that leaves each day, %s is meant', (_, day, departure) => {
+  const leaves = (date: number, more = {}) => ({ scheduled_out: `2026-06-${date}T18:00:00Z`, ...more })
+  const flights = [leaves(12), leaves(11), leaves(10), leaves(9, { actual_in: '2026-06-09T23:00:00Z' })]
+  const from = Date.parse(`2026-06-${day ?? 10}`)
+  const found = nextFlight(
+    { flights },
+    Date.parse('2026-06-10T12:00:00Z'),
+    day ? { from, to: from + 86_400_000 } : null,
+  )
+  expect(found?.scheduled_out).toBe(departure)
 })

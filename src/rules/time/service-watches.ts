@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
 
@@ -11,17 +11,20 @@ export interface ServiceWatch {
   change: 'flight' | 'status' | 'any'
   /** What is watched, as the user knows it. */
   label: string
+  /** Of a flight that comes each day, the one that is meant: when it was to leave, as the service writes it. */
+  departAt?: string
   /** What is written there is answered as well. */
   reply?: AutoReply
 }
 
 export function serviceWatchIn(value: unknown): ServiceWatch | null {
-  const { service, op, params, change, label, reply } = recordOf(value)
+  const { service, op, params, change, label, departAt, reply } = recordOf(value)
   if (typeof service !== 'string' || typeof op !== 'string' || !service || !op) return null
   const known = change === 'flight' || change === 'status' ? change : 'any'
   const answer = autoReplyIn(reply)
   return {
     ...{ service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` },
+    ...(typeof departAt === 'string' && departAt && { departAt }),
     ...(answer && { reply: answer }),
   }
 }
@@ -41,6 +44,54 @@ export function flightIn(text: string): string {
   return `${airline}${number}`.toUpperCase()
 }
 
+type Flight = Readonly<Record<string, unknown>>
+
+/** As the service writes it. */
+export const departureOf = ({ scheduled_out, estimated_out, scheduled_off }: Flight): string =>
+  textOf(scheduled_out || estimated_out || scheduled_off)
+const leavesAt = (flight: Flight) => Date.parse(departureOf(flight)) || 0
+const hasLanded = ({ actual_in, actual_on }: Flight) => Boolean(actual_in || actual_on)
+const longestFlight = 36 * 3_600_000
+
+/**
+ * The same number flies each day, and a service lists those of many days. Of these, the one that leaves on the day that is
+ * named, or else the next one, which may be in the air.
+ */
+export function nextFlight(
+  result: unknown,
+  now: number,
+  day?: { from: number; to: number } | null,
+): Flight | undefined {
+  const isMeant = (flight: Flight) => {
+    const at = leavesAt(flight)
+    if (day) return at >= day.from && at < day.to
+    return !hasLanded(flight) && at >= (flight.cancelled === true ? now : now - longestFlight)
+  }
+  return flightsIn(result)
+    .filter(isMeant)
+    .sort((one, other) => leavesAt(one) - leavesAt(other))[0]
+}
+
+function flightsIn(result: unknown): Flight[] {
+  const { flights } = recordOf(result)
+  return Array.isArray(flights) ? flights.map(recordOf) : [recordOf(result)]
+}
+
+/** An airline may have moved it a little since. */
+function flightAt(result: unknown, departAt = ''): Flight {
+  const moment = Date.parse(departAt)
+  const apart = (flight: Flight) => Math.abs(leavesAt(flight) - moment)
+  const [first = {}, ...others] = flightsIn(result)
+  return moment ? others.reduce((best, one) => (apart(one) < apart(best) ? one : best), first) : first
+}
+
+/** Nothing more is to be heard of it. */
+export function isFlightOver({ departAt }: Pick<ServiceWatch, 'departAt'>, result: unknown, now: number): boolean {
+  const flight = flightAt(result, departAt)
+  const isLate = now > (Date.parse(departAt ?? '') || now) + longestFlight
+  return hasLanded(flight) || flight.cancelled === true || isLate
+}
+
 /** What of an answer counts, by what it is. */
 export type Stand = Readonly<Record<string, string>>
 
@@ -56,8 +107,8 @@ const flightFields = {
 const restless = /(?:^|_)(?:at|time|date|url|id|sha|etag|node|token|count)$|[a-z](?:At|Time|Url|Id)$/
 const mostKept = 200
 
-export function standOf({ change }: Pick<ServiceWatch, 'change'>, result: unknown): Stand {
-  if (change === 'flight') return standOfFlight(recordOf(listOf(recordOf(result).flights)[0] ?? result))
+export function standOf({ change, departAt }: Pick<ServiceWatch, 'change' | 'departAt'>, result: unknown): Stand {
+  if (change === 'flight') return standOfFlight(flightAt(result, departAt))
   if (change === 'status') return { Status: textOf(recordOf(result).status) }
   const rows = rowsIn(result)
   if (rows) return standOfRows(rows)
@@ -104,14 +155,14 @@ function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
   return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
 }
 
-function standOfFlight(flight: Record<string, unknown>): Stand {
+function standOfFlight(flight: Flight): Stand {
   const told = Object.entries(flightFields).flatMap(([name, label]) => {
     const value = flight[name]
     return value === false || textOf(value) === '' ? [] : [[label, value === true ? 'yes' : textOf(value)]]
   })
   // A minute more or less is no news.
   const late = Math.round(Number(flight.departure_delay ?? 0) / 600) * 10
-  return { ...Object.fromEntries(told), ...(late >= 10 && { Delay: `${late} minutes` }) }
+  return { ...Object.fromEntries(told), Delay: late >= 10 ? `${late} minutes` : 'none' }
 }
 
 function lineOf(row: Record<string, unknown>): string {

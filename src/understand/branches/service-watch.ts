@@ -7,10 +7,11 @@ import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/r
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
-import { listOf, recordOf } from '#rules/record'
+import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import { flightIn, type ServiceWatch } from '#rules/time/service-watches'
+import { departureOf, flightIn, nextFlight, type ServiceWatch } from '#rules/time/service-watches'
+import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -75,19 +76,29 @@ export async function watchService(asked: Asked, watch: ServiceWatch): Promise<D
     return say(chat, `I can't watch ${label}: reading from ${serviceName(service)} is turned off.`)
   const { ok, result, error } = await connectorCall(service, op, params)
   if (!ok) return say(chat, whyNot(watch, error))
+  const isFlight = change === 'flight'
+  const day = isFlight ? dayOfList(asked.text.replace(flightForm(textOf(params.ident)), '')) : null
+  const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
+  if (isFlight && !flight)
+    return say(
+      chat,
+      `${label} isn’t listed ${day ? 'for that day' : 'just now'}. Services know a flight about two days before it leaves: ask me again then.`,
+    )
   const rule = { kind: 'interval', every_minutes: minutes[change] } as const
-  const extra = { chatId: chat.id, watch }
+  const extra = { chatId: chat.id, watch: { ...watch, ...(flight && { departAt: departureOf(flight) }) } }
   const { localId, isKept, isOnServer } = await keepReminder(
     { kind: 'watch', rule, text: `Watch ${label}`, chatId: chat.id, extra },
     'watch',
   )
   if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
   const later = isOnServer ? '' : ' The server did not save it yet; I try that again by myself.'
-  if (change === 'flight')
-    return tellOfFlight(chat, label, recordOf(listOf(recordOf(result).flights)[0]), localId, later)
+  if (flight) return tellOfFlight(chat, label, flight, localId, later)
   const line = `I'm watching ${label}. I look ${whenOf(rule)}, also while Vexora is closed, and tell you here when there is something new.${later} Say “stop watching” to end it.`
   return say(chat, line, { reminderId: localId })
 }
+
+/** Its number is no hour. */
+const flightForm = (ident: string) => new RegExp(`${ident.slice(0, 2)}\\s?${ident.slice(2)}`, 'i')
 
 function whyNot({ change, label, service }: ServiceWatch, error?: string): string {
   if (change !== 'flight' && error === 'not_connected')
@@ -101,12 +112,12 @@ function whyNot({ change, label, service }: ServiceWatch, error?: string): strin
 function tellOfFlight(
   chat: Asked['chat'],
   label: string,
-  found: Record<string, unknown>,
+  found: Readonly<Record<string, unknown>>,
   reminderId: string,
   later: string,
 ): Promise<Dispatch> {
   const [from, to] = [found.origin, found.destination].map((place) => textOf(recordOf(place).code ?? place))
-  const departure = Date.parse(textOf(found.scheduled_out || found.estimated_out || found.scheduled_off))
+  const departure = Date.parse(departureOf(found))
   const leaves = Number.isFinite(departure) ? timeOf(departure) : ''
   const line = `Watching ${label[0]!.toLowerCase()}${label.slice(1)}${from && to ? ` (${from} → ${to})` : ''}${leaves && `, departing ${leaves}`}. I will tell you when the delay changes, the gate changes, or the flight is cancelled, diverted or arrived.${later}`
   const early = departure - 30 * 60_000
