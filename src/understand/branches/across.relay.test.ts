@@ -116,6 +116,11 @@ test('a service that is away tells what it said before, and how old that is', as
   expect((await around.say('Show my latest mail')).content).toMatch(
     /^Gmail can’t be reached. This is from just now.\n\n\*\*The boat/,
   )
+  await around.say('What do I have tomorrow?')
+  around.world.says('www.googleapis.com', { behaves: 'breaks' })
+  expect((await around.say('What do I have tomorrow?')).content).toMatch(
+    /^Nothing is planned tomorrow[\s\S]*Google Calendar can’t be reached. What it says is from just now.$/,
+  )
 })
 
 test('of what was read for a temporary chat nothing stays, here or on the server', async () => {

@@ -100,7 +100,8 @@ async function ownPlans(span: Span): Promise<Told[]> {
 function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }): string[] {
   const all = told.flatMap(({ entries, name }) => entries.map((entry) => ({ ...entry, from: name })))
   const read = told.filter(({ trouble }) => !trouble)
-  if (all.length === 0) return read.length > 0 ? [`Nothing is planned ${name}, by ${listOfNames(read)}.`] : []
+  if (all.length === 0)
+    return read.length > 0 ? [`Nothing is planned ${name}, by ${listOfNames(read)}.`, ...formerly(told)] : []
   const inOrder = all.sort(
     (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
   )
@@ -110,8 +111,14 @@ function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; nam
     const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
   })
-  return [`Planned ${name}:`, [...lines, ...partly(told)].join('\n')]
+  return [`Planned ${name}:`, [...lines, ...partly(told)].join('\n'), ...formerly(told)]
 }
+
+/** Nobody should take an old answer for how it stands now, least of all "nothing". */
+const formerly = (told: readonly Told[]) =>
+  told.flatMap(({ name, savedAt }) =>
+    savedAt ? [`${literal(name)} can’t be reached. What it says is from ${agoInWords(savedAt, Date.now())}.`] : [],
+  )
 
 const hourOf = (at: number) => whenWord(at, at, userZone())
 
@@ -133,6 +140,7 @@ function sectionLines(told: readonly Told[], { name }: { name: string }): string
     ...sections,
     ...partly(told),
     ...nothing,
+    ...formerly(none),
   ]
 }
 
