@@ -152,6 +152,8 @@ test('in a year with both clock changes, lost answers and restarts none is lost,
     planned.map(({ text, at }) => `${text} ${shown(at)}`),
   )
   expect(Math.min(desk.told().length, phone.told().length)).toBeGreaterThan(100)
+  // Browsers give a site little room for this.
+  expect(JSON.stringify(await desk.list()).length).toBeLessThan(15_000)
 }, 120_000)
 
 test('with the relay away the device tells what it knows, once, and goes on in step when it is back', async () => {

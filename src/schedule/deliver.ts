@@ -170,10 +170,16 @@ async function post(firing: Firing, chat: Chat, delivery: Delivery): Promise<Mes
   const entry = message && reminderNamed(firing.entry?.localId)
   if (entry) {
     markReceipt(entry, firing.firedAt, id, Date.now())
-    schedulerMirrorUpdate20(entry.localId, { delivery: entry.delivery })
+    const { receipts = [] } = entry.delivery ?? {}
+    const older = receipts.splice(0, Math.max(0, receipts.length - mostReceipts))
+    const delivery = { ...entry.delivery, ...(older.length > 0 && { pruned: true }) }
+    schedulerMirrorUpdate20(entry.localId, { delivery })
   }
   return message
 }
+
+/** What comes every half hour would fill the device otherwise. */
+const mostReceipts = 20
 
 const noteOf = ({ entry }: Firing) => guard('Looking whether a service may be used', () => schedulerBgNote74(entry), '')
 

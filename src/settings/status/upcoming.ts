@@ -10,7 +10,14 @@ import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
-import { idOf, isPaused, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
+import {
+  dropReminder,
+  forgetReminder,
+  idOf,
+  isPaused,
+  schedulerMirrorRead20,
+  schedulerMirrorWrite20,
+} from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
@@ -138,7 +145,9 @@ export const taskPresses = {
     // One that only this device knows needs nobody's word.
     const isGone = !task.workerId || (await late.schedulerWorkerConfirm20?.(RELAY65, task.workerId, 'DELETE'))
     if (!isGone) return void notify20('action', 'That task could not be removed just now. Try again.')
-    schedulerMirrorWrite20(tasks().filter((other) => idOf(other) !== id))
+    // It may have it all the same, and would send it back.
+    if (task.workerId) dropReminder(task.localId)
+    else forgetReminder(task.localId)
     closeTask()
   },
 }
