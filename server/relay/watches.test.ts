@@ -67,31 +67,15 @@ test.each(['github', 'asana'] as const)(
   '%s is watched for its owner, and only what is new is told',
   async (service) => {
     const { op, params, host, answer } = services[service]
-    const world = await outsideWorld()
-    const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
-    const ann = deviceOf(app, 'ann')
-    await ann.hear('connectors/key', { service, key: 'ghp_the-key-of-ann' })
+    const { world, later } = await watching(service, { op, params, label: 'the lakes' })
     const entries = [{ id: 7, title: 'The ice is thin', at: '2026-06-09T08:00:00Z' }]
     world.says(host, () => answer(entries))
-    const ask = async (path: string, body?: object) =>
-      (await app.ask(`/relay/scheduler/${path}`, { headers: ann.headers, ...(body && { body }) })).json()
-    const watch = { service, op, params, label: 'the lakes' }
-    const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Lakes', tz: 'UTC' }
-    await ask('tasks', { ...task, extra: { watch } })
-    const later = async () => {
-      const before = world.asked.length
-      vi.setSystemTime(Date.now() + 60 * minute)
-      await ask('due')
-      await vi.waitUntil(() => world.asked.length > before)
-      await new Promise((go) => setTimeout(go, 50))
-      return (await ask('due')).tasks.map(({ result }: { result: string }) => result)
-    }
-    expect(await later()).toEqual([])
+    expect(await later()).toBe('')
     // One is closed, and an old one comes up in its place.
     entries[0] = { id: 3, title: 'Where is the key?', at: '2026-05-01T08:00:00Z' }
-    expect(await later()).toEqual([])
+    expect(await later()).toBe('')
     entries.unshift({ id: 8, title: 'The boat leaks', at: new Date().toISOString() })
-    expect(await later()).toEqual(['News from the lakes\nThe boat leaks'])
+    expect(await later()).toBe('News from the lakes\nThe boat leaks')
   },
 )
 
