@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { chatTools } from '#chats/tool-calls'
+import { chatTools, searchOtherChats } from '#chats/tool-calls'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -55,6 +55,17 @@ test('a message to another chat is never sent in the user’s name', async () =>
   expect(late.sendBackground81).toHaveBeenCalledOnce()
   late.sendBackground81 = () => false
   expect((await run('instruct_chat', { chat: 'trip', text: 'Go on' })).step).toBe('✕ Could not send to "Trip"')
+})
+
+test('what was said in a temporary chat is found there alone', async () => {
+  const said = { role: 'user', content: 'The biopsy is on Monday', ts: 1 } as const
+  state.chats.temp = newChat('Temporary chat', { id: 'temp', ephemeral: true, messages: [said] })
+  const search = { query: 'biopsy', scope: 'all' }
+  expect((await run('memory_search', search)).step).toBe('✓ Searched memory — no match')
+  expect((await searchOtherChats('biopsy', 'here')).isFound).toBe(false)
+  expect((await run('read_chat', { chat: 'Temporary chat' })).step).toMatch(/^✕ No chat matches/)
+  expect((await run('list_chats')).row?.outcome).toBe('4 chats')
+  expect((await chatTools.memory_search!.run(search, 'temp')).step).toBe('✓ Searched memory — 1 match')
 })
 
 test('what is remembered and what was said come as two blocks', async () => {

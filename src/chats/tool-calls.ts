@@ -11,6 +11,7 @@ import { holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { allChats, wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
@@ -78,9 +79,14 @@ export const chatTools: Readonly<Record<string, ChatTool>> = {
   },
 }
 
-async function listChats(): Promise<ToolReport> {
-  for (const { id } of listChats103(state.chats)) await wholeChat(id)
-  const rows = listChats103(state.chats)
+/** What was said in a temporary chat stays there, also while the page still holds it. */
+function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
+  return Object.fromEntries(Object.entries(state.chats).filter(([id, { ephemeral }]) => !ephemeral || id === chatId))
+}
+
+async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {
+  for (const { id } of listChats103(chatsFor(chatId))) await wholeChat(id)
+  const rows = listChats103(chatsFor(chatId))
   const lines = rows.map(
     ({ id, title, messages, archived }, index) =>
       `${index + 1}. ${title} (id: ${id}, ${messages} messages${archived ? ', archived' : ''})`,
@@ -94,9 +100,9 @@ async function listChats(): Promise<ToolReport> {
 
 async function readChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const reference = textOf(call.chat)
-  const meant = resolveChat103(state.chats, reference)
+  const meant = resolveChat103(chatsFor(chatId), reference)
   if (!meant.error) await wholeChat(meant.id)
-  const found: ChatExcerpts = readChat103(state.chats, reference, { count: call.count })
+  const found: ChatExcerpts = readChat103(chatsFor(chatId), reference, { count: call.count })
   if (found.error) return unresolved('read_chat', reference, found)
   takeOver(chatId, [found.chatId])
   const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${text}`)
@@ -114,14 +120,15 @@ function takeOver(chatId: string, from: readonly string[]): void {
   if (chat && sources.some(isPrivateTalk)) chat.accountsRead = true
 }
 
-function instructChat(call: Record<string, unknown>, chatId: string): ToolReport {
+async function instructChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const [reference, text] = [textOf(call.chat), textOf(call.text)]
-  const found = resolveChat103(state.chats, reference)
+  const found = resolveChat103(chatsFor(chatId), reference)
   if (found.error) return unresolved('instruct_chat', reference, found)
   if (found.id === chatId) {
     const output = 'That chat is the one you are already in — answer here instead of sending it to itself.'
     return { step: '✕ That chat is this one', output: block('instruct_chat', output) }
   }
+  await wholeChat(found.id)
   // These are the model's words: a page that steers it must not be able to say yes in the user's name.
   const start = () => late.sendBackground81?.(found.id, text, null, [], 'proactive') ?? false
   const sent = guard('Sending to another chat', start, false)
@@ -141,7 +148,8 @@ function instructChat(call: Record<string, unknown>, chatId: string): ToolReport
 async function searchMemory(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const query = textOf(call.query)
   if (call.scope === 'all') await allChats()
-  const { facts, factMeta72: factMeta, chats } = state
+  const { facts, factMeta72: factMeta } = state
+  const chats = chatsFor(chatId)
   const found = memorySearch103({ query, facts, factMeta, chats, scope: textOf(call.scope), currentChatId: chatId })
   const header = `memory_search "${query}"`
   if (found.noMatch) {
@@ -166,11 +174,8 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
 /** For a question about what was said before, also where a model can call no tools. */
 export async function searchOtherChats(query: string, chatId: string): Promise<{ output: string; isFound: boolean }> {
   await allChats()
-  const {
-    facts,
-    factMeta72: factMeta,
-    chats: { [chatId]: _, ...chats },
-  } = state
+  const { facts, factMeta72: factMeta } = state
+  const { [chatId]: _, ...chats } = chatsFor(chatId)
   const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
   const ids = found.conversations.map((one) => one.chatId)
   takeOver(chatId, ids)

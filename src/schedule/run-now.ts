@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { runOnRelay } from '#schedule/client'
 import { idOf, type Reminder, reminderNamed } from '#schedule/mirror'
 import { recordRun105 } from '#settings/status/records'
@@ -20,6 +21,8 @@ export async function schedulerRunNow20(id: string): Promise<RunNow> {
   if (!task || !text) return { ok: false, error: 'That task has nothing to run.' }
   if (task.kind === 'watch') return lookNow(task)
   const chatId = task.chatId || state.currentChatId
+  // A chat that nobody has opened may still have to be read.
+  if (chatId) await wholeChat(chatId)
   const start = () =>
     Boolean(chatId && state.chats[chatId] && late.sendBackground81?.(chatId, text, null, [], 'scheduled'))
   const isRunning = guard('Running a task now', start, false)
