@@ -37,10 +37,10 @@ export function newChatInProject(projectId: string): void {
   switchChat(chat.id)
 }
 
-/** Opens the project's chat that the lists put first. */
+/** Opens the project's chat that the lists put first. What was archived last was also touched last, and is done with. */
 export function openProject(projectId: string): void {
   const [first] = chatsOf(projectId)
-    .filter(({ ephemeral }) => !ephemeral)
+    .filter(({ ephemeral, archived }) => !ephemeral && !archived)
     .sort(sortChatRows164)
   if (first) switchChat(first.id)
   else newChatInProject(projectId)

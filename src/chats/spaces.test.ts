@@ -4,8 +4,9 @@ import { openCtx } from '#chats/context-menu'
 import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
 import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/project-dialogs'
-import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject } from '#chats/projects'
+import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject, openProject } from '#chats/projects'
 import { keptChats, newlyKept, standIn } from '#core/kept'
+import type { Message } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import * as wholeChats from '#core/whole-chats'
 import { paint } from '#kit/markup'
@@ -67,6 +68,15 @@ test('a project can go, its chats stay, and a deletion that is not saved has not
   await remove()
   expect([state.projects[id], chat.projectId, state.chats[chat.id]]).toEqual([undefined, null, chat])
   expect(said()).toBe('Project deleted.')
+})
+
+test('a project opens with the chat that was used last, and none that was put away', () => {
+  const id = create('House')
+  const inProject = { projectId: id, messages: [{ role: 'user', content: 'Hi', ts: 1 }] satisfies Message[] }
+  state.chats.a = newChat('Boiler', { id: 'a', updated: 1, ...inProject })
+  state.chats.b = newChat('Roof', { id: 'b', updated: 2, archived: true, ...inProject })
+  openProject(id)
+  expect(state.currentChatId).toBe('a')
 })
 
 test('a chat moves into a project and out again', () => {
