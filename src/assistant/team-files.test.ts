@@ -71,7 +71,7 @@ Write to customers as friends do.
 
 ## Routines
 
-- Order flour
+- Order flour (paused)
 
 ## Projects
 
@@ -97,9 +97,10 @@ test('a team file is used only after a yes, and its instructions reach the chats
   expect(r6ChannelBlock20(newChat('B', { id: 'b' }))).toBe('')
   await give(teamFile)
   await press('approve')
-  expect([state.channels76.work.members, Object.keys(state.projects).length, state.teamAgents129.length]).toEqual([
+  const { members, routines } = state.channels76.work
+  expect([members, routines?.length, Object.keys(state.projects).length, state.teamAgents129.length]).toEqual([
     ['Ann', 'Ben'],
-    ...[1, 2],
+    ...[1, 1, 2],
   ])
 })
 

@@ -57,7 +57,11 @@ export function applyTeamFile(file: TeamFile, targetId: string): void {
     if (file.instructions) target.instructions = cut(file.instructions, longestInstructions)
     const members = target.members ?? []
     target.members = [...new Set([...members, ...file.members])].slice(0, Math.max(mostMembers, members.length))
-    target.routines = [...(target.routines ?? []), ...file.routines.map((name) => ({ name, paused: true }))]
+    const routines = target.routines ?? []
+    // A file says it behind each name.
+    const names = new Set(file.routines.map((name) => name.replace(/(?: \(paused\))+$/, '')))
+    for (const { name } of routines) names.delete(name)
+    target.routines = [...routines, ...Array.from(names, (name) => ({ name, paused: true }))]
   }
   for (const name of file.projects) {
     if (namedProjects().some((project) => project.name === name)) continue
