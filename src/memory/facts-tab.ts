@@ -28,6 +28,7 @@ import {
   whyNoFact,
 } from '#memory/remembered'
 import { contentWords, shared } from '#memory/words'
+import { summaryOf } from '#models/summed-up'
 import { cut, shorten } from '#rules/text'
 
 /** The fact whose origin is shown. */
@@ -140,7 +141,7 @@ function drawRecap(): Markup | null {
   if (!chat || chat.messages.length === 0) return null
   return html`<section class="setting-group" data-key="recap ${chat.id}">
     <h2>How I remember this chat</h2>
-    <textarea id="memorySummary69" class="input" name="recap" data-id="${chat.id}" rows="4" maxlength="4000" aria-label="Current chat recap" placeholder="No summary of this chat yet." dir="auto">${chat.summary67}</textarea>
+    <textarea id="memorySummary69" class="input" name="recap" data-id="${chat.id}" rows="4" maxlength="4000" aria-label="Current chat recap" placeholder="No summary of this chat yet." dir="auto">${summaryOf(chat)}</textarea>
     <p class="setting-note">In a long chat, this stands for what was said at its beginning.</p>
   </section>`
 }
@@ -255,6 +256,11 @@ export const factChanges = {
   recap(text: string, field: HTMLElement) {
     const chat = state.chats[field.dataset.id!]
     if (!chat) return
+    // What it told of was reworded since: the new one stands for nothing that is there.
+    if (chat.summary67 && !summaryOf(chat)) {
+      delete chat.summarizedToId67
+      chat.summarizedUpTo67 = 0
+    }
     chat.summary67 = cut(text.trim(), 4000)
     chat.summary67Clean = false
     save(chat)

@@ -1,6 +1,7 @@
 import type { Chat, FactSource, FormerFact, LongTerm, Message, PendingFact, Project } from '#core/records'
 import { openChat, state } from '#core/state'
 import { factSource72 } from '#memory/facts'
+import { summaryOf } from '#models/summed-up'
 import { begunLarge, cut } from '#rules/text'
 
 /**
@@ -30,7 +31,8 @@ export function listFacts76(): KnownFact[] {
 /** The open chat's summary; `clean` when it may go to every service. */
 export function getSummary67(): { text: string; clean: boolean } {
   const chat = openChat()
-  return chat?.summary67 ? { text: chat.summary67, clean: chat.summary67Clean === true } : { text: '', clean: true }
+  const text = chat ? summaryOf(chat) : ''
+  return { text, clean: !text || chat?.summary67Clean === true }
 }
 
 const categories = ['identity', 'preferences', 'relationships', 'notes'] as const
