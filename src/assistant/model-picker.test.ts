@@ -149,9 +149,9 @@ describe('a press', () => {
   test('has a message answered anew', async () => {
     const again = vi.fn()
     late.regenWithModel156 = again
-    openRegenPicker156(chat.messages[0]!)
+    openRegenPicker156(chat.messages[0]!, chat.messages[1])
     pick('openai/gpt-oss-120b')
-    expect(again).toHaveBeenCalledWith(chat.messages[0], 'openai/gpt-oss-120b')
+    expect(again).toHaveBeenCalledWith(chat.messages[0], 'openai/gpt-oss-120b', chat.messages[1])
   })
 
   test('on a full model tells of it, and the user hears once when it is back', async () => {

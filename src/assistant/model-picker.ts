@@ -43,7 +43,7 @@ const sheet = stackedSheet('modelPickerModal76', {
   foot: html`<p id="modelPickerEmpty132" class="empty" hidden>No models match your search.</p>`,
 })
 let mode: PickerMode = 'chat'
-let asked: Message | null = null
+let asked: { message: Message; answer: Message | undefined } | null = null
 let isAsking = false
 let isSilent = false
 let shown = ''
@@ -71,9 +71,9 @@ async function refresh(): Promise<void> {
   repaint()
 }
 
-/** The message is answered anew with the model that is chosen. */
-export function openRegenPicker156(message: Message): void {
-  asked = message
+/** The message is answered anew with the model that is chosen, in the place of the given answer. */
+export function openRegenPicker156(message: Message, answer?: Message): void {
+  asked = { message, answer }
   openModelPicker76('regen')
 }
 
@@ -239,7 +239,7 @@ function choose(chat: Chat, id: string): void {
   }
   const model = id === pickedModel76(chat) && !chat.tree158 ? null : id || null
   chooseModel(chat, { model })
-  if (mode === 'regen' && asked) late.regenWithModel156?.(asked, model)
+  if (mode === 'regen' && asked) late.regenWithModel156?.(asked.message, model, asked.answer)
 }
 
 function pickTree(): void {

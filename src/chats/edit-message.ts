@@ -54,9 +54,14 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
       }),
     'data-edit-cancel': leave,
   })
-  box.addEventListener('submit', (event) => {
+  let isSending = false
+  box.addEventListener('submit', async (event) => {
     event.preventDefault()
-    void sendEdit(message, field.value.trim(), edit, leave)
+    // Files take a while, and so does what has to be taken back.
+    if (isSending) return
+    isSending = true
+    await guard('Sending a reworded message', () => sendEdit(message, field.value.trim(), edit, leave), undefined)
+    isSending = false
   })
   box.addEventListener('keydown', (event) => {
     if (isComposing(event)) return

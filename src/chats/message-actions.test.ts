@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import '#render/offers'
+import { keepVersion, switchVariant58 } from '#chats/message-versions'
 import { setVote176, voteFor176 } from '#chats/votes'
 import { usePublicServices } from '#core/config'
 import { late } from '#core/late'
@@ -7,6 +8,7 @@ import type { Message } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
+import type { FileNote } from '#files/attachment'
 import { downloadBlob } from '#files/downloads'
 import { loadMaths } from '#files/libraries'
 import { translateLong74 } from '#models/translate'
@@ -129,6 +131,35 @@ test('an answer is made anew from the question before it, and not while another 
   press(rowOf(answer), '[data-regen]')
   expect(late.retrySend20).toHaveBeenCalledExactlyOnceWith(question)
   expect(chat.regenTarget177).toMatchObject({ id20: answer.id20, turnMsgId20: question.id20 })
+})
+
+test('of answers to questions that waited for the connection together, each is made anew from its own', () => {
+  late.retrySend20 = vi.fn()
+  late.openRegenPicker156 = vi.fn()
+  const questions = ['A bird?', 'A fish?'].map((text) => says('user', text))
+  const answers = questions.map(({ id20 }) => says('assistant', 'Here.', { turnId177: id20! }))
+  const chat = showChat([...questions, ...answers])
+  press(rowOf(answers[0]!), '[data-regen-model]')
+  expect(late.openRegenPicker156).toHaveBeenCalledWith(questions[0], answers[0])
+  press(rowOf(answers[0]!), '[data-regen]')
+  expect(late.retrySend20).toHaveBeenCalledExactlyOnceWith(questions[0])
+  expect(chat.regenTarget177).toMatchObject({ id20: answers[0]!.id20, turnMsgId20: questions[0]!.id20 })
+})
+
+test('with an earlier version of a message come its files, also for the model', () => {
+  const note = (name: string) => ({ name, attachmentId20: `id of ${name}` }) as FileNote
+  const message = says('user', 'Sum it up', { files: [{ name: 'lease.pdf' }], fileManifest20: [note('lease.pdf')] })
+  const chat = showChat([message])
+  keepVersion(chat, message)
+  Object.assign(message, { files: [{ name: 'bill.pdf' }], fileManifest20: [note('bill.pdf')], variantIdx58: 1 })
+  message.variants58!.push({ content: 'Sum it up', files: [], tail: [], buildJob: null })
+  for (const [step, name] of [
+    [-1, 'lease.pdf'],
+    [1, 'bill.pdf'],
+  ] as const) {
+    switchVariant58(message, step)
+    expect([message.files, message.fileManifest20]).toEqual([[{ name }], [note(name)]])
+  }
 })
 
 async function confirmDelete(message: Message, answer: 'confirmOk132' | 'confirmCancel132') {

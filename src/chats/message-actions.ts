@@ -3,6 +3,7 @@ import { answerText } from '#chats/answer-text'
 import { showAnswer } from '#chats/answer-versions'
 import { startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
+import { questionOf } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
 import { quoteSelection20 } from '#chats/quote'
@@ -112,7 +113,7 @@ addControls({
     in: 'bar',
     when: (message) => !isFailed(message) && !hasRun(message),
     async press({ message, chat }) {
-      const asked = questionOf(message, chat)
+      const asked = askedAgain(message, chat)
       if (!asked || !armRegen177(chat, message, asked)) return
       const undone = takeBackWork(chat, asked)
       if (undone !== null) await undone
@@ -128,8 +129,8 @@ addControls({
     in: 'more',
     when: (message) => !hasRun(message),
     press: ({ message, chat }) => {
-      const asked = questionOf(message, chat)
-      if (asked) late.openRegenPicker156(asked)
+      const asked = askedAgain(message, chat)
+      if (asked) late.openRegenPicker156(asked, message)
     },
   },
 
@@ -258,9 +259,8 @@ function turnAnswer({ message, chat }: Press, step: -1 | 1): void {
 }
 
 /** What the answer answers; nothing while the chat is busy with another answer. */
-function questionOf(message: Message, chat: Chat): Message | undefined {
-  if (isAnswering(chat.id)) return undefined
-  return chat.messages.slice(0, Math.max(0, chat.messages.indexOf(message))).findLast(({ role }) => role === 'user')
+function askedAgain(message: Message, chat: Chat): Message | undefined {
+  return isAnswering(chat.id) ? undefined : questionOf(chat, message)
 }
 
 async function remove({ message, chat }: Press): Promise<void> {

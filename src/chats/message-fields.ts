@@ -207,6 +207,8 @@ export interface Attempt {
 export interface MessageVersion {
   content: string
   files: SentFile[]
+  /** What models are told of these files. */
+  notes?: import('#files/attachment').FileNote[] | undefined
   /** Every message that followed. */
   tail: import('#core/records').Message[]
   /** The builder's record, which only it reads. */

@@ -22,6 +22,8 @@ export function switchVariant58(message: Message, step: number): void {
   message.variantIdx58 = versions.indexOf(target)
   message.content = target.content
   message.files = copyOf(target.files) ?? []
+  const isThere = ({ name }: { name: string }) => target.files.some((file) => file.name === name)
+  message.fileManifest20 = copyOf(target.notes) ?? (message.fileManifest20 ?? []).filter(isThere)
   chat.messages = [...chat.messages.slice(0, place + 1), ...(copyOf(target.tail) ?? [])]
   if (chat.build) Object.assign(chat, { buildJob: copyOf(target.buildJob) ?? undefined })
   delete chat.pendingGen57
@@ -46,6 +48,7 @@ export function keepVersion(chat: Chat, message: Message): void {
   versions[shown] = {
     content: message.content ?? '',
     files: copyOf(message.files) ?? [],
+    notes: copyOf(message.fileManifest20) ?? undefined,
     tail: copyOf(chat.messages.slice(chat.messages.indexOf(message) + 1)) ?? [],
     buildJob: 'buildJob' in chat ? copyOf(chat.buildJob) : null,
   } satisfies MessageVersion

@@ -18,6 +18,16 @@ export function messageKey(message: Message): string {
   return message.id20 || message.id || ''
 }
 
+/**
+ * The message of the user that this one answers. It need not be the one right above: of several that were written without
+ * a connection, the answers stand below them all.
+ */
+export function questionOf({ messages }: Chat, answer: Message): Message | undefined {
+  const isNamed = (one: Message) => one.role === 'user' && messageKey(one) === answer.turnId177
+  const before = messages.slice(0, Math.max(0, messages.indexOf(answer)))
+  return (answer.turnId177 && before.findLast(isNamed)) || before.findLast(({ role }) => role === 'user')
+}
+
 /** Messages saved before there were ids get one that stays, whatever is removed before them later. */
 export function ensureMessageIds20(chat: Chat): Message[] {
   for (const [index, message] of chat.messages.entries()) {

@@ -1,5 +1,5 @@
 import { switchChat } from '#chats/chat'
-import { vexoChatOfMsg70 } from '#chats/message'
+import { questionOf, vexoChatOfMsg70 } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { genStop } from '#core/running'
@@ -225,7 +225,7 @@ export function moderationText157(kind: string = ''): string {
 export function rescue87(button: HTMLButtonElement, notice: Message): void {
   const chat = state.chats[vexoChatOfMsg70(notice) ?? '']
   const place = chat?.messages.indexOf(notice) ?? -1
-  const question = chat?.messages.slice(0, Math.max(0, place)).findLast(({ role }) => role === 'user')
+  const question = chat && questionOf(chat, notice)
   if (!chat || !question) {
     const why =
       place < 0 ? 'That reply could not be found in any chat' : 'There is no message of yours before that reply'

@@ -70,13 +70,13 @@ function startAnew(): void {
 }
 
 /** Answers a message of the user anew with another model; null stands for Auto. The old answer stays until then. */
-export function regenWithModel156(message: Message, model: string | null): void {
+export function regenWithModel156(message: Message, model: string | null, answer?: Message): void {
   const chat = openChat()
   const place = chat?.messages.indexOf(message) ?? -1
   if (!chat || place < 0) return
   pick(chat, model)
   const isAnswer = ({ role, narration76 }: Message) => role === 'assistant' && !narration76
-  armRegen177(chat, chat.messages.slice(place).find(isAnswer), message)
+  armRegen177(chat, answer ?? chat.messages.slice(place).find(isAnswer), message)
   save()
   late.retrySend20?.(message)
 }
