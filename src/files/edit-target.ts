@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { repliesIn } from '#files/replies'
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -124,7 +125,7 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   const target = named[0] ?? meant(chat, found, now)
   if (!target) {
     return {
-      ask: `Which file should I change — ${names(found.map(({ name }) => name))}? Say the name and I will edit that one.`,
+      ask: repliesIn(chat).whichFile(names(found.map(({ name }) => name))),
     }
   }
   const { name, type } = target

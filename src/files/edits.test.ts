@@ -195,6 +195,12 @@ test('what is read of a kind that can’t be written is not written over it', as
   expect(content).toMatch(/^I can read letter.rtf, but I can’t write that kind\. Save it as a Word file/)
 })
 
+test('whoever writes German is answered in German', async () => {
+  chat.messages.push({ role: 'user', content: 'Bitte ändere die zweite Zeile auf zwei', ts: 1 })
+  const message = await edit('Bitte ändere die zweite Zeile auf zwei', [text('a.txt', 'one\ntwo')], '2| zwei')
+  expect(message.content).toMatch(/^Hier ist \*\*a\.txt\*\* mit deiner Änderung: .* alles andere genau wie vorher/)
+})
+
 test('the next change builds on the one before', async () => {
   chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
   await edit('change it', [], '1| uno')

@@ -16,7 +16,7 @@ import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { changeProject } from '#files/project-edits'
 import { Refusal, unchanged } from '#files/refusal'
-import { notMade } from '#files/replies'
+import { notMade, repliesIn } from '#files/replies'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
@@ -107,9 +107,8 @@ export async function keepMade(blob: Blob, name: string): Promise<FileNote | und
   }
 }
 
-function whole(name: string, { isRewritten, text }: Report): string {
-  const rest = isRewritten ? 'most of it is new' : 'everything else exactly as it was'
-  return `Here is **${name}** with your edit — the full file, ${rest}. ${tap}\n\n${text}`
+function whole({ chat, name }: EditOrder, { isRewritten, text }: Report): string {
+  return `${repliesIn(chat).edited(name, isRewritten)}\n\n${text}`
 }
 
 const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<Made>> = {
@@ -166,7 +165,7 @@ async function changedLines(order: EditOrder, lines: readonly string[]): Promise
   const edited = await fileEditModel51(order, lines)
   if (!edited.ok) throw new Refusal(edited.error)
   const now = applyEdits(lines, edited.edits)
-  if (now.join('\n') === lines.join('\n')) throw unchanged(order.name)
+  if (now.join('\n') === lines.join('\n')) throw unchanged(order.chat, order.name)
   return now
 }
 
@@ -178,10 +177,10 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const edited = await fileEditModel51(order, before, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   const now = applyEdits(before, edited.edits)
-  if (now.join('\n') === manuscript) throw unchanged(name)
+  if (now.join('\n') === manuscript) throw unchanged(order.chat, name)
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
-  return { blob: made.blob, name, line: whole(name, reportOf(before, now)), bareText: made.text }
+  return { blob: made.blob, name, line: whole(order, reportOf(before, now)), bareText: made.text }
 }
 
 /** Word and PowerPoint keep their look: only the words that differ are written anew. */
@@ -196,11 +195,11 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true, form })
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
-  if (edits.length === 0) throw unchanged(name)
+  if (edits.length === 0) throw unchanged(order.chat, name)
   const blob = await atDesk('changeText', [original, edits, state.displayName176], stopOf(order))
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
   const notes = edits.filter(({ kind }) => kind === 'note')
-  return remade(name, blob, now && withNotes(reportOf(lines, now), notes, lines))
+  return remade(order, blob, now && withNotes(reportOf(lines, now), notes, lines))
 }
 
 const noteRules = `Where the user wants comments, one in the margin of line 12 is:
@@ -227,14 +226,15 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   if (!edited.ok) throw new Refusal(edited.error)
   const { cells, exchanges } = edited.edits
   const blob = await atDesk('changeWorkbook', [original, cells, exchanges], stopOf(order))
-  return remade(name, blob, blob && reportOfCells(shown, await list(blob)))
+  return remade(order, blob, blob && reportOfCells(shown, await list(blob)))
 }
 
 /** What is said of the change was read from the new file itself. */
-function remade(name: string, blob: Blob | null, report: Report | null): Made {
+function remade(order: EditOrder, blob: Blob | null, report: Report | null): Made {
+  const { name } = order
   if (!blob || !report) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
-  if (!report.text) throw unchanged(name)
-  return { blob, name, line: whole(name, report) }
+  if (!report.text) throw unchanged(order.chat, name)
+  return { blob, name, line: whole(order, report) }
 }
 
 /** What is read of these is not what stands in them. */
@@ -266,7 +266,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
   const start = isMarked || wasOther ? '\uFEFF' : ''
   const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
-  return { blob, name, line: whole(name, reportOf(before, lines)) }
+  return { blob, name, line: whole(order, reportOf(before, lines)) }
 }
 
 async function textOf(file?: File): Promise<string> {

@@ -53,7 +53,7 @@ export async function changeProject(
   for (const path of plan.change) await changeFile(work, path, !plan.isSure)
   for (const path of plan.add) await addFile(work, path)
   const { change, notes, reports } = work
-  if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(name)
+  if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(order.chat, name)
   const blob = await changeZip(zipKey, change)
   if (!blob) throw new Refusal(`I couldn’t rebuild ${name} with the edit — the original file is untouched.`)
   const files = change.size === 1 ? `**${literal([...change.keys()][0]!)}**` : `${change.size} files`

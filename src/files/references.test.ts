@@ -5,6 +5,7 @@ import * as wholeChats from '#core/whole-chats'
 import { pruneFileStore76, releaseChatFiles76 } from '#files/references'
 import { fileStore20 } from '#files/store'
 import { zipBlobs } from '#files/zip'
+import { emptyGoal } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -48,4 +49,18 @@ test('a deleted chat gives up its files, but an archive that another chat has to
   state.chats.b = chatWith('b', { files: files.slice(1) })
   await releaseChatFiles76(state.chats.a)
   expect([await fileStore20.get('one'), [...zipBlobs.keys()]]).toEqual([null, ['shared']])
+})
+
+test('a file that belongs to a goal outlives its chat, and goes once the goal gives it up', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await fileStore20.put('plan', { text: 'a' })
+  const goal = { ...emptyGoal(), id: 'g', files: [{ attachmentId20: 'plan', name: 'plan.txt' }] }
+  state.goals104.list = [goal]
+  await releaseChatFiles76(chatWith('a', { files: [file('plan')] }))
+  vi.setSystemTime(Date.now() + 3_600_001)
+  expect(await pruneFileStore76()).toBe(0)
+  expect(await fileStore20.get('plan')).toMatchObject({ text: 'a' })
+  goal.files = []
+  expect(await pruneFileStore76()).toBe(1)
+  vi.useRealTimers()
 })

@@ -1,5 +1,4 @@
 import { guard } from '#core/guard'
-
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
@@ -24,10 +23,15 @@ function* filesIn(
   }
 }
 
-/** Deletes the stored texts that no message points at any more. Says how many. */
+/** They stay with their goal, whatever becomes of the chat that they came from. */
+function filesOfGoals(): string[] {
+  return state.goals104.list.flatMap(({ files }) => files.map(({ attachmentId20 }) => attachmentId20))
+}
+
+/** Deletes the stored texts that no message and no goal points at any more. Says how many. */
 export async function pruneFileStore76(): Promise<number> {
   if ((await fileStore20.listAll()).length === 0) return 0
-  const keep: string[] = []
+  const keep = filesOfGoals()
   // Most chats have not been read yet: what they hold must be known before anything is deleted.
   for (const id of Object.keys(state.chats)) {
     const { messages, pendingPaste105 } = (await chatToRead(id)) ?? { messages: [] }
@@ -47,5 +51,7 @@ export async function releaseChatFiles76(chat: Chat): Promise<void> {
   for (const key of new Set(files.flatMap(({ zipKey }) => zipKey ?? []))) {
     if (!isElsewhere(key)) guard('Releasing an archive', () => releaseAttachmentZip20(key), undefined)
   }
-  await Promise.all(files.map(({ attachmentId20 }) => attachmentId20 && fileStore20.releaseRef(attachmentId20)))
+  const ofGoals = filesOfGoals()
+  const released = files.flatMap(({ attachmentId20: id }) => (id && !ofGoals.includes(id) ? id : []))
+  await Promise.all(released.map((id) => fileStore20.releaseRef(id)))
 }

@@ -1,9 +1,9 @@
+import type { Chat } from '#core/records'
+import { repliesIn } from '#files/replies'
+
 /** What the user reads when a change ends before there is a file. */
 export class Refusal extends Error {
   override name = 'Refusal'
 }
 
-export const unchanged = (name: string): Refusal =>
-  new Refusal(
-    `I read ${name} but the change didn’t land — it came back exactly as it was. Please say the change differently and I will try again.`,
-  )
+export const unchanged = (chat: Chat, name: string): Refusal => new Refusal(repliesIn(chat).stayed(name))

@@ -28,6 +28,10 @@ interface Replies {
   firstPages: string
   noText: (name: string) => string
   which: (name: string, list: string) => string
+  /** A file that was changed; `isNew` when most of it is. */
+  edited: (name: string, isNew: boolean) => string
+  stayed: (name: string) => string
+  whichFile: (names: string) => string
 }
 
 const english: Replies = {
@@ -57,6 +61,11 @@ const english: Replies = {
     `I can create **${name}** — but I don't have the text for it yet in this chat. Paste the document here (or attach the file), and I'll turn exactly that text into the PDF.`,
   which: (name, list) =>
     `I can make that PDF — but there is more than one document it could use. Which one should go into **${name}**?\n\n${list}\n\nReply with the number, and I'll use exactly that text — nothing added, nothing rewritten.`,
+  edited: (name, isNew) =>
+    `Here is **${name}** with your edit — the full file, ${isNew ? 'most of it is new' : 'everything else exactly as it was'}. Tap the card to download it.`,
+  stayed: (name) =>
+    `I read ${name} but the change didn’t land — it came back exactly as it was. Please say the change differently and I will try again.`,
+  whichFile: (names) => `Which file should I change — ${names}? Say the name and I will edit that one.`,
 }
 
 const replies: Readonly<Record<string, Replies>> = {
@@ -88,6 +97,11 @@ const replies: Readonly<Record<string, Replies>> = {
       `Ich kann **${name}** machen, aber in diesem Chat steht der Text dafür noch nicht. Füge ihn hier ein (oder hänge die Datei an), dann kommt genau dieser Text ins PDF.`,
     which: (name, list) =>
       `Das PDF kann ich machen, aber es kommt mehr als ein Text infrage. Welcher soll in **${name}**?\n\n${list}\n\nAntworte mit der Nummer, dann nehme ich genau diesen Text, ohne etwas zu ändern.`,
+    edited: (name, isNew) =>
+      `Hier ist **${name}** mit deiner Änderung: die ganze Datei, ${isNew ? 'das meiste darin ist neu' : 'alles andere genau wie vorher'}. Tippe auf die Karte, um sie herunterzuladen.`,
+    stayed: (name) =>
+      `Ich habe ${name} gelesen, aber die Änderung ist nicht angekommen: Es ist noch genau wie vorher. Sag sie bitte anders, dann versuche ich es noch einmal.`,
+    whichFile: (names) => `Welche Datei soll ich ändern: ${names}? Sag mir den Namen.`,
   },
   es: {
     here: (name) => `Aquí está **${name}**.`,
@@ -117,6 +131,11 @@ const replies: Readonly<Record<string, Replies>> = {
       `Puedo crear **${name}**, pero en este chat aún no está su texto. Pégalo aquí (o adjunta el archivo) y pondré exactamente ese texto en el PDF.`,
     which: (name, list) =>
       `Puedo hacer ese PDF, pero hay más de un texto posible. ¿Cuál va en **${name}**?\n\n${list}\n\nResponde con el número y usaré exactamente ese texto, sin cambiar nada.`,
+    edited: (name, isNew) =>
+      `Aquí está **${name}** con tu cambio: el archivo completo, ${isNew ? 'la mayor parte es nueva' : 'todo lo demás exactamente como estaba'}. Toca la tarjeta para descargarlo.`,
+    stayed: (name) =>
+      `He leído ${name}, pero el cambio no se ha hecho: está exactamente como antes. Dímelo de otra forma y lo intento de nuevo.`,
+    whichFile: (names) => `¿Qué archivo cambio: ${names}? Dime el nombre.`,
   },
   fr: {
     here: (name) => `Voici **${name}**.`,
@@ -145,6 +164,11 @@ const replies: Readonly<Record<string, Replies>> = {
       `Je peux créer **${name}**, mais son texte n'est pas encore dans cette conversation. Colle-le ici (ou joins le fichier), et je mettrai exactement ce texte dans le PDF.`,
     which: (name, list) =>
       `Je peux faire ce PDF, mais plusieurs textes sont possibles. Lequel va dans **${name}** ?\n\n${list}\n\nRéponds avec le numéro, et je prendrai exactement ce texte, sans rien changer.`,
+    edited: (name, isNew) =>
+      `Voici **${name}** avec ta modification : le fichier entier, ${isNew ? 'en grande partie nouveau' : 'et tout le reste comme avant'}. Touche la carte pour le télécharger.`,
+    stayed: (name) =>
+      `J'ai lu ${name}, mais la modification n'a pas été faite : il est exactement comme avant. Dis-la autrement, et je réessaie.`,
+    whichFile: (names) => `Quel fichier dois-je modifier : ${names} ? Dis-moi son nom.`,
   },
   it: {
     here: (name) => `Ecco **${name}**.`,
@@ -174,6 +198,11 @@ const replies: Readonly<Record<string, Replies>> = {
       `Posso creare **${name}**, ma in questa chat non c’è ancora il suo testo. Incollalo qui (o allega il file) e metterò nel PDF esattamente quel testo.`,
     which: (name, list) =>
       `Posso fare quel PDF, ma i testi possibili sono più di uno. Quale va in **${name}**?\n\n${list}\n\nRispondi con il numero e userò esattamente quel testo, senza cambiare nulla.`,
+    edited: (name, isNew) =>
+      `Ecco **${name}** con la tua modifica: il file intero, ${isNew ? 'in gran parte nuovo' : 'tutto il resto esattamente com’era'}. Tocca la scheda per scaricarlo.`,
+    stayed: (name) =>
+      `Ho letto ${name}, ma la modifica non è riuscita: è esattamente com’era. Dimmela in un altro modo e riprovo.`,
+    whichFile: (names) => `Quale file devo modificare: ${names}? Dimmi il nome.`,
   },
   pt: {
     here: (name) => `Aqui está **${name}**.`,
@@ -202,6 +231,11 @@ const replies: Readonly<Record<string, Replies>> = {
       `Posso criar **${name}**, mas o texto dele ainda não está nesta conversa. Cole-o aqui (ou anexe o arquivo) e colocarei exatamente esse texto no PDF.`,
     which: (name, list) =>
       `Posso fazer esse PDF, mas há mais de um texto possível. Qual vai em **${name}**?\n\n${list}\n\nResponda com o número e usarei exatamente esse texto, sem mudar nada.`,
+    edited: (name, isNew) =>
+      `Aqui está **${name}** com a sua alteração: o arquivo inteiro, ${isNew ? 'a maior parte é nova' : 'todo o resto exatamente como estava'}. Toque no cartão para baixá-lo.`,
+    stayed: (name) =>
+      `Li ${name}, mas a alteração não foi feita: está exatamente como antes. Diga-a de outra forma e eu tento de novo.`,
+    whichFile: (names) => `Que arquivo devo alterar: ${names}? Diga-me o nome.`,
   },
   zh: {
     here: (name) => `这是 **${name}**。`,
@@ -229,6 +263,10 @@ const replies: Readonly<Record<string, Replies>> = {
       `我可以创建 **${name}**，但这个聊天里还没有它的文字。请把内容粘贴到这里（或附上文件），我会原样放进 PDF。`,
     which: (name, list) =>
       `我可以做这个 PDF，但有不止一份文字可用。哪一份放进 **${name}**？\n\n${list}\n\n请回复编号，我会原样使用那份文字。`,
+    edited: (name, isNew) =>
+      `这是修改后的 **${name}**：完整的文件，${isNew ? '大部分内容是新的' : '其余内容保持原样'}。点按卡片即可下载。`,
+    stayed: (name) => `我读了 ${name}，但修改没有生效，内容和原来一样。请换个说法，我再试一次。`,
+    whichFile: (names) => `要修改哪个文件：${names}？请告诉我名称。`,
   },
 }
 

@@ -136,12 +136,17 @@ function count(id: string, step: 1 | -1): Promise<number | null> {
     })
     const known = memory.get(id)
     if (refs) Object.assign(known ?? {}, { refs })
-    else if (step < 0) memory.delete(id)
+    else if (step < 0) forget(id)
     return step < 0 ? (refs ?? 0) : refs
   })
 }
 
 const kept = new Map<string, Blob>()
+
+function forget(id: string): void {
+  memory.delete(id)
+  kept.delete(id)
+}
 
 /**
  * Keeps the file itself beside its text, for the kinds that can be changed later with their form. With the text it goes.
@@ -186,7 +191,7 @@ async function pruneOrphans20(keep: readonly string[]): Promise<number> {
     if (kept.has(id) || ts > Date.now() - settledMs) continue
     const remove = () => change('Deleting a file that nobody refers to', false, (files) => removeIn(files, id))
     if (await inLineOf(id, remove)) pruned += 1
-    memory.delete(id)
+    forget(id)
   }
   return pruned
 }

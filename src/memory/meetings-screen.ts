@@ -6,7 +6,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
-import { composeFollowUp105, deleteMeeting, mostMeetings, recapParts, recordMeeting } from '#memory/meetings'
+import { composeFollowUp105, deleteMeeting, type Recorded, recapParts, recordMeeting } from '#memory/meetings'
 import { emptyLine, firstOf, line, listSearch, listTop, recordButton, showMore, takeLine } from '#memory/record-list'
 
 let open: string | null = null
@@ -67,10 +67,10 @@ export const presses = {
     const [title = '', date = '', text = ''] = ['title', 'date', 'text'].map((name) => takeLine(form, name))
     if (!text) return void notify20('action', 'Write down what was said first.')
     const day = validDay(date) || todayKey104()
-    let made: ReturnType<typeof recordMeeting> = null
+    let made: Recorded = { refusal: '' }
     const isKept = change(
       ['meetings105'],
-      () => (made ? (made.isNew ? 'Meeting recorded' : 'Added to the meeting') : ''),
+      () => ('refusal' in made ? '' : made.isNew ? 'Meeting recorded' : 'Added to the meeting'),
       () => {
         made = recordMeeting(
           state.meetings105,
@@ -79,8 +79,8 @@ export const presses = {
         )
       },
     )
-    const now = made as ReturnType<typeof recordMeeting>
-    if (!now) return void notify20('action', `There is room for ${mostMeetings} meetings — delete one first.`)
+    const now = made as Recorded
+    if ('refusal' in now) return void notify20('action', now.refusal)
     if (!isKept) return
     form.reset()
     open = now.meeting.id

@@ -6,23 +6,31 @@ import { cut } from '#rules/text'
 
 /** What was said in meetings, and what came of it. Each function changes the store that it is given; whoever calls it saves. */
 
-export const mostMeetings = 100
+const mostMeetings = 100
 const longest = { title: 120, transcript: 100_000, line: 500 }
 const mostLines = 20
 const mostAttendees = 50
 
 type Store = ListOf<Meeting>
 
-/** What is told of a meeting that is there goes to it. Newest first. Null without a text, or when there is no room. */
+export type Recorded = { meeting: Meeting; isNew: boolean } | { refusal: string }
+
+/** What is told of a meeting that is there goes to it, whole or not at all. Newest first. */
 export function recordMeeting(
   store: Store,
   { title, date, text }: { title: string; date: string; text: string },
   now: number,
-): { meeting: Meeting; isNew: boolean } | null {
+): Recorded {
   const name = cut(title.trim(), longest.title)
-  if (!name || !text.trim()) return null
+  if (!name || !text.trim()) return { refusal: 'Write down what was said first.' }
   const known = store.list.find((one) => one.title.toLowerCase() === name.toLowerCase())
-  if (!known && store.list.length >= mostMeetings) return null
+  const transcript = [known?.transcript.trim(), text.trim()].filter(Boolean).join('\n')
+  if (transcript.length > longest.transcript) {
+    return { refusal: 'A meeting has room for 100,000 characters — record the rest under another title.' }
+  }
+  if (!known && store.list.length >= mostMeetings) {
+    return { refusal: `There is room for ${mostMeetings} meetings — delete one first.` }
+  }
   const meeting = known ?? {
     ...emptyMeeting(),
     id: timedId('meet105-', 6, now, Math.random),
@@ -30,8 +38,7 @@ export function recordMeeting(
     date,
     createdAt: now,
   }
-  const before = meeting.transcript.trim()
-  meeting.transcript = cut(before ? `${before}\n${text.trim()}` : text.trim(), longest.transcript)
+  meeting.transcript = transcript
   meeting.recap = recapSkeleton105(meeting.transcript)
   meeting.attendees = attendeesIn(meeting.transcript)
   if (!known) store.list = [meeting, ...store.list]

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Note } from '#core/records'
+import { recordMeeting } from '#memory/meetings'
 import { appendNoteText105, copyNote, liveNotes, mostNotes, writeNote } from '#memory/notes'
 import { emptyNote } from '#rules/records/life-records'
 
@@ -22,6 +23,18 @@ test('a title that is there grows, in whatever letters, and never loses its end'
   expect(notes[0]!.text).toMatch(/x\n\nsocks$/)
   expect(writeNote(notes, { title: 'Gone', text: 'again' }, 1)).toMatchObject({ isNew: true })
   expect(writeNote(notes, { title: '', text: '  ' }, 1)).toEqual({ refusal: 'no-text' })
+})
+
+test('a text that is too long is kept whole or not at all', () => {
+  const notes: Note[] = []
+  expect(writeNote(notes, { title: 'Diary', text: 'x'.repeat(10_001) }, 1)).toEqual({ refusal: 'too-long' })
+  expect(notes).toEqual([])
+  const store = { list: [] }
+  const said = (text: string) => recordMeeting(store, { title: 'Sync', date: '2026-12-25', text }, 1)
+  expect(said('y'.repeat(99_990))).toMatchObject({ isNew: true })
+  expect(said('We agreed to ship on Friday')).toHaveProperty('refusal')
+  expect(store.list).toMatchObject([{ transcript: 'y'.repeat(99_990) }])
+  expect(said('Ship it')).toMatchObject({ isNew: false })
 })
 
 test('only what was thrown away makes way', () => {

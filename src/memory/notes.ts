@@ -8,12 +8,13 @@ export const mostNotes = 500
 export const longestNote = 10_000
 export const longestTitle = 120
 
-export type NoteRefusal = 'no-text' | 'shelf-full' | 'note-full'
+export type NoteRefusal = 'no-text' | 'shelf-full' | 'note-full' | 'too-long'
 
 export const noteRefusals: Record<NoteRefusal, string> = {
   'no-text': 'Write the note first.',
   'shelf-full': `The shelf holds ${mostNotes} notes — delete one first.`,
   'note-full': 'That note is full — start a new one.',
+  'too-long': 'A note has room for 10,000 characters — make two of it, or attach it as a file.',
 }
 
 const idOf = (now: number) => `n${now.toString(36)}${Math.random().toString(36).slice(2, 8)}`
@@ -39,8 +40,9 @@ export function writeNote(
   if (!body) return { refusal: 'no-text' }
   const known = name && notes.find((one) => !one.trashed && one.title.trim().toLowerCase() === name.toLowerCase())
   if (known) return appendNoteText105(known, body, now) ? { note: known, isNew: false } : { refusal: 'note-full' }
+  if (body.length > longestNote) return { refusal: 'too-long' }
   if (!makeRoom(notes)) return { refusal: 'shelf-full' }
-  const note = { ...emptyNote(), id: idOf(now), title: name, text: cut(body, longestNote), at: now }
+  const note = { ...emptyNote(), id: idOf(now), title: name, text: body, at: now }
   notes.push(note)
   return { note, isNew: true }
 }

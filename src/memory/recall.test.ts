@@ -54,6 +54,21 @@ test('former values answer questions about the past, until the user deletes them
   expect(formerForQuestion85(past)).toEqual([orion])
 })
 
+test.each([
+  ['Where did I live before?', true],
+  ['Where did I live before I moved to Porto?', true],
+  ['What was my old address?', true],
+  ['Wo habe ich früher gewohnt?', true],
+  ['¿Dónde vivía yo antes?', true],
+  ['我以前住在哪里？', true],
+  ['What should I pack before my flight?', false],
+  ['Who lived here before?', false],
+])('"%s" asks where the user has lived: %s', (question, isOfPast) => {
+  addFact('The user lives in Leeds', user)
+  retireFact('The user lives in Leeds')
+  expect(formerForQuestion85(question, true)).toEqual(isOfPast ? ['The user lives in Leeds'] : [])
+})
+
 test('recall holds up no turn, even with a full memory and a long message', () => {
   const words = Array.from({ length: 3000 }, (_, index) => `word${index.toString(36)}`)
   const text = (length: number, from: number) =>

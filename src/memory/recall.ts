@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
 import { contentWords, isVital, shared } from '#memory/words'
 import { anyOf, listed } from '#rules/phrases'
+import { said } from '#wishes/said'
 
 const most = 3
 
@@ -53,22 +54,33 @@ function matching(facts: readonly string[], question: string): { fact: string; p
 
 const past = anyOf(
   `original, originally, previous, previously, former, formerly, used to be, was called, was named, was known as,
-  first called, first named, old name, earlier name`,
+  first called, first named, old name, earlier name, used to, my old, our old, früher, damals, vorherige, vorheriger,
+  vorheriges, ehemals, ehemalige, ehemaliger, ehemaliges, ursprünglich, mein alter, meine alte, mein altes, antiguo, antigua,
+  anterior, anteriormente, antiguamente, ancien, ancienne, auparavant, autrefois, precedente, antigo, antiga`,
   'i',
 )
+/** "Where did I live before?", but not "What should I do before my flight?" */
+const beforehand =
+  /(?<!\p{L})(?:before|vorher|antes|avant|prima)(?=\s*(?:[?.!,;]|$))|(?<!\p{L})(?:did|was|were) (?:i|we|my|our)(?!\p{L}).{0,80}? before(?!\p{L})|以前|之前|原来|曾经|从前/iu
 
 export function pastTense85(text: string): boolean {
-  return past.test(text)
+  return past.test(text) || beforehand.test(text)
 }
 
-/** What was true before, for questions about the past alone. */
+const longestQuestion = 400
+const mostUnmatched = 10
+
+/**
+ * What was true before, for questions about the past alone. "My old job" has no word in common with "works as a nurse": of
+ * what the user asks of themselves, the latest go along where no words meet, and the model tells which one is meant.
+ */
 export function formerForQuestion85(question: string, userOnly = false): string[] {
   if (state.formerFacts85.length === 0 || !pastTense85(question)) return []
   const asked = contentWords(question)
-  return state.formerFacts85
-    .filter(
-      ({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user') && shared(contentWords(t), asked) >= 2,
-    )
-    .slice(-most)
+  const former = state.formerFacts85
+    .filter(({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user'))
     .map(({ t }) => t)
+  const matching = former.filter((fact) => shared(contentWords(fact), asked) >= 2).slice(-most)
+  const isOfUser = question.length <= longestQuestion && said(question).marks.has('own')
+  return matching.length === 0 && isOfUser ? former.slice(-mostUnmatched) : matching
 }

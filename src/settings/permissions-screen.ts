@@ -43,7 +43,13 @@ export function draw(): Markup {
     ${items.length > 0 && html`<p class="setting-note">A permission set to Ask waits for your go-ahead in Status; Deny stops it outright. System rules — the ones that keep Vexora itself running — cannot be changed.</p>`}
     ${settingGroup(
       'Your data',
-      [actionRow({ title: 'Download your agent data', icon: 'download', press: 'download' })],
+      [
+        textRow({
+          title: 'Vexora trains no model on your chats',
+          about: 'What the service of a model does with them stands in its own terms.',
+        }),
+        actionRow({ title: 'Download your agent data', icon: 'download', press: 'download' }),
+      ],
       'Download everything Vexora holds about your work — chats, notes, the list of your files, active tasks, goals, tracked items, Feed, ideas and permissions. Your saved logins never travel.',
     )}`
 

@@ -113,6 +113,21 @@ test('what is typed is sent as a message only when that is chosen', () => {
   expect([byId('palette103').classList.contains('hidden'), sendText.mock.calls]).toEqual([true, [['zebra']]])
 })
 
+test('a stored photo comes back as a picture, not as the words in it', async () => {
+  late.fileStore20 = {
+    get: async () => ({ text: 'Exit' }),
+    listAll: async () => [{ ...file, id: 'sha256:1', name: 'door.jpg', type: 'image/jpeg' }],
+    fileOf: async () => new Blob(['picture']),
+  }
+  const handleFiles = vi.fn(async (_: File[]) => {})
+  late.handleFiles = handleFiles
+  openPalette103('files')
+  await vi.waitFor(() => expect(byId('paletteResults103').querySelectorAll('[data-row103]')).toHaveLength(1))
+  press('Enter')
+  await vi.waitFor(() => expect(handleFiles).toHaveBeenCalled())
+  expect(handleFiles.mock.calls[0]![0]).toMatchObject([{ name: 'door.jpg', type: 'image/jpeg', size: 7 }])
+})
+
 test('a stored file goes into the composer, unless it is gone', async () => {
   const texts: Record<string, { text: string }> = { att_1: { text: 'the plan' } }
   const addRef = vi.fn(async () => 2)

@@ -30,9 +30,12 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
     notify20('action', 'That file is no longer stored on this device.')
     return 'gone'
   }
+  const whole = (await store.fileOf?.(id)) ?? null
   const made = id.startsWith('pdf76:') && fileFrom(`data:application/pdf;base64,${record.text}`, name)
-  if (made) {
-    await late.handleFiles([made])
+  // Of a photo or an archive the text alone would be no more than a shadow.
+  const file = whole ? new File([whole], name || id, { type }) : made
+  if (file) {
+    await late.handleFiles([file])
     return true
   }
   // Or the store would drop it with the last message that holds it.

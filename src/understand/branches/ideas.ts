@@ -3,7 +3,7 @@ import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
-import { composeBuild105, createIdea105, deleteIdea105, markRead105, mostIdeas } from '#memory/ideas'
+import { composeBuild105, createIdea105, deleteIdea105, longest, markRead105, mostIdeas } from '#memory/ideas'
 import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -54,6 +54,7 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
 
 async function create({ chat, text: message }: Asked, text: string): Promise<Dispatch> {
   if (!text) return say(chat, 'What is the idea? Tell me in a sentence and I will keep it.')
+  if (text.length > longest.body) return say(chat, 'An idea has room for 10,000 characters — tell me the heart of it.')
   let made: Idea | null = null
   const isKept = change(
     ideas,

@@ -7,7 +7,7 @@ import {
   attendeesIn,
   composeFollowUp105,
   isEmptyRecap,
-  mostMeetings,
+  type Recorded,
   recapParts,
   recordMeeting,
 } from '#memory/meetings'
@@ -68,20 +68,18 @@ async function record({ chat, text: message }: Asked, { meeting = '', text = '' 
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)
   const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayInWords(today)}`
-  let made: ReturnType<typeof recordMeeting> = null
+  let made: Recorded = { refusal: '' }
   const isKept = change(
     ['meetings105'],
-    () => (made ? 'Meeting recorded' : ''),
+    () => ('refusal' in made ? '' : 'Meeting recorded'),
     () => {
       made = recordMeeting(state.meetings105, { title, date: today, text: said }, Date.now())
     },
   )
-  if (!made && !known.length && state.meetings105.list.length >= mostMeetings) {
-    return say(chat, `There is room for ${mostMeetings} meetings — delete one first.`)
-  }
-  if (!made || !isKept) return say(chat, 'That meeting could not be saved just now.')
-  const { isNew } = made as NonNullable<ReturnType<typeof recordMeeting>>
-  return say(chat, `${isNew ? 'Recorded' : 'Added'} — "${title}". Ask me for the recap any time.`)
+  const now = made as Recorded
+  if ('refusal' in now) return say(chat, now.refusal)
+  if (!isKept) return say(chat, 'That meeting could not be saved just now.')
+  return say(chat, `${now.isNew ? 'Recorded' : 'Added'} — "${title}". Ask me for the recap any time.`)
 }
 
 function tellRecap({ chat }: Asked, meeting: Meeting): Promise<Dispatch> {

@@ -126,10 +126,11 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
     const isMore = adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
     if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
+    if (text.length > longestNote) return say(chat, noteRefusals['too-long'])
     return done(chat, 'Note changed', repliesTo(message).changed(name), () => {
       const isNamedByText = note.title === titleFor(note.text)
       if (isMore) return appendNoteText105(note, text, Date.now())
-      Object.assign(note, { text: cut(text, longestNote), at: Date.now() })
+      Object.assign(note, { text, at: Date.now() })
       if (isNamedByText && text.trim()) note.title = titleFor(text)
     })
   },
