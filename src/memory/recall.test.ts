@@ -59,7 +59,7 @@ test.each([
   ['Where did I live before I moved to Porto?', true],
   ['What was my old address?', true],
   ['Wo habe ich früher gewohnt?', true],
-  ['¿Dónde vivía yo antes?', true],
+  ['¿Dónde vivía antes?', true],
   ['我以前住在哪里？', true],
   ['What should I pack before my flight?', false],
   ['Who lived here before?', false],

@@ -2,7 +2,6 @@ import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
 import { contentWords, isVital, shared } from '#memory/words'
 import { anyOf, listed } from '#rules/phrases'
-import { said } from '#wishes/said'
 
 const most = 3
 
@@ -67,6 +66,9 @@ export function pastTense85(text: string): boolean {
   return past.test(text) || beforehand.test(text)
 }
 
+/** In some languages the verb alone says "I". */
+const ofUser =
+  /(?<!\p{L})(?:i|me|my|we|our|ich|mir|wir|mein\p{L}*|unser\p{L}*|yo|mis?|viv[ií]a|trabajaba|ten[ií]a|je|mon|ma|mes|io|mi[oa]|vivevo|abitavo|lavoravo|eu|meu|minha|morava|trabalhava)(?!\p{L})|(?<!\p{L})j['’]|我/iu
 const longestQuestion = 400
 const mostUnmatched = 10
 
@@ -81,6 +83,6 @@ export function formerForQuestion85(question: string, userOnly = false): string[
     .filter(({ t, s }) => !state.facts.includes(t) && (!userOnly || s === 'user'))
     .map(({ t }) => t)
   const matching = former.filter((fact) => shared(contentWords(fact), asked) >= 2).slice(-most)
-  const isOfUser = question.length <= longestQuestion && said(question).marks.has('own')
+  const isOfUser = question.length <= longestQuestion && ofUser.test(question)
   return matching.length === 0 && isOfUser ? former.slice(-mostUnmatched) : matching
 }
