@@ -30,6 +30,7 @@ import type { Jobs } from './jobs'
 import { openChat } from './open-chat'
 import { picture } from './picture'
 import { podcastHosting, podcasts } from './podcasts'
+import { posts } from './posts'
 import { preview } from './preview'
 import { providerRoutes } from './provider-routes'
 import { publicApi } from './public-api'
@@ -138,6 +139,7 @@ const forThePage: Capability[] = [
   shellRecords,
   scheduler,
   watches,
+  posts,
   jobRoutes,
   jobWork,
 ]

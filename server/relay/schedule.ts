@@ -331,7 +331,8 @@ export function openSchedule(store: Store): Schedule {
       if (isSeen) watched.set(nameOf(owner), now)
       for (const row of waiting.all(owner).filter(({ seenAt }) => seenAt === null)) {
         update(row.id, { seenAt: now }, false)
-        const isMissed = closesWhenTold(row) && now - row.firedAt! > missedAfter
+        // What has come of it is told, however late.
+        const isMissed = closesWhenTold(row) && !row.result && now - row.firedAt! > missedAfter
         const lastResult = 'skipped: the window passed while the app was closed'
         if (isMissed) update(row.id, { status: 'missed', missedAt: row.firedAt!, lastResult })
       }

@@ -67,7 +67,7 @@ const watchIn = ({ extra }: Pick<Reminder, 'extra'>) => recordOf(extra?.watch)
 function isRefused(entry: Pick<Reminder, 'extra'>): boolean {
   const { op, reply } = watchIn(entry)
   const service = textOf(watchIn(entry).service)
-  const ops = [textOf(op), ...(reply && isInbox(service) ? [inboxes[service].send] : [])]
+  const ops = [textOf(op ?? entry.extra?.op), ...(reply && isInbox(service) ? [inboxes[service].send] : [])]
   const record = connectorRecord(serviceIn(entry.extra))
   return ops.some((op) => {
     const spec = moduleWith(service, op)?.opSpec(service, op)

@@ -76,6 +76,8 @@ type Tell = (firing: Firing, chat: Chat) => Promise<boolean>
 const kinds: Record<string, Tell> = {
   task: (firing, chat) => (firing.result?.trim() ? showResult(firing, chat) : runHere(firing, chat)),
   watch: showNews,
+  // The server sends it, and says what has come of it.
+  publish: async (firing, chat) => Boolean(firing.result?.trim()) && showResult(firing, chat),
   podcast117: renderEpisode,
 }
 

@@ -47,7 +47,7 @@ export const gates: readonly Gate[] = [
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
       if (isNewsElsewhere(firing)) {
-        if (!['task', 'watch', 'podcast117'].includes(firing.kind)) sayReminder(firing)
+        if (!['task', 'watch', 'podcast117', 'publish'].includes(firing.kind)) sayReminder(firing)
         notify20('action', `⏰ ${shorten(firing.text, 60) || 'A reminder'} — it waits in “${chatTitle102(other)}”.`)
         if (firing.isRelayThere) void noticeFiring(firing.id, firing.firedAt)
       }

@@ -27,6 +27,7 @@ let others: Task[] = []
 const groups: readonly [title: string, kinds: readonly string[]][] = [
   ['Routines', ['task', 'podcast117']],
   ['Watched pages', ['watch']],
+  ['Posts', ['publish']],
 ]
 
 export function drawPlanned(): Markup {
@@ -134,8 +135,10 @@ function drawForm(reminder: Reminder, isOther = false): Markup {
   const save = html`<button class="button">Save</button>${isOther && recordButton('Leave out', 'leaveOutTime', localId)}`
   const form = (fields: Markup) =>
     html`<form class="setting-form" data-key="change ${localId}" data-submit="changeReminder" data-id="${localId}">${fields}</form>`
+  // What a post says was agreed to as it is.
   const words =
     !isOther &&
+    kind !== 'publish' &&
     html`<input class="input" name="text" maxlength="500" value="${text}" aria-label="What it says" autocomplete="off" dir="auto" />`
   const minutes = rule?.every_minutes
   if (kind === 'watch' || minutes) {

@@ -20,6 +20,8 @@ export async function schedulerRunNow20(id: string): Promise<RunNow> {
   const text = (task?.text || task?.name || '').trim()
   if (!task || !text) return { ok: false, error: 'That task has nothing to run.' }
   if (task.kind === 'watch') return lookNow(task)
+  if (task.kind === 'publish')
+    return { ok: false, error: 'That goes out at its time. To have it out now, ask for it in a chat.' }
   const chatId = task.chatId || state.currentChatId
   // A chat that nobody has opened may still have to be read.
   if (chatId) await wholeChat(chatId)

@@ -108,7 +108,7 @@ async function listReminders({ chat, text }: Asked, question: string = ''): Prom
   const isToday = ({ at }: { at: number }) => at < tomorrow || at === Number.POSITIVE_INFINITY
   const section = (head: string, shown: typeof inOrder) => {
     const lines = shown.map(({ task, at }) => {
-      const isReply = recordOf(task.copy?.extra?.watch).reply !== undefined
+      const isReply = task.kind === 'publish' || recordOf(task.copy?.extra?.watch).reply !== undefined
       const kind = words.kinds[isReply ? 'reply' : task.kind] ?? words.kinds.reminder
       const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
       const comes =
@@ -144,7 +144,7 @@ function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList, said: strin
 /** Routines and watched pages are no reminders, and stay. */
 async function clearReminders({ chat, text }: Asked): Promise<Dispatch> {
   const isReminder = ({ kind, copy }: Task) =>
-    !['task', 'watch', 'podcast117'].includes(kind) && !systemOwned105(copy ?? {})
+    !['task', 'watch', 'podcast117', 'publish'].includes(kind) && !systemOwned105(copy ?? {})
   const reminders = (await openTasks()).tasks.filter(isReminder)
   const [one, ...others] = reminders
   if (!one) return say(chat, repliesTo(text).none)

@@ -1,10 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#vault/offers'
 import { saveVaultApiKey88 } from '#connectors/by-talking'
 import { addKey } from '#connectors/call'
 import { changeConnector, connState76, forgetConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
+import { userZone } from '#core/zone'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerPoll20 } from '#schedule/poll'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { signIn } from '#understand/branches/accounts.fixture'
 import { isUnderstanding } from '../../../tests/support/model-server'
@@ -196,4 +200,34 @@ test('an order whose answer was lost is looked for before it is sent again', asy
   expect(sent).toHaveLength(1)
   // Ordered once more, it is wanted twice.
   expect((await say(ask, 'do')).said).toMatch(/^Done — /)
+})
+
+test('a picture for Instagram goes out at its hour, once, and the chat hears of it', async () => {
+  await addKey('instagram', 'the-key')
+  changeConnector('instagram', { state: 'connected' })
+  const posted: string[] = []
+  around.world.says('graph.instagram.com', ({ method, path, body }) => {
+    if (path.endsWith('/me')) return { user_id: '7', username: 'ann' }
+    if (path.endsWith('/c1')) return { status_code: 'FINISHED' }
+    if (method === 'POST') posted.push(`${path.split('/').at(-1)} ${JSON.stringify(body)}`)
+    return { id: path.endsWith('/media') ? 'c1' : 'p1' }
+  })
+  const time = dayText(partsIn(Date.now() + 2 * 86_400_000, userZone()))
+  const wish = { when: `${time} 09:00`, mediaUrl: 'https://x.example/ice.jpg', caption: 'Ice' }
+  around.models.reply(`\`\`\`service\ninstagram | schedulePost | ${JSON.stringify(wish)}\n\`\`\``)
+  const { cards, said } = await say(`Post https://x.example/ice.jpg on Instagram on ${time} at 9:00`, 'do')
+  expect(cards[0]).toMatch(/^Publish a post later on Instagram\?\n\nInstagram · ann · .* 9:00.*\n\n.*ice\.jpg/)
+  expect(said).toMatch(/^Done — scheduled on Instagram, .* 9:00/)
+  expect(posted).toEqual([])
+
+  vi.useFakeTimers({ now: schedulerMirrorRead20()[0]!.nextTs! + 60_000, toFake: ['Date'] })
+  const isTold = async () => {
+    await schedulerPoll20(openChat())
+    expect(openChat()!.messages.at(-1)!.content).toBe('Published to Instagram (post p1).')
+  }
+  await vi.waitFor(isTold, { timeout: 10_000, interval: 100 })
+  await schedulerPoll20(openChat())
+  vi.useRealTimers()
+  expect(posted).toEqual([expect.stringContaining('ice.jpg'), 'media_publish {"creation_id":"c1"}'])
+  expect(schedulerMirrorRead20()).toMatchObject([{ kind: 'publish', delivered: true }])
 })

@@ -37,7 +37,7 @@ const shown: readonly Shown[] = [
   { label: 'Title', names: ['title'], most: 120 },
   // It goes to people, who read all of it.
   { label: 'Text', names: ['body', 'text'] },
-  { label: 'File', names: ['path'] },
+  { label: 'File', names: ['path', 'file'] },
   { label: 'Branch', names: ['branch'] },
   { label: 'From', names: ['from'] },
   { label: 'Commit message', names: ['message'] },

@@ -5,6 +5,7 @@ import { type ConnectorAnswer, connectorCall } from '#connectors/call'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { useDeployment } from '#relay/deployment'
 import { parseRepo126 } from '#vault/writes/github'
 import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
 import { toChange } from '#vault/writes/meant'
@@ -25,6 +26,7 @@ const run = (service: string, op: string, args: object) =>
 
 beforeEach(() => {
   freshState()
+  useDeployment({ relay: '/relay', liveView: '/live-view', origin: '', token: '' })
   chat = newChat()
   answers = {}
   const services = [
@@ -248,10 +250,39 @@ test('a text for later waits at Facebook, and nothing that can’t wait goes out
   expect([sent[1], Date.parse(String(sent[2]?.scheduledPublishTime)) > Date.now()]).toEqual(['schedulePagePost', true])
   expect(await run('facebook', 'schedulePagePost', { message: 'Ice!', when: '2020-01-01 09:00' })).toMatch(/passed/)
   expect(await run('facebook', 'schedulePagePost', { message: 'Ice!' })).toMatch(/^On which day/)
-  const later = { caption: 'Ice', when: 'tomorrow at 9' }
-  expect(await run('instagram', 'publishIgPost', later)).toMatch(/nothing was posted/)
-  expect(await run('instagram', 'schedulePost', { caption: 'Ice' })).toMatch(/nothing was posted/)
+  const video = { mediaUrl: 'https://x.example/ice.mp4', when: `${day} 09:00` }
+  expect(await run('facebook', 'publishPagePost', video)).toMatch(/so nothing was posted/)
+  expect(await run('instagram', 'schedulePost', { caption: 'Ice' })).toMatch(/^On which day/)
   expect(vi.mocked(askOnce74)).toHaveBeenCalledTimes(1)
+  const photo = { message: 'Ice!', mediaUrl: 'https://x.example/ice.jpg', when: `${day} 09:00` }
+  answers.publishPagePhoto = ({ published }) => ({ result: { id: published === false ? 'hidden' : 'seen' } })
+  expect(await run('facebook', 'publishPagePost', photo)).toMatch(/^Done — scheduled on the Page "Boats"/)
+  expect(vi.mocked(connectorCall).mock.lastCall![2]).toMatchObject({
+    message: 'Ice!',
+    attachedMedia: '[{"media_fbid":"hidden"}]',
+  })
+})
+
+test('a photo that came with a text goes out with it, and is named before', async () => {
+  useDeployment({ relay: '/relay', liveView: 'https://live.example', origin: '', token: '' })
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, url: 'https://live.example/files/1/ice.jpg' }))
+  answers.listPages = () => ({ result: { data: [{ id: '1', name: 'Boats' }] } })
+  answers.publishPagePhoto = () => ({ result: { id: '9' } })
+  answers.publishPagePhotoStory = ({ photoId }) => ({ result: { id: `story of ${photoId}` } })
+  const files = [{ name: 'ice.jpg', file: new File(['x'], 'ice.jpg') }]
+  const send = (op: string) =>
+    runWrite(chat, { service: 'facebook', op, args: { message: 'Ice!' } }, {} as Generation, files)
+  expect(await send('publishPagePost')).toMatch(/^Done — posted/)
+  expect(card()).toMatch(/^Publish a Page photo on Facebook\?[\s\S]*File: ice\.jpg \(1 kB\)/)
+  const sent = vi.mocked(connectorCall).mock.lastCall!
+  expect(sent).toMatchObject([
+    'facebook',
+    'publishPagePhoto',
+    { caption: 'Ice!', mediaUrl: 'https://live.example/files/1/ice.jpg' },
+  ])
+  expect(await send('publishPagePhotoStory')).toMatch(/^Done — posted/)
+  expect(vi.mocked(connectorCall).mock.lastCall![2]).toEqual({ pageId: '1', photoId: '9' })
+  vi.unstubAllGlobals()
 })
 
 test('a long video is published once Instagram has prepared it', async () => {

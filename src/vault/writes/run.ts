@@ -208,7 +208,10 @@ async function isWanted(
 ): Promise<boolean> {
   const inTarget = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain', ...unsaid]
   const sent = Object.fromEntries(
-    spec.params.flatMap(({ name }) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
+    // What is posted with it is no value of every operation.
+    [...new Set([...(row.takesMedia ? ['file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)])].flatMap(
+      (name) => (isEmpty(values[name]) ? [] : [[name, values[name]]]),
+    ),
   )
   const text = [
     `${row.name} on ${label}?`,

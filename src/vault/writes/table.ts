@@ -3,9 +3,10 @@ import { gcal } from '#vault/writes/calendar'
 import { box, gdrive } from '#vault/writes/files'
 import { github } from '#vault/writes/github'
 import { gdocs, gsheets, gslides, gtasks } from '#vault/writes/google'
+import { instagram } from '#vault/writes/instagram'
 import { outlookCalendar, outlookMail } from '#vault/writes/outlook'
 import type { Changes } from '#vault/writes/row'
-import { facebook, ifttt, instagram } from '#vault/writes/social'
+import { facebook, ifttt } from '#vault/writes/social'
 
 /** The services where something can be changed by talking. */
 const services: Readonly<Record<string, Changes>> = {

@@ -2,7 +2,9 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { type Inbox, inboxes } from '#rules/time/auto-replies'
+import { writeErrorLine127 } from '#vault/writes/lines'
 import { type Thing, thingsNamed } from '#vault/writes/named'
+import type { Write } from '#vault/writes/row'
 
 /** Somebody who has written to the user on a social network: nobody else can be written to there. */
 export interface Correspondent extends Thing {
@@ -28,4 +30,19 @@ export async function correspondents(
       ...(pageId ? { pageId: textOf(pageId), page: textOf(page) } : {}),
     }))
   return thingsNamed(people, named)
+}
+
+/** Whom a message goes to, by name. Only who has written to the user can be written to. */
+export async function findPerson({ service, op, values, read }: Write): Promise<string | undefined> {
+  if (op !== 'sendMessenger' && op !== 'sendDm') return undefined
+  const named = textOf(values.recipientId ?? values.to ?? values.recipient ?? values.name).trim()
+  if (!named || (/^\d+$/.test(named) && (values.pageId || op === 'sendDm'))) return undefined
+  const found = await correspondents(service as Network, named, read)
+  if (!found) return writeErrorLine127()
+  const [person, ...others] = found
+  if (!person) return `I found no talk with ${named} there. Only people who have written to you can be written to.`
+  if (others.length > 0) return `Whom do you mean? There are ${found.map(({ name }) => name).join(', ')}.`
+  const { id, name, pageId, page } = person
+  Object.assign(values, { recipientId: id, person: name, ...(pageId && { pageId, pageName: page }) })
+  return undefined
 }

@@ -17,6 +17,7 @@ const said = [
   'private',
   'message',
   'caption',
+  'mediaUrl',
   'start',
   'startTime',
   'duration',
@@ -28,10 +29,11 @@ const said = [
 export function whatCanChange(message: string, chat?: Chat): string {
   return toChange(message, chat)
     .flatMap((service) => {
-      const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op }]) => {
+      const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op, needs }]) => {
         const { params = [] } = moduleWith(service, leg)?.opSpec(service, leg) ?? {}
-        const told = params.filter(({ name, required }) => required || said.includes(name))
-        return `${op}(${told.map(({ name, required }) => name + (required ? '*' : '')).join(', ')})`
+        const needed = needs ?? params.filter(({ required }) => required).map(({ name }) => name)
+        const others = params.map(({ name }) => name).filter((name) => said.includes(name) && !needed.includes(name))
+        return `${op}(${[...needed.map((name) => `${name}*`), ...others].join(', ')})`
       })
       return operations.length > 0 ? `${service}: ${operations.join(', ')}` : []
     })
