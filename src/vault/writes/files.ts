@@ -1,5 +1,8 @@
+import { connectorUpload } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
 
 /** A name or link will do: the server knows the file by it, if there is just one. */
@@ -77,6 +80,27 @@ export const gdrive: Changes = {
   linkTo: ({ answer }) => textOf(answer.webViewLink),
 }
 
+/** Box lists its folders with the files, and says of each what it is. */
+async function findBoxFolder({ values, read }: Write): Promise<string | undefined> {
+  const name = textOf(values.parentId ?? values.folder ?? values.parent).trim()
+  delete values.parentId
+  if (!name) return undefined
+  const { ok, result, error, detail } = await read('listFolder')
+  if (!ok) return writeErrorLine127(error, detail)
+  const folders = listOf(recordOf(result).files)
+    .map(recordOf)
+    .filter(({ mimeType }) => textOf(mimeType).startsWith('folder'))
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const found = thingsNamed(folders, name)
+  const [folder, ...others] = found
+  if (!folder) return `I found no folder called “${name}” at the top of your Box.`
+  if (others.length > 0) return whichOne('folder', name, found)
+  Object.assign(values, { parentId: folder.id, folder: folder.name })
+  return undefined
+}
+
+const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
+
 export const box: Changes = {
   rows: {
     createFolder: {
@@ -84,7 +108,31 @@ export const box: Changes = {
       proof: { kind: 'hasField', field: 'id' },
       done: ({ values }) => `Done — folder "${values.name}" created in Box.`,
     },
+    uploadFile: {
+      name: 'Upload a file',
+      needs: ['name'],
+      proof: { kind: 'hasField', field: 'id' },
+      send(write) {
+        const { name, content, parentId, mimeType } = write.values
+        const type = textOf(mimeType) || 'text/plain'
+        const file = content ? new File([textOf(content)], textOf(name), { type }) : attachedTo(write)!
+        return connectorUpload('box', 'uploadFile', { name, ...(parentId ? { parentId } : {}) }, file)
+      },
+      done: ({ values }) => `Done — uploaded "${values.name}" to Box.`,
+    },
   },
-  target: () => 'Box',
+  async prepare(write) {
+    const { values, op } = write
+    if (op === 'uploadFile') {
+      const attached = attachedTo(write)
+      values.content = textOf(values.content ?? values.text ?? values.body)
+      if (!values.content && !attached) return 'What should the file contain? Paste the text, or attach the file.'
+      values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
+    }
+    return findBoxFolder(write)
+  },
+  target: ({ values }) => ['Box', values.folder].filter(Boolean).join(' · '),
+  unsaid: () => ['parentId'],
   place: ({ answer }) => ({ fileId: answer.id }),
+  linkTo: ({ answer }) => textOf(answer.webViewLink),
 }

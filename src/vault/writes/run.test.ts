@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
-import { type ConnectorAnswer, connectorCall } from '#connectors/call'
+import { type ConnectorAnswer, connectorCall, connectorUpload } from '#connectors/call'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
@@ -13,7 +13,11 @@ import { formatPrice126, quotePrice } from '#vault/writes/prices'
 import { runWrite } from '#vault/writes/run'
 import { freshState } from '../../../tests/support/fresh-state'
 
-vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
+vi.mock(import('#connectors/call'), async (real) => ({
+  ...(await real()),
+  connectorCall: vi.fn(),
+  connectorUpload: vi.fn(),
+}))
 vi.mock('#chats/ask-once', () => ({ askOnce74: vi.fn(async () => 'do') }))
 
 let chat: Chat
@@ -327,6 +331,18 @@ test('a photo that the service could never fetch is not promised', async () => {
   const said = await runWrite(chat, { service: 'instagram', op: 'publishIgPost' }, {} as Generation, files)
   expect(said).toMatch(/^The service has to fetch the file itself/)
   expect(askOnce74).not.toHaveBeenCalled()
+})
+
+test('a text becomes a file in the folder of Box that is named', async () => {
+  answers.listFolder = () => ({
+    result: { files: ['Lakes', 'Boats'].map((name, at) => ({ id: `${at}5`, name, mimeType: `folder, ID ${at}5` })) },
+  })
+  vi.mocked(connectorUpload).mockResolvedValue({ ok: true, result: { id: '9', webViewLink: 'https://box.example/9' } })
+  const said = await run('box', 'uploadFile', { name: 'ice.txt', content: 'Thin.', folder: 'boats' })
+  expect(said).toBe('Done — uploaded "ice.txt" to Box. https://box.example/9')
+  expect(card()).toMatch(/^Upload a file on Box\?\n\nBox · Boats\n\nContents: Thin\./)
+  const [, , params, file] = vi.mocked(connectorUpload).mock.lastCall!
+  expect([params, file.name, file.size]).toEqual([{ name: 'ice.txt', parentId: '15' }, 'ice.txt', 5])
 })
 
 test('links and names are read, and nothing is guessed', () => {
