@@ -87,7 +87,8 @@ test('nobody is reminded of a goal that is muted', async () => {
 
 test('a task that wants a yes is asked about once, and runs with it', async () => {
   late.schedulerRunNow20 = vi.fn(async () => ({ ok: true, error: '' }))
-  const { localId } = await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
+  late.schedulerMirrorRead20 = schedulerMirrorRead20
+  const { localId } = await due({ kind: 'task' }, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
   expect(state.approvals105.list).toMatchObject([{ title: 'Run scheduled task "Tea"', status: 'pending' }])
   decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
   expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
@@ -102,6 +103,15 @@ test('a task that wants a yes is asked about once, and runs with it', async () =
   decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
   await look()
   expect([schedulerMirrorRead20()[0]!.nextTs, state.approvals105.list.length]).toEqual([start + 5 * 3_600_000, 2])
+})
+
+test('a reminder that wants a yes is told with it', async () => {
+  await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
+  expect(said()).toEqual([])
+  decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
+  await look()
+  await look()
+  expect([said(), state.approvals105.list.length]).toEqual([['⏰ Reminder: Tea'], 1])
 })
 
 test('a device whose clock is behind asks once as well', async () => {

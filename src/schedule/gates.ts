@@ -109,6 +109,8 @@ export function subjectState149(entry: Reminder | null | undefined): { subjectDo
   }
 }
 
+const isWork = ({ kind, entry }: Firing) => kind === 'task' && entry !== null
+
 const permissions: Record<Level, Gate['stops']> = {
   allow: () => null,
   deny: (firing) => holds(firing, 'skipped', 'blocked by a permission you set'),
@@ -122,6 +124,8 @@ const permissions: Record<Level, Gate['stops']> = {
         (status === 'pending' || Math.max(at, decidedAt) >= firing.firedAt),
     )
     if (asked?.status === 'denied') noteRun(firing, 'skipped', 'you said no')
+    // Work has begun with the yes. Everything else is still to be told.
+    if (asked?.status === 'allowed' && !isWork(firing)) return null
     if (asked && asked.status !== 'pending') return 'over'
     if (!asked) {
       const title = `Run scheduled task "${cut(firing.text, 80)}"`

@@ -2,6 +2,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { ListOf } from '#core/records'
 import { repaint } from '#core/shows'
+import { openChat } from '#core/state'
 import {
   type Approval,
   normApproval105,
@@ -10,6 +11,7 @@ import {
   type TaskRun,
   type Watch,
 } from '#rules/records/status-records'
+import { idOf } from '#schedule/mirror'
 
 /** Carries out what was decided, and says whether anybody still waited for it. */
 export type Resolver = (decision: 'allow' | 'deny') => boolean
@@ -23,7 +25,9 @@ const lasting: Record<string, (approval: Approval) => Resolver> = {
     ({ detail }) =>
     (decision) => {
       const id = /^task (\S+)/.exec(detail)?.[1] ?? ''
-      if (decision === 'allow') void late.schedulerRunNow20?.(id)
+      const isWork = late.schedulerMirrorRead20?.().some((task) => idOf(task) === id && task.kind === 'task')
+      // A reminder, or the news of a watch, has only waited to be told.
+      if (decision === 'allow') void (isWork ? late.schedulerRunNow20?.(id) : late.schedulerPoll20?.(openChat()))
       return true
     },
 }
