@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { draftOf, keepDraft } from '#chats/composer-draft'
+import { draftOf, keepDraft, keepUnsent, writeDrafts } from '#chats/composer-draft'
 import { deleteChat } from '#chats/delete-chat'
+import { DRAFT_KEY103 } from '#chats/drafts'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { genStart } from '#core/running'
@@ -14,7 +15,7 @@ const confirm = vi.mocked(confirmDlg132)
 
 beforeEach(() => {
   freshState()
-  document.body.innerHTML = '<textarea id="promptInput">typed for A</textarea>'
+  document.body.innerHTML = '<textarea id="promptInput">typed for A</textarea><div id="notify20"></div>'
   state.chats = Object.fromEntries(['A', 'B', 'C'].map((id) => [id, newChat(id, { id })]))
   state.currentChatId = 'A'
   confirm.mockResolvedValue(true)
@@ -31,7 +32,9 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   const a = state.chats.A!
   a.messages = [{ role: 'assistant', content: '', ts: 1, imageUrl: 'new', imageSourceUrl: 'source' }]
   keepDraft(a, 'typed for A')
+  keepUnsent(a, ['sent next'])
   keepDraft(state.chats.C!, 'typed for C')
+  writeDrafts()
   const reply = genStart('A')
   const queued = ['A', 'B'].map((id) => queueMessage('hello', id)!.id)
   await deleteChat('A')
@@ -45,6 +48,8 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   expect([Object.keys(state.chats), state.currentChatId, draftOf(a)]).toEqual([['B', 'C'], 'C', ''])
   expect(document.querySelector('textarea')?.value).toBe('typed for C')
   expect(localStorage.getItem('vexora_v6')).not.toContain('"A"')
+  writeDrafts()
+  expect(JSON.parse(localStorage.getItem(DRAFT_KEY103)!)).toEqual({ C: 'typed for C' })
 })
 
 test('no chat that is in no list opens in the place of the deleted one', async () => {
@@ -67,4 +72,22 @@ test('nothing is deleted without a yes, or while the copy in the user’s folder
   late.deleteSelfChat160 = async () => ({ ok: true })
   await deleteChat('A')
   expect(Object.keys(state.chats)).toEqual(['B', 'C'])
+})
+
+test('links to a deleted chat end with it', async () => {
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response())
+  asked.mockResolvedValueOnce(new Response('', { status: 503 }))
+  const [first, second] = ['a', 'b'].map((letter) => ({ id: letter.repeat(12), url: 'https://x.example', at: 1 }))
+  state.chats.A!.shareLinks76 = [first!, second!]
+  state.chats.A!.sharedLink76 = { ...second!, createdAt: 1, count: 1, digest: '' }
+  await deleteChat('A')
+  expect(confirm.mock.lastCall?.[1]).toBe("Delete 'A'? The links to it that you have shared stop working.")
+  const ended = () => asked.mock.calls.map(([address, request]) => [String(address).slice(-14), request?.method])
+  await vi.waitFor(() =>
+    expect(ended()).toEqual([
+      ['e/aaaaaaaaaaaa', 'DELETE'],
+      ['e/bbbbbbbbbbbb', 'DELETE'],
+    ]),
+  )
+  await vi.waitFor(() => expect(document.body.textContent).toContain('could not be ended'))
 })

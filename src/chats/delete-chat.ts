@@ -1,5 +1,5 @@
 import { showDraft } from '#chats/chat'
-import { keepDraft } from '#chats/composer-draft'
+import { keepDraft, keepUnsent } from '#chats/composer-draft'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -7,7 +7,9 @@ import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
+import { takeBackShare } from '#files/share'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { notify20 } from '#kit/notices'
 import { dropQueuedOf } from '#relay/offline-queue'
 
 /** A chat that is mirrored into the user's own folder: the question says what becomes of the copy. */
@@ -22,7 +24,8 @@ export async function deleteChat(id: string): Promise<void> {
   if (!chat) return
   const backend = chat.selfChat160?.backend ?? ''
   const question = questions[backend] ?? ((title: string) => `Delete '${title}'?`)
-  if (!(await confirmDlg132('Delete chat?', question(chat.title || 'this chat'), 'Delete'))) return
+  const links = linksTo(chat).length > 0 ? ' The links to it that you have shared stop working.' : ''
+  if (!(await confirmDlg132('Delete chat?', question(chat.title || 'this chat') + links, 'Delete'))) return
   if (backend && !(await deleteCopy(chat))) return
   // Its files are released by what stands there.
   await wholeChat(id)
@@ -53,14 +56,29 @@ export function removeChat(id: string): void {
     ['Releasing pictures', () => releaseChatImages76(chat)],
     ['Deleting what was made for a chat', () => late.dropFilesOf?.(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],
+    ['Taking back the links to a deleted chat', () => takeBackLinks(chat)],
     ['Dropping queued messages', () => dropQueuedOf(id)],
   ]
   for (const [tried, end] of ends) guard(tried, end, undefined)
   keepDraft(chat, '')
+  keepUnsent(chat, [])
   // What nobody has learnt from yet isn't learnt any more.
   state.pendingFacts87 = state.pendingFacts87.filter(({ c }) => c !== id)
   delete state.chats[id]
   if (state.currentChatId === id) state.currentChatId = null
+}
+
+function linksTo({ shareLinks76 = [], sharedLink76 }: Chat): string[] {
+  return Array.from(new Set([...shareLinks76, sharedLink76].flatMap((link) => link?.id ?? [])))
+}
+
+/** Others could go on reading it, and the user would have no way left to end that. */
+async function takeBackLinks(chat: Chat): Promise<void> {
+  const ids = linksTo(chat)
+  if (ids.length === 0) return
+  const ended = await Promise.all(ids.map(takeBackShare))
+  if (ended.includes(false))
+    notify20('fail', 'A link to the deleted chat could not be ended. It does so by itself after 90 days.')
 }
 
 /** Only a deletion releases pictures, so that repainting a chat never fetches them anew. */
