@@ -55,24 +55,31 @@ export function openMainChat175(): void {
   subtitle.classList.remove('hidden')
 }
 
-export function mainChatHasLiveEntry78(kind: string, linkRef: string): boolean {
-  const messages = state.chats[MAIN_CHAT_ID78]?.messages ?? []
-  return messages.some(({ sys78: entry }) => entry && !entry.done && entry.kind === kind && entry.linkRef === linkRef)
+export function mainChatHasLiveEntry78(kind: string, linkRef: string, since = 0): boolean {
+  return entriesOn(kind, linkRef).some(({ done, date }) => !done && date >= since)
 }
+
+function entriesOn(kind: string, linkRef: string): SystemEntry[] {
+  const entries = (state.chats[MAIN_CHAT_ID78]?.messages ?? []).flatMap(({ sys78 }) => sys78 ?? [])
+  return entries.filter((entry) => entry.kind === kind && entry.linkRef === linkRef)
+}
+
+/** What was told of the same thing before `since` doesn't count. */
+type Told = Partial<SystemEntry> & { since?: number }
 
 /**
  * Null when there is nothing to tell, or when it has been told. Of many chats only the heads are known at the start: then
  * the entry follows once it is known what was told before.
  */
-export function postMainChatSystem78(told: Partial<SystemEntry>): Message | null {
+export function postMainChatSystem78(told: Told): Message | null {
   if (!state.chats[MAIN_CHAT_ID78] || isWhole(MAIN_CHAT_ID78)) return post(told)
   void guard('Reading what has been told', () => wholeChat(MAIN_CHAT_ID78).then(() => post(told)), null)
   return null
 }
 
-function post(told: Partial<SystemEntry>): Message | null {
-  const { kind, title, body = '', source = '', linkText = '', linkKind = '', linkRef = '' } = told
-  if (!kind || !title || (linkRef && mainChatHasLiveEntry78(kind, linkRef))) return null
+function post(told: Told): Message | null {
+  const { kind, title, body = '', source = '', linkText = '', linkKind = '', linkRef = '', since } = told
+  if (!kind || !title || (linkRef && mainChatHasLiveEntry78(kind, linkRef, since))) return null
   const chat = ensureMainChat78()
   const now = Date.now()
   const message: Message = {
@@ -102,11 +109,13 @@ interface Reminder {
   updatedAt?: number
 }
 
-/** A reminder names a day without a time, so it is due from the start of that day. */
+/** A reminder names a day without a time, so it is due from the start of that day, and again when it was put off. */
 export function checkDueReminders78(): void {
   for (const { id = '', type, status, title = '', due = '', nextAction = '' } of state.tracked104.list as Reminder[]) {
-    if (type !== 'reminder' || status !== 'open' || !isDue(due)) continue
+    const since = startOf(due)
+    if (type !== 'reminder' || status !== 'open' || since === null || since > Date.now()) continue
     postMainChatSystem78({
+      since,
       kind: 'reminder',
       title: title || 'Reminder',
       body: nextAction === title ? '' : nextAction,
@@ -118,11 +127,11 @@ export function checkDueReminders78(): void {
   }
 }
 
-function isDue(day: string): boolean {
+function startOf(day: string): number | null {
   const [, year, month, date] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(day)?.map(Number) ?? []
-  if (!year || !month || !date) return false
+  if (!year || !month || !date) return null
   const start = new Date(year, month - 1, date)
-  return start.getDate() === date && start.getTime() <= Date.now()
+  return start.getDate() === date ? start.getTime() : null
 }
 
 /** Fills the row of an entry with its card. */
@@ -168,7 +177,7 @@ const actions: Record<string, (entry: SystemEntry) => void> = {
   'mark-done': (entry) => {
     const item = (state.tracked104.list as Reminder[]).find(({ id }) => id === entry.linkRef)
     if (item) Object.assign(item, { status: 'done', updatedAt: Date.now() })
-    entry.done = true
+    for (const one of entriesOn(entry.kind, entry.linkRef)) one.done = true
     save(ensureMainChat78())
   },
   'open-connectors': () => {

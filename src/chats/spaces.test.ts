@@ -147,6 +147,19 @@ test('a reminder is told once, from the start of its day until it is done', () =
   expect([list[0]!.status, entries[0]!.sys78?.done, entries.length]).toEqual(['done', true, 1])
   renderSysCard78(row, entries[0]!)
   expect(row.textContent).toContain('Done')
+
+  vi.setSystemTime(new Date(2026, 2, 13, 9))
+  checkDueReminders78()
+  list[1]!.due = '2026-03-20'
+  checkDueReminders78()
+  expect(entries).toHaveLength(2)
+  vi.setSystemTime(new Date(2026, 2, 20, 9))
+  checkDueReminders78()
+  checkDueReminders78()
+  expect(entries.map(({ sys78 }) => sys78?.title)).toEqual(['today', 'tomorrow', 'tomorrow'])
+  renderSysCard78(row, entries[2]!)
+  row.querySelector('button')!.click()
+  expect(entries.every(({ sys78 }) => sys78?.done)).toBe(true)
   vi.useRealTimers()
 })
 
