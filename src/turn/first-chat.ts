@@ -1,13 +1,14 @@
 import { newChat, takeUpcoming } from '#chats/new-chat'
+import { nameByMessage } from '#chats/titles'
 import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
-import { cut } from '#rules/text'
 
 /** The chat that a first message makes. */
 export function addChat(text: string): Chat {
   const ephemeral = session.isTemporary
-  const title = ephemeral ? 'Temporary chat' : cut(text, 36) || 'Files'
+  const title = ephemeral ? 'Temporary chat' : text.trim() ? 'New Chat' : 'Files'
   const chat = newChat(title, { ephemeral, ...takeUpcoming() })
+  nameByMessage(chat, text)
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
   return chat
