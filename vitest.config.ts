@@ -10,7 +10,7 @@ const relay = ['src/**/*.relay.test.ts']
 const browser = ['server/live-view/**/*.test.ts']
 
 // These limits are for what hangs. A machine that does other things besides may take ten times as long as one that doesn't.
-const testTimeout = 60_000
+const testTimeout = 120_000
 const patience = 'tests/support/patience.ts'
 const expect = { poll: { timeout: 30_000 } }
 

@@ -265,7 +265,7 @@ test('whoever looks gets a new picture with each change, until the page is close
     return [...canvas.getImageData(0, 0, 1, 1).data].map((part) => Math.round(part / 20)).join()`
   const seen = async () =>
     (await app.act<{ result: string }>(sessionId, 'runcode', { code: corner, input: (await next()).image })).result
-  await expect.poll(seen, { timeout: 5000 }).toBe('0,0,13,13')
+  await expect.poll(seen).toBe('0,0,13,13')
   await app.ask('/close', { sessionId })
   while (!(await events.read()).done);
 })

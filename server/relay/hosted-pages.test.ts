@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { deviceHeaders, localApp } from '../../tests/support/local-app'
+import { openStore } from '../store'
 
 const page = { name: 'Garden', title: 'Garden', html: '<!doctype html><html><head><title>Garden</title></head></html>' }
 const base = '/relay/api/hosted-builds'
@@ -92,15 +93,21 @@ test('nobody changes the page of somebody else, but a paired device does', async
 })
 
 test('one device can fill its own room alone', async () => {
-  const { ask } = localApp()
+  const { ask, dataDir } = localApp()
   const large = { ...page, html: 'x'.repeat(24 * 1024 * 1024) }
   const put = async (headers = ann) => (await ask(base, { body: large, headers })).json()
-  const all = []
-  for (let count = 0; count < 11; count += 1) all.push(await put())
-  expect(all.map(({ ok }) => ok)).toEqual([...Array(10).fill(true), false])
-  expect(all.at(-1).error).toBe('no_room')
+  const first = await put()
+  // The rest of 250 MB comes without being sent: that would take a busy machine a minute.
+  const store = openStore(dataDir)
+  store.pragma('synchronous = off')
+  const columns = 'install, user, name, title, jobId, changedAt'
+  store
+    .prepare(`insert into hostedPages (id, html, ${columns}) select 'rest', zeroblob(?), ${columns} from hostedPages`)
+    .run(225 * 1024 * 1024)
+  store.close()
+  expect(await put()).toEqual({ ok: false, error: 'no_room' })
   // What takes the place of another needs no more room than that.
-  expect((await ask(`${base}/${all[0].id}`, { method: 'PUT', body: large, headers: ann })).status).toBe(200)
+  expect((await ask(`${base}/${first.id}`, { method: 'PUT', body: large, headers: ann })).status).toBe(200)
   expect((await put(deviceHeaders('ben'))).ok).toBe(true)
 })
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { afterMove, movedTo } from '#rules/builds/moved-file'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   ['css/main.css', 'style', 'css/style.css'],
@@ -52,7 +53,5 @@ test('a file that holds long data is gone through at once', () => {
     ['data.js', `const logo = "${'ab-_'.repeat(50_000)}="`],
     ['logo.svg', '<svg/>'],
   ])
-  const start = performance.now()
-  expect(afterMove(data, 'logo.svg', 'sign.svg').size).toBe(0)
-  expect(performance.now() - start).toBeLessThan(2000)
+  expectLittleWork(() => expect(afterMove(data, 'logo.svg', 'sign.svg').size).toBe(0))
 })

@@ -28,6 +28,16 @@ const card = () => vi.mocked(askOnce74).mock.calls[0]?.[1]?.text ?? ''
 const run = (service: string, op: string, args: object) =>
   runWrite(chat, { service, op, args: { ...args } }, {} as Generation)
 
+/** Under a clock of its own, which goes on as quickly as it can. */
+const later = async (saying: Promise<unknown>) => {
+  let isSaid = false
+  void saying.finally(() => {
+    isSaid = true
+  })
+  while (!isSaid) await vi.advanceTimersByTimeAsync(500)
+  return saying
+}
+
 beforeEach(() => {
   freshState()
   useDeployment({ relay: '/relay', liveView: '/live-view', origin: '', token: '' })
@@ -167,14 +177,14 @@ test('an attached file goes to Drive, into the folder that is named', async () =
 })
 
 test('what can’t be seen afterwards is never called done', async () => {
-  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  vi.useFakeTimers()
   answers.getIssue = () => ({ result: { state: 'open' } })
   answers.updateIssue = () => {
     // For the page that comes after this one, should it be closed now.
     expect(chat.underWay?.unknown).toMatch(/^I cannot tell whether that change landed \(a\/b #1\)/)
     return { result: { html_url: 'https://github.com/a/b/issues/1' } }
   }
-  const said = await run('github', 'updateIssue', { owner: 'a', repo: 'b', number: 1, state: 'closed' })
+  const said = await later(run('github', 'updateIssue', { owner: 'a', repo: 'b', number: 1, state: 'closed' }))
   vi.useRealTimers()
   expect(said).toBe(
     'I got an answer from GitHub but I could not confirm the change landed — look before trying again. Check it here: https://github.com/a/b/issues/1',
@@ -295,14 +305,14 @@ test('a long video is published once Instagram has prepared it', async () => {
   answers.createContainer = () => ({ result: { id: 'c7' } })
   answers.getContainerStatus = () => ({ result: { status_code: 'IN_PROGRESS' } })
   answers.publishContainer = ({ containerId }) => ({ result: { id: `p-${containerId}` } })
-  const content = await run('instagram', 'publishIgPost', { mediaUrl: 'https://x.example/ice.mp4' })
-  vi.useRealTimers()
+  const content = await later(run('instagram', 'publishIgPost', { mediaUrl: 'https://x.example/ice.mp4' }))
   expect(content).toMatch(/^Instagram is still preparing the media — the container is c7\. Say "finish the Instagram/)
   chat.messages.push({ role: 'assistant', content } as never)
   expect(toChange('Finish the Instagram post', chat)).toContain('instagram')
-  expect(await run('instagram', 'finishIgPublish', {})).toMatch(/^Instagram is still preparing/)
+  expect(await later(run('instagram', 'finishIgPublish', {}))).toMatch(/^Instagram is still preparing/)
   answers.getContainerStatus = () => ({ result: { status_code: 'FINISHED' } })
-  expect(await run('instagram', 'finishIgPublish', {})).toBe('Done — published to Instagram (post p-c7).')
+  expect(await later(run('instagram', 'finishIgPublish', {}))).toBe('Done — published to Instagram (post p-c7).')
+  vi.useRealTimers()
 })
 
 test('several photos are one post on Instagram, and none is left out without a word', async () => {
