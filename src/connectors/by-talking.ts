@@ -1,14 +1,18 @@
 import { vexoChatOfMsg70 } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { removeKey } from '#connectors/call'
+import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { keyProofNote152, saveKey } from '#connectors/keys'
 import { connFind76 } from '#connectors/lookup'
 import { infoTile, legsOfTile } from '#connectors/modules'
-import { connectorRecord, connState76, forgetConnector } from '#connectors/records'
+import { connectorRecord, connState76, forgetConnector, isUsable } from '#connectors/records'
 import { needsSetUp, signInOf } from '#connectors/sign-in'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { escapePattern } from '#rules/phrases'
+import { said } from '#wishes/said'
+import { namesOutside } from '#wishes/services'
 
 const nameOf = (id: string) => connFind76(id)?.name ?? id
 
@@ -28,6 +32,18 @@ export function howToConnect(id: string): { line: string; fields?: Partial<Messa
   return { line, fields: { vaultApiKeyCard88: { ref: id, displayName: name, serviceName: name } } }
 }
 
+/** Where a message asks for something in an account that isn't connected: the way to connect it. */
+export function wayToAccount(message: string): string {
+  const marks = said(message).marks
+  if (!marks.has('own') && !marks.has('show')) return ''
+  const text = namesOutside(message) ? message.toLowerCase() : message
+  const isNamed = ({ name }: { name: string }) =>
+    new RegExp(`(?<!\\w)${escapePattern(text === message ? name : name.toLowerCase())}(?!\\w)`).test(text)
+  const named = CONNECTOR_CATALOG76.flatMap(({ items }) => items).find(isNamed)
+  if (!named || isUsable(named.id) || signInOf(named.id).by === 'nothing' || needsSetUp(named.id)) return ''
+  return `[Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
+}
+
 /** The key goes to the server and nowhere else. False when it didn't get there. */
 export async function saveVaultApiKey88(id: string, key: string, message: Message): Promise<boolean> {
   const chat = state.chats[vexoChatOfMsg70(message) ?? '']
@@ -45,6 +61,14 @@ async function tellOf(chat: Chat, id: string): Promise<void> {
   const record = connectorRecord(id)
   if (record?.keyProof === 'verified') {
     await postAssistant20(chat, `Done — ${name} is connected. I read one thing from it to prove it answers.`)
+    return
+  }
+  // Some services tell only when they are asked for something, and others may just not have answered.
+  if (record?.keyProof === 'unproven') {
+    await postAssistant20(
+      chat,
+      `The key for ${name} is saved. It shows whether it works when you first ask me for something there.`,
+    )
     return
   }
   const error = `The key is saved${keyProofNote152(record, id).replace(/^ — (?:saved, )?/, ', but ')}`

@@ -61,6 +61,20 @@ test.each([
     'I have also checked their website again.',
     'I could not look that up, so I would only be guessing. Please ask again in a moment.',
   ],
+  [
+    'the way to an account that isn’t connected',
+    'Show me my open issues on GitHub',
+    'I can’t look into your GitHub from here.',
+    '',
+    'I can’t look into your GitHub from here.\n\n[Connect GitHub](vexora://connect?service=github) — nothing happens until you tap Connect there, then ask me again.',
+  ],
+  [
+    'no account to whoever asks about a service',
+    'Is GitHub free for schools?',
+    'I can’t say for sure.',
+    '',
+    'I can’t say for sure.',
+  ],
   ['a greeting for a greeting', 'hi', greeting, '', greeting],
   [
     'no results of tools',

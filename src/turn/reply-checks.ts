@@ -5,7 +5,7 @@ import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, claimsLook, denialOf } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook, denialOf, saysItCannot } from '#rules/answers/deed-claims'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
@@ -177,7 +177,12 @@ function dropEchoes(_: AnsweringTurn, reply: string): string | null {
   return filter.push(reply) + filter.flush()
 }
 
-function offerVault({ understanding, dispatch }: AnsweringTurn, reply: string): string | null | undefined {
-  if (!understanding || dispatch.handled || reply.length >= 400) return null
-  return vaultRefusalFix176(reply, understanding, dispatch)
+async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { understanding, dispatch, answer, text } = turn
+  if (dispatch.handled || reply.length >= 400) return null
+  const offer = understanding ? vaultRefusalFix176(reply, understanding, dispatch) : reply
+  const isRefusal = saysItCannot(reply) || reply === denialOf('look', text)
+  if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
+  const { wayToAccount } = await import('#connectors/by-talking')
+  return [reply, wayToAccount(text)].filter(Boolean).join('\n\n')
 }

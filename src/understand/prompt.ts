@@ -17,7 +17,7 @@ import { nowNote } from '#models/context-lines'
 import { contentWords104 } from '#rules/language/titles'
 import { cut, oneLine } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
-import { vaultModelWaitForChat87 } from '#vault/pending'
+import { isStillAsked, vaultModelWaitForChat87 } from '#vault/pending'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
@@ -124,7 +124,7 @@ function openPage({ text, chat }: Situation): string | null {
 
 function modelOffer({ chat }: Situation): string | null {
   const offer = vaultModelWaitForChat87(chat.id)
-  if (!offer?.question) return null
+  if (!offer?.question || !isStillAsked(offer, chat)) return null
   const about = [offer.model && ` Model: ${offer.model}.`, offer.service && ` Service: ${offer.service}.`]
   return `\n[VAULT MODEL WAIT]\nVexora asked the user about adding a model: ${quoted(offer.question)}${about.filter(Boolean).join('')} If this message answers it, set "vaultModelAnswer87" to "yes" or "no". If the message is anything else, leave it null.`
 }

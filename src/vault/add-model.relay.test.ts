@@ -56,3 +56,18 @@ test('a key that is refused is said so, and can be replaced on the spot', async 
   const again = await around.say('use my model GPT-OSS 120B from Groq', openChat()!.id)
   expect(again.content).toContain("its check didn't pass yet")
 })
+
+test('which model is meant is chosen by a button or by its name, and a later yes is for something else', async () => {
+  await groq()
+  around.models.when(({ question }) => /use a model/.test(question), '```model\nuse | Bo | Groq\n```')
+  around.models.when(({ question }) => /weather/.test(question), 'Shall I explain fog?')
+  around.models.when(({ question }) => /^(yes|ja)$/i.test(question), 'Fog is a low cloud.')
+  const which = await around.say('use a model called Bo from Groq')
+  expect(which.content).toMatch(/^Which exact model on Groq\?/)
+  expect(which.options104!.options).toMatchObject([{ label: 'GPT-OSS 120B' }])
+  const { id } = openChat()!
+  expect((await around.say('llama-3.3-70b', id)).content).toMatch(/^I can add llama-3\.3-70b from Groq for you\./)
+  await around.say('What makes the weather?', id)
+  expect((await around.say('Yes', id)).content).toBe('Fog is a low cloud.')
+  expect(state.vaultModels87).toEqual([])
+})

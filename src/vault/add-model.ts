@@ -6,12 +6,20 @@ import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import type { ReplyOption } from '#render/options'
+import { MAX_OPTIONS104, type ReplyOption } from '#render/options'
+import { recordOf } from '#rules/record'
 import type { ModelService } from '#rules/wire/model-services'
 import { deleteVaultModel87, saveVaultModel87, verifyVaultModel87 } from '#vault/model-leg'
 import * as own from '#vault/own-models'
 import { namesMeet, type OwnModel, vaultNormName87 as vaultModelNorm87, vaultModels87List } from '#vault/own-models'
-import { met, type Pending, vaultModelClearOffer87, vaultModelWaitForChat87, waitFor } from '#vault/pending'
+import {
+  isStillAsked,
+  met,
+  type Pending,
+  vaultModelClearOffer87,
+  vaultModelWaitForChat87,
+  waitFor,
+} from '#vault/pending'
 import type { Understanding } from '#wishes/intents'
 
 export { vaultModelNorm87 }
@@ -38,8 +46,13 @@ type Line = string | [text: string, fields: Partial<Message>]
 
 function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   const pending = vaultModelWaitForChat87(chat.id)
-  if (!pending)
+  if (!pending || !isStillAsked(pending, chat)) {
+    const last = chat.messages.findLast(({ role }) => role === 'assistant')
+    const isMeant = last?.options104?.options.some(({ order }) => 'vaultModelAnswer87' in recordOf(order))
+    // Otherwise the yes is for something else.
+    if (!isMeant) return null
     return "That question about adding a model isn't open any more — ask me for the model again and I will walk you through it."
+  }
   const { kind, yesMeans, service, baseUrl = '' } = pending
   if (answer === 'yes' && kind === 'clarify' && !yesMeans) return null
   vaultModelClearOffer87(chat.id)
@@ -52,8 +65,7 @@ function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
 
 async function removed(chat: Chat, asked: string, service: string): Promise<Line> {
   const [model, ...others] = savedAs(asked, service)
-  if (others.length > 0)
-    return `More than one saved model matches that — ${names([model!, ...others])}. Which one should I remove?`
+  if (others.length > 0) return whichSaved([model!, ...others], 'remove')
   if (!model) {
     return builtIn(asked, service).length > 0
       ? 'That one is built into Vexora, so there is nothing to remove — it never needed a key from you.'
@@ -74,8 +86,7 @@ function use(chat: Chat, asked: string, service: string): Line | null {
   if (!asked)
     return 'Which model would you like to use? Tell me its name — and the service it comes from, if you know it.'
   const [model, ...others] = savedAs(asked, service)
-  if (others.length > 0)
-    return `More than one saved model matches that — ${names([model!, ...others])}. Which one should I use?`
+  if (others.length > 0) return whichSaved([model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
   if (model) {
     const text = `${own.vaultModelDisplay87(model)} is saved, but its check didn't pass yet, so it can't answer. Paste the key below and I will check it again.`
@@ -87,7 +98,11 @@ function use(chat: Chat, asked: string, service: string): Line | null {
   if (one) {
     const list = [one, ...more].map(({ model }) => model).join(', ')
     const question = `More than one built-in model matches that — ${list}. Which one should I use?`
-    return clarify(chat, { question, model: asked, service })
+    return clarify(
+      chat,
+      { question, model: asked, service },
+      [one, ...more].map(({ model }) => choice('use', model)),
+    )
   }
   // A service that nobody has switched on here may still take the user's own key.
   if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified')
@@ -102,18 +117,33 @@ function add(chat: Chat, asked: string, service: string): Line {
   if (!row) {
     const question = `Which service is ${asked} from? Tell me the service name`
     const known = `${question} — for example DeepSeek, HiLinkUP, Groq, OpenRouter or NVIDIA.`
-    clarify(chat, { question: known, model: asked, service: '' })
-    return `${question} and I will walk you through adding it.`
+    const posted = `${question} and I will walk you through adding it.`
+    const services = own.VAULT_PROVIDERS87.map(({ label }) => choice('use', asked, label, label))
+    return clarify(chat, { question: known, posted, model: asked, service: '' }, services)
   }
   if (outcome === 'identified') return offer(chat, definition(row.label, row.base, { modelId, displayName }), row)
   const question = `Which exact model on ${row.label}? For example ${row.exampleDisplay} (${row.exampleModel}).`
   const yesMeans = { modelId: row.exampleModel, displayName: row.exampleDisplay }
-  return clarify(chat, { question, model: asked, service: row.label, baseUrl: row.base, yesMeans })
+  const example = { ...choice('use', row.exampleModel, row.label, row.exampleDisplay), isYes: true }
+  return clarify(chat, { question, model: asked, service: row.label, baseUrl: row.base, yesMeans }, [example])
 }
 
-function clarify(chat: Chat, pending: Omit<Pending, 'chatId' | 'kind'>): string {
+function clarify(chat: Chat, pending: Omit<Pending, 'chatId' | 'kind'>, options: ReplyOption[]): Line {
   waitFor({ chatId: chat.id, kind: 'clarify', ...pending })
-  return pending.question
+  return [pending.posted ?? pending.question, { options104: { options: options.slice(0, MAX_OPTIONS104) } }]
+}
+
+/** A button for one of several. Whoever types what stands on it means the same. */
+function choice(action: 'use' | 'remove', model: string, service = '', label = model): ReplyOption {
+  const text = `${action === 'use' ? 'Use' : 'Remove'} ${label === service ? `${model} from ${label}` : label}`
+  return { label, text, order: { intent: 'chat', modelAsk87: { action, model, service } } }
+}
+
+function whichSaved(models: readonly OwnModel[], action: 'use' | 'remove'): Line {
+  const names = models.map(own.vaultModelDisplay87)
+  const options = models.map(({ modelId, serviceName }, at) => choice(action, modelId ?? '', serviceName, names[at]))
+  const text = `More than one saved model matches that — ${names.join(', ')}. Which one should I ${action}?`
+  return [text, { options104: { options: options.slice(0, MAX_OPTIONS104) } }]
 }
 
 function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, 'unresolved'> = {}): Line {
@@ -125,7 +155,7 @@ function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, '
 }
 
 const answers: ReplyOption[] = [
-  { label: 'Yes, add it', text: 'Yes', order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
+  { label: 'Yes, add it', text: 'Yes', isYes: true, order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
   { label: 'No', text: 'No', order: { intent: 'chat', vaultModelAnswer87: 'no' } },
 ]
 
@@ -193,8 +223,6 @@ function exact<T>(found: T[], asked: string, namesOf: (one: T) => unknown[]): T[
   const same = found.filter((one) => namesOf(one).some((name) => vaultModelNorm87(name) === vaultModelNorm87(asked)))
   return same.length > 0 ? same : found
 }
-
-const names = (models: readonly OwnModel[]) => models.map(({ displayName }) => displayName).join(', ')
 
 function pick(chat: Chat, model: string): null {
   vaultModelSetChatPick87(chat, model)

@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import type { OwnModel } from '#vault/own-models'
 import type { Understanding } from '#wishes/intents'
 
@@ -6,6 +7,8 @@ export interface Pending extends Partial<Pick<OwnModel, 'ref' | 'displayName' | 
   chatId: string
   kind: 'offer' | 'clarify'
   question: string
+  /** How the chat asks it, where that is shorter. */
+  posted?: string
   model: string
   service: string
   yesMeans?: { modelId: string; displayName: string }
@@ -20,6 +23,11 @@ export function waitFor(pending: Pending): void {
 
 export const vaultModelWaitForChat87 = (chatId: string): Pending | null =>
   pendingVaultOffer87?.chatId === chatId ? pendingVaultOffer87 : null
+
+/** Only the last thing that was said is answered: a later "yes" may mean anything else. */
+export function isStillAsked({ question, posted = question }: Pending, { messages }: Pick<Chat, 'messages'>): boolean {
+  return messages.findLast(({ role }) => role === 'assistant')?.content === posted
+}
 
 export function vaultModelClearOffer87(chatId?: string): void {
   if (!chatId || vaultModelWaitForChat87(chatId)) pendingVaultOffer87 = null

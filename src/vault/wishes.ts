@@ -3,17 +3,29 @@ import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
-import { vaultModelWaitForChat87 } from '#vault/pending'
+import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
 import { changeAskedOf, changesAnother, ordersChange, toChange } from '#vault/writes/meant'
-import { saysNo, saysYes } from '#wishes/answers'
+import { mayOrder, saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
-import type { Found, Wish } from '#wishes/wish'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+function askedIn(chat?: Chat): Pending | null {
+  const pending = chat ? vaultModelWaitForChat87(chat.id) : null
+  return pending && isStillAsked(pending, chat!) ? pending : null
+}
 
 /** The answer to the question whether a model is to be added. */
 function answerIn(text: string, chat?: Chat): 'yes' | 'no' | null {
-  if (!chat || !vaultModelWaitForChat87(chat.id)) return null
+  if (!askedIn(chat)) return null
   return saysYes(text) ? 'yes' : saysNo(text) ? 'no' : null
+}
+
+/** "Which exact model on Groq?" is answered with nothing but its name, such as "llama-3.3-70b". */
+function namedIn(text: string, chat?: Chat): Order | null {
+  const { yesMeans, service = '' } = askedIn(chat) ?? {}
+  const [model] = /^(?=.*[a-z])(?=.*[\d/])[\w.:/-]{4,}$/i.exec(text.trim()) ?? []
+  return yesMeans && model ? { intent: 'chat', modelAsk87: { action: 'use', model, service } } : null
 }
 
 /** `github | addComment | {"number": 12}`, also where a model leaves out the bars. */
@@ -88,10 +100,14 @@ export const wishes: Wish[] = [
     told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },
     signs: ['engine'],
     sure: ['*'],
-    isSure: (_, clause, chat) => answerIn(clause, chat) !== null,
+    isNear: (chat) => askedIn(chat) !== null,
+    isOrdered: (message, chat) => mayOrder(message) || askedIn(chat) !== null,
+    isSure: (_, clause, chat) => answerIn(clause, chat) !== null || namedIn(clause, chat) !== null,
     order({ way = '', model = '', service = '' }, clause, chat) {
       const vaultModelAnswer87 = answerIn(clause, chat)
       if (vaultModelAnswer87) return { intent: 'chat', vaultModelAnswer87 }
+      const answer = namedIn(clause, chat)
+      if (answer) return answer
       const [, named = '', from = ''] = modelSaid.exec([way, model, service && `from ${service}`].join(' ')) ?? []
       const action = /remov|delet/i.test(way) ? 'remove' : 'use'
       return { intent: 'chat', modelAsk87: { action, model: named || null, service: from || null } }

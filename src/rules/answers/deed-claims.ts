@@ -101,6 +101,8 @@ const refuses = claim(
 )
 const opening = 240
 
+export const saysItCannot = (reply: string): boolean => refuses.test(reply.slice(0, opening).replaceAll('’', "'"))
+
 const denials: Readonly<Record<string, { deed: string; look: string }>> = {
   en: {
     deed: 'I can’t do that from here, so nothing has been done. I can help you with the words for it.',
@@ -140,7 +142,7 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   const start = reply.slice(0, opening).replaceAll('’', "'")
   // One may well be answered in another language.
   return (
-    !drafts.test(reply) && !refuses.test(start) && languages.some(({ claims }) => claims.some((one) => one.test(start)))
+    !drafts.test(reply) && !saysItCannot(reply) && languages.some(({ claims }) => claims.some((one) => one.test(start)))
   )
 }
 

@@ -137,6 +137,18 @@ test('“Connect my GitHub” asks for the key on a card, and tells that it work
   expect([connState76('github'), JSON.stringify(state.chats).includes('ghp_')]).toEqual(['connected', false])
 })
 
+test('a key that no service can prove beforehand is saved, and asked for no second time', async () => {
+  around.models.reply('```connection\nconnect | IFTTT\n```')
+  await say('Connect my IFTTT')
+  const card = openChat()!.messages.at(-1)!
+  expect(await saveVaultApiKey88('ifttt', 'a-key-of-ifttt', card)).toBe(true)
+  const told = openChat()!.messages.at(-1)!
+  expect([told.content, told.vaultApiKeyCard88]).toEqual([
+    expect.stringMatching(/^The key for IFTTT is saved\./),
+    undefined,
+  ])
+})
+
 test('a quick model, which sorts messages first, gives the same order', async () => {
   await around.connect({ MODEL_KEY: 'secret' })
   await addKey('github', 'ghp_the-key')
