@@ -39,8 +39,9 @@ export function wayToAccount(message: string): string {
   const text = namesOutside(message) ? message.toLowerCase() : message
   const isNamed = ({ name }: { name: string }) =>
     new RegExp(`(?<!\\w)${escapePattern(text === message ? name : name.toLowerCase())}(?!\\w)`).test(text)
-  const named = CONNECTOR_CATALOG76.flatMap(({ items }) => items).find(isNamed)
-  if (!named || isUsable(named.id) || signInOf(named.id).by === 'nothing' || needsSetUp(named.id)) return ''
+  const isToConnect = ({ id }: { id: string }) => !isUsable(id) && signInOf(id).by !== 'nothing' && !needsSetUp(id)
+  const named = CONNECTOR_CATALOG76.flatMap(({ items }) => items).find((one) => isNamed(one) && isToConnect(one))
+  if (!named) return ''
   return `[Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
 }
 
