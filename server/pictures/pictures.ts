@@ -22,8 +22,6 @@ export interface Pictures {
   makers: Makers
 }
 
-const mostFiles = 16
-
 export function openPictures(store: Store, secrets: Secrets, settings: Settings): Pictures {
   const files = openPictureFiles(settings.dataDir)
   const makers = openMakers(secrets, settings.makers)
@@ -67,10 +65,12 @@ async function make(
   return makePicture(maker, { prompt, model, size, references: sent.reference ?? [] }, signal)
 }
 
-async function filesOf({ media }: Record<string, unknown>, files: PictureFiles) {
+/** As many as the model takes: one that was left out in silence would be missed in the result. */
+async function filesOf({ media, model }: Record<string, unknown>, files: PictureFiles) {
+  const roles = findModel(textOf(model))?.roles
   const found: Partial<Record<MediaRole, SentFile[]>> = {}
   for (const role of GEN_MEDIA_ROLES139) {
-    for (const one of listOf(recordOf(media)[role]).slice(0, mostFiles)) {
+    for (const one of listOf(recordOf(media)[role]).slice(0, roles?.[role] ?? 0)) {
       const file = await files.read(textOf(recordOf(one).url).split('/').at(-1)!)
       if (!file) throw new NotMade('An attached file is no longer there. Attach it again.')
       found[role] = [...(found[role] ?? []), file]

@@ -8,7 +8,7 @@ import { lookForMakers, makerOf } from '#studio/makers'
 import { captionOf, orderFor } from '#studio/run'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
 import type { AppPlane, Surface } from '#studio/types'
-import { uploadMedia135 } from '#studio/uploads'
+import { keepPassing, uploadMedia135 } from '#studio/uploads'
 
 /** A message that the picture or video will stand in, or the reason why nothing makes it. */
 export async function orderInChat(
@@ -21,7 +21,7 @@ export async function orderInChat(
   if (!prompt) return postAssistant20(chat, `What should the ${surface === 'video' ? 'video' : 'picture'} show?`)
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
-  const media = await keep(files, model)
+  const media = await keep(files, model, chat.ephemeral === true)
   const plane: AppPlane = {
     model,
     surface,
@@ -45,11 +45,12 @@ function modelFor(surface: Surface, hasPicture: boolean): string {
   return (fromPictures || made.find(({ paths }) => paths.text))?.id ?? picked
 }
 
-async function keep(files: readonly Attachment[], model: string): Promise<AppPlane['media']> {
+async function keep(files: readonly Attachment[], model: string, isPassing: boolean): Promise<AppPlane['media']> {
   const { start, reference } = findModel(model)?.roles ?? {}
   const role = start ? 'start' : 'reference'
   const most = start ?? reference ?? 0
   const pictures = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? []).slice(0, most)
+  if (isPassing) return pictures.map((file) => ({ role, recordId: keepPassing(file) }))
   const kept = await Promise.all(pictures.map((file) => uploadMedia135(file, role)))
   return kept.flatMap((one) => (one.ok ? { role, recordId: one.record.id } : []))
 }

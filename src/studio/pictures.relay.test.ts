@@ -200,6 +200,12 @@ test('what was made for a temporary chat is neither stored nor in the gallery', 
   expect(answer().imageUrl).toContain('/sent-')
   expect(fields.genRuns136.write!(state.genRuns136)).toEqual({ list: [] })
   expect(genGalleryItems137()).toEqual([])
+
+  const store = vi.spyOn(uploads, 'uploadMedia135')
+  await orderInChat(openChat()!, 'image', 'like this', [{ name: 'me.png', dataUrl: 'data:image/png;base64,AAAA' }])
+  const [sent] = state.genRuns136.list[0]!.media
+  expect(await uploads.uploadedFile(sent!.recordId)).toMatchObject({ name: 'me.png' })
+  expect(store).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -24,6 +24,8 @@ const files = openBox<Stored>('vexora-gen-uploads', 'uploads')
 const inTurn = inLine()
 /** An address holds until its file is removed, so whoever shows one need not ask again. */
 const addresses = new Map<string, string>()
+/** Of temporary chats, which leave nothing behind. */
+const passing = new Map<string, Pick<Stored, 'name' | 'blob'>>()
 
 export function kindOfFile135({ type }: Pick<File, 'type'>): MediaKind {
   return type.startsWith('video/') ? 'video' : type.startsWith('audio/') ? 'audio' : 'image'
@@ -37,7 +39,7 @@ export async function loadUploads135(): Promise<LibraryRecord[]> {
 
 /** The file itself, for an order that takes it along. */
 export async function uploadedFile(id: string): Promise<{ name: string; blob: Blob } | undefined> {
-  return files.get(id)
+  return passing.get(id) ?? files.get(id)
 }
 
 /** Takes a picked file in, or says in a sentence why not. */
@@ -64,6 +66,13 @@ function refusal(file: File | null | undefined, role: string): string {
   if (file.size <= (kind === 'video' ? mostBytes.video : mostBytes.other)) return ''
   const advice = kind === 'video' ? '100MB. Please use a shorter clip.' : '25MB. Please use a smaller file.'
   return `${file.name} is larger than ${advice}`
+}
+
+/** Keeps a file for as long as the page lives, and lists it nowhere. */
+export function keepPassing(file: File): string {
+  const id = newUploadId()
+  passing.set(id, { name: file.name, blob: file })
+  return id
 }
 
 /** A file that is picked again is the same record, moved to the front. */

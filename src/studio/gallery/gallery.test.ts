@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import * as notices from '#kit/notices'
 import { latestUndo } from '#kit/undo'
+import { genRenderRunClocks136 } from '#studio/clocks'
 import { paintGrid } from '#studio/gallery/grid'
 import { back, draw, presses } from '#studio/gallery/screen'
 import {
@@ -171,4 +172,19 @@ test('a picture that is deleted in the gallery stays in its chat, and its file g
 test('a long prompt is shortened', () => {
   expect(genShortPrompt137('a'.repeat(48))).toHaveLength(48)
   expect(genShortPrompt137('a'.repeat(49))).toBe(`${'a'.repeat(47)}…`)
+})
+
+test('the clock of what is being made runs in whichever scope it comes into view', () => {
+  // No clock is left of the tests before.
+  document.body.innerHTML = ''
+  genRenderRunClocks136()
+  vi.useFakeTimers()
+  state.genRuns136.list = [sampleRun(1, [{ status: 'running' }], { model: 'seedance-2', createdAt: Date.now() })]
+  genGallerySwitch137('image')
+  screen()
+  genGallerySwitch137('video')
+  const clock = screen().querySelector('.gen-run-clock136')!
+  vi.advanceTimersByTime(5000)
+  expect(clock.textContent).toBe('0:05')
+  vi.useRealTimers()
 })

@@ -1,5 +1,6 @@
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup } from '#kit/markup'
+import { genStartClock136 } from '#studio/clocks'
 import { isItem, type Place, placesIn, slotAt } from '#studio/gallery/slots'
 import { genTimeAgo137 } from '#studio/gallery/texts'
 import { genGalleryRunningTile137, genGalleryTile137 } from '#studio/gallery/tiles'
@@ -25,6 +26,7 @@ export function paintGrid(): void {
   const most = grid.childElementCount > 0 ? (grid.childElementCount + 1) * inGroup : all.length
   const places = all.slice(0, most)
   if (places.length < all.length) setTimeout(paintGrid, aFrame)
+  const isRunning = places.some(({ row }) => row.status === 'running')
   const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
   const empty = html`<div class="gallery-group" role="presentation"></div>`
   paintRows(
@@ -38,6 +40,7 @@ export function paintGrid(): void {
       own.map((place) => [place.row.id, tileAt(place)]),
     )
   }
+  if (isRunning) genStartClock136()
 }
 
 function tileAt(place: Place): Markup {

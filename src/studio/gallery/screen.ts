@@ -5,7 +5,6 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
 import { genArtGrain138 } from '#studio/art'
-import { genStartClock136 } from '#studio/clocks'
 import { paintGrid } from '#studio/gallery/grid'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
 import {
@@ -203,7 +202,6 @@ export function opened(screen: HTMLElement): void {
     if (more && more.getBoundingClientRect().top < innerHeight + 600) genGalleryLoadMore137()
   }
   document.addEventListener('scroll', look, { signal, capture: true, passive: true })
-  if (placesIn(view.scope).some(({ row }) => row.status === 'running')) genStartClock136()
 }
 
 /** First the offer to undo, then the selection. */
