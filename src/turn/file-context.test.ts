@@ -69,6 +69,17 @@ test('a later question finds the file that it names, else the newest', async () 
   )
 })
 
+test('files that came one after the other can be compared, and each question gets the same words', async () => {
+  const files = ['Anna asks 900', 'Ben asks 800'].map((text) => ({ name: `${text.split(' ')[0]}.txt`, text }))
+  const first = await sent(files[0]!)
+  const now = await told('Is this one cheaper?', [first], [files[1]!])
+  expect(now).toMatch(/Anna asks 900[\s\S]*Ben asks 800/)
+  const both = [first, await sent(files[1]!)]
+  expect(await told('And what does Anna.txt say?', both)).toBe(now)
+  const long = await sent({ name: 'long.txt', text: 'word '.repeat(20_000) })
+  expect(await told('Who is cheaper?', [...both, long])).not.toContain('Ben asks')
+})
+
 test.each([
   [{ name: 'a.txt', status: 'unreadable', readError20: 'empty-file' } as const, 'Reason: the file is empty'],
   [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }, '[Attached image: a.png'],

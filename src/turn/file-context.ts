@@ -102,7 +102,35 @@ async function attachedNow(
   const told = await entriesOf(others.filter(isTold), question, isFound ? Math.max(0, room - member.length) : room)
   const marks = others.filter((file) => needsMark(file, sees)).map(markOf)
   const text = [isFound && member, told.text, ...marks].filter(Boolean).join('\n\n')
-  return { ...told, text, isWhole: told.isWhole && !isFound && marks.length === 0 }
+  const isWhole = files.length > 0 && told.isWhole && !isFound && marks.length === 0
+  const now = { ...told, text, isWhole }
+  return isWhole ? besideOthers(now, filesBefore(chat), question, room) : now
+}
+
+/** Each file once, as it is by now, the newest first. */
+function filesBefore({ messages }: Chat): FileNote[] {
+  const files = new Map<string, FileNote>()
+  for (const note of messages.toReversed().flatMap(notesOf)) if (!files.has(note.name)) files.set(note.name, note)
+  return [...files.values()]
+}
+
+/**
+ * "Is this offer cheaper than the first one?" speaks of two files that came one after the other. As long as there is room
+ * for all that the chat holds, all of it is told, in the order in which it came: then each question gets the same words,
+ * which a model at home reads once.
+ */
+async function besideOthers(told: Told, known: readonly FileNote[], question: string, room: number): Promise<Told> {
+  const own = told.files ?? []
+  const others = known.filter(
+    ({ name, attachmentId20, contentLength20 }) =>
+      attachmentId20 && contentLength20 > 0 && !own.some((file) => file.name === name),
+  )
+  const length = [...own, ...others].reduce((sum, file) => sum + lengthOf(file), 0)
+  if (others.length === 0 || length > room) return told
+  const places = new Map(known.map(({ name }, place) => [name, place]))
+  const placeOf = ({ name }: KnownFile) => places.get(name) ?? -1
+  const all = [...own, ...others].sort((one, other) => placeOf(other) - placeOf(one))
+  return { ...(await entriesOf(all, question, room)), files: own }
 }
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */
@@ -175,6 +203,7 @@ async function attachedBefore(chat: Chat, question: string, room: number, sees: 
   const named = messages.find((message) => notesOf(message).some(isNamed))
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room, sees)
+    if (found.isWhole && found.files) return besideOthers(found, filesBefore(chat), question, room)
     if (found.text) return found
   }
   return nothing
