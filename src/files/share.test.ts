@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
+import type { FileNote } from '#files/attachment'
 import {
   createExpiringFileLink76,
   createShareLink76,
@@ -119,4 +120,11 @@ test('a file is staged for one download', async () => {
   expect(await createExpiringFileLink76('a.png', 'eHg=')).toBe('https://relay.example/dl/token')
   expect(await createExpiringFileLink76('a.png', 'no base64!')).toBeNull()
   expect(asked).toEqual([['https://relay.example/dl', { name: 'a.png', b64: 'eHg=' }]])
+})
+
+test('a file that was sent counts once, beside one that was refused', () => {
+  const note = (name: string) => ({ name, type: '', status: 'unread' }) as FileNote
+  const message = says('user', 'Here', { files: [{ name: 'a.pdf' }], fileManifest20: [note('a.pdf'), note('b.pdf')] })
+  const { messages, attachmentsOmitted } = shareSnapshot76(chatWith([message]))
+  expect([attachmentsOmitted, messages[0]!.files!.map(({ name }) => name)]).toEqual([2, ['a.pdf', 'b.pdf']])
 })

@@ -81,7 +81,10 @@ export function shareSnapshot76(chat: Chat): ShareSnapshot {
 }
 
 function sharedMessage({ role, content, files = [], fileManifest20 = [] }: Message): SharedMessage {
-  const listed = [...files, ...fileManifest20].flatMap((file) => (file?.name ? sharedFile(file) : []))
+  // What was sent stands in both lists, what was refused in the second alone.
+  const sent = new Set(files.map((file) => file?.name))
+  const others = fileManifest20.filter((file) => !sent.has(file?.name))
+  const listed = [...files, ...others].flatMap((file) => (file?.name ? sharedFile(file) : []))
   return {
     role: role === 'assistant' ? 'assistant' : 'user',
     content: cut(content, longestMessage),
