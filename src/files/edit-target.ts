@@ -106,27 +106,27 @@ function fileEditKind51(name: string, type: string): FileKind51 {
 
 const media = /\.(?:png|jpe?g|gif|webp|bmp|ico|svg|hei[cf]|tiff?|mp3|wav|ogg|m4a|flac|mp4|mov|webm|mkv|avi)$/i
 
-export type Target = { error: string } | { ask: string } | { target: Candidate; kind: FileKind51 }
+export type Target =
+  { error: string } | { ask: string; among: string[] } | { target: Candidate; kind: FileKind51; others: Candidate[] }
 
 const names = (list: readonly string[]) => list.join(', ')
 
-/** Which file is meant. Whatever is not clear is asked. */
-export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[]): Target {
+/** Which file is meant. Whatever is not clear is asked, and `chosen` is the answer to that. */
+export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[], chosen: string = ''): Target {
   const found = fileEditCandidates51(chat, now)
   if (found.length === 0) {
     return { error: 'Attach the file you want changed, then ask again — I need the file itself to edit it.' }
   }
   const named = fileEditNamed51(found, text)
-  if (named.length > 1) {
-    return {
-      ask: `Which file do you mean — ${names(named.map(({ name }) => name))}? Say the name and I will edit that one.`,
-    }
+  const answer = found.find(({ name }) => name === chosen)
+  if (!answer && named.length > 1) {
+    const among = named.map(({ name }) => name)
+    return { among, ask: `Which file do you mean — ${names(among)}? Say the name and I will edit that one.` }
   }
-  const target = named[0] ?? meant(chat, found, now)
+  const target = answer ?? named[0] ?? meant(chat, found, now)
   if (!target) {
-    return {
-      ask: repliesIn(chat).whichFile(names(found.map(({ name }) => name))),
-    }
+    const among = found.map(({ name }) => name)
+    return { among, ask: repliesIn(chat).whichFile(names(among)) }
   }
   const { name, type } = target
   const kind = fileEditKind51(name, type)
@@ -135,7 +135,7 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
       error: `I can’t edit ${name} — it’s a media file, and I can only change text files, PDFs, Office files and files inside a ZIP.`,
     }
   }
-  return { target, kind }
+  return { target, kind, others: named.filter((one) => one !== target) }
 }
 
 /** The one that comes with the request, or that was changed just now, whatever else the chat holds. */

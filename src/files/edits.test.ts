@@ -195,6 +195,18 @@ test('what is read of a kind that can’t be written is not written over it', as
   expect(content).toMatch(/^I can read letter.rtf, but I can’t write that kind\. Save it as a Word file/)
 })
 
+test('of two files that are named, one is chosen by a button, and what the other says is known', async () => {
+  const files = [text('a.txt', 'Total 70'), text('b.txt', 'Sum: ?')]
+  chat.messages.push({ ...sent(files), content: 'Put the total of a.txt into b.txt' })
+  const question = await edit('Put the total of a.txt into b.txt', files)
+  const [, button] = question.options104!.options
+  expect(button).toMatchObject({ label: 'b.txt', order: { intent: 'file_edit' } })
+  chat.messages.push({ role: 'user', content: 'b.txt', ts: 2 })
+  vi.spyOn(fileStore20, 'ensure').mockResolvedValue(null)
+  expect(await made(await edit(button!.text, files, '1| Sum: 70')).text()).toBe('Sum: 70')
+  expect(asked[0]![0]!.content).toMatch(/user asked: Put the total[\s\S]*"a\.txt"[\s\S]*Total 70/)
+})
+
 test('whoever writes German is answered in German', async () => {
   chat.messages.push({ role: 'user', content: 'Bitte ändere die zweite Zeile auf zwei', ts: 1 })
   const message = await edit('Bitte ändere die zweite Zeile auf zwei', [text('a.txt', 'one\ntwo')], '2| zwei')

@@ -10,6 +10,7 @@ import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Report, reportOf, reportOfCells } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
+import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
 import { changePages } from '#files/pdf-changes'
@@ -21,7 +22,9 @@ import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/zip-changes'
-import { shorten } from '#rules/text'
+import { createOptions104 } from '#render/options'
+import { nameInPrompt } from '#rules/safety/paths'
+import { cut, shorten } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
 const longest = 5_000_000
@@ -43,15 +46,19 @@ export async function handleFileEdit51(
   files: readonly Attachment[],
   generation: Generation | null = null,
 ): Promise<true> {
-  const found = fileEditResolve51(chat, text, files)
+  const chosen = choice.exec(text.trim())?.[1]
+  const request = (chosen && requestBefore(chat)) || text
+  const found = fileEditResolve51(chat, request, files, chosen)
   if ('error' in found || 'ask' in found) {
-    await postAssistant20(chat, 'error' in found ? found.error : found.ask)
+    if ('error' in found) await postAssistant20(chat, found.error)
+    else await postAssistant20(chat, found.ask, waysToAnswer(found.among))
     return true
   }
-  const { target, kind } = found
-  const order: EditOrder = { chat, request: text, name: target.name, generation }
+  const { target, kind, others } = found
+  const order: EditOrder = { chat, request, name: target.name, generation }
   try {
-    const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(text)
+    order.beside = await saidIn(others)
+    const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(request)
     const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
     const made = await way(target, order)
     if (!generation?.stopped) await fileEditDeliver51(chat, made)
@@ -61,6 +68,35 @@ export async function handleFileEdit51(
     await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
   }
   return true
+}
+
+/** What a button below "Which file do you mean?" sends. */
+const choice = /^I mean "(.+)"$/
+
+function waysToAnswer(names: readonly string[]): Partial<Message> {
+  const order = { intent: 'file_edit' }
+  const { options104 } = createOptions104(names.map((name) => ({ label: name, text: `I mean "${name}"`, order })))
+  return { options104 }
+}
+
+/** What was asked for before that question. */
+function requestBefore({ messages }: Chat): string {
+  const question = messages.findLastIndex(({ options104 }) => options104)
+  return messages.slice(0, Math.max(0, question)).findLast(({ role }) => role === 'user')?.content ?? ''
+}
+
+const mostBeside = 8000
+
+/** "Add the total of a.csv to b.txt": a model that hasn't seen the one would make up what it writes into the other. */
+async function saidIn(others: readonly Candidate[]): Promise<string> {
+  const texts = await Promise.all(others.map(storedText))
+  const room = Math.floor(mostBeside / Math.max(1, others.length))
+  return texts
+    .map((text, place) => {
+      const { name } = others[place]!
+      return `The user also names the file "${nameInPrompt(name)}", which is not to be changed. It says:\n${untrustedText20(cut(text, room), name)}`
+    })
+    .join('\n\n')
 }
 
 /** What can't be done cell by cell. */

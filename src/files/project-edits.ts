@@ -99,9 +99,10 @@ const reported = (path: string, before: string, now: string) =>
   `**${literal(path)}**\n\n${reportOf(linesOf(before), linesOf(now)).text}`
 
 /** What the next file has to fit to. */
-function beside({ ws, reports }: Work): string {
+function beside({ ws, reports, order }: Work): string {
   const done = reports.length > 0 ? ` Changed already for this request:\n${cut(reports.join('\n'), 2000)}` : ''
-  return `The file belongs to the project "${ws.name}". Do here only what belongs into this file.${done}`
+  const own = `The file belongs to the project "${ws.name}". Do here only what belongs into this file.${done}`
+  return [order.beside, own].filter(Boolean).join('\n\n')
 }
 
 async function changeFile(work: Work, path: string, mayStay: boolean): Promise<void> {

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import '#builder/offers'
 import { openChat, state } from '#core/state'
+import { storeAttachmentText20 } from '#files/keep-text'
+import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isUnderstanding } from '../../tests/support/model-server'
 
@@ -49,4 +51,14 @@ test('a meeting is recorded, completed and looked up in plain words', async () =
   expect(await talk(minutes, 'Attendees: Anna, Ben', 'What did we decide in the project sync?')).toContain('Friday')
   expect(state.meetings105.list).toMatchObject([{ title: 'Project sync', attendees: ['Anna', 'Ben'] }])
   expect(await talk('What did we decide about dinner?')).toBe('Plain words.')
+})
+
+test('the name of a file, after the question which one is meant, changes that file', async () => {
+  around.models.when(() => true, '1| Price 5')
+  const files = ['a.txt', 'b.txt'].map((name) => ({ name, type: 'text/plain', size: 7, text: `Price ${name}` }))
+  for (const file of files) await storeAttachmentText20(file)
+  await start({ text: 'Here are my lists', files, fresh: true, chatId: null })
+  await around.say('Change the price in the file to 5', openChat()!.id)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Which file should I change — a\.txt, b\.txt\?/)
+  expect(await around.say('b.txt', openChat()!.id)).toMatchObject({ fileName: 'b.txt' })
 })
