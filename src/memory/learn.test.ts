@@ -62,6 +62,7 @@ test.each([
   ['Remember to book the dentist', [], ''],
   ['I remember that day in May', [], ''],
   ['Remember the Alamo?', [], ''],
+  ['Remember something for me', [], ''],
   ['Remember when we went to Paris', [], ''],
   ["Remember, you're an expert in Python", [], ''],
   ['Do you remember that I like tea?', [], ''],

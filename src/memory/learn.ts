@@ -3,7 +3,7 @@ import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
 import { addFact } from '#memory/facts'
 import { type Name, nameIn, withName } from '#memory/names'
-import { holdsSecret, ownWords, plain } from '#memory/words'
+import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/words'
 
 /** What a message says outright about its writer. */
 export interface SaidOutright {
@@ -53,7 +53,7 @@ export function saidOutright(message: string): SaidOutright {
     // Without its verb, what the user hates would read like what the user wants.
     preference: rest.trim() ? `${verb!.toLowerCase() === 'hate' ? 'hates ' : ''}${rest.trim()}` : null,
     // A fact goes to every model that it is recalled for, which is no place for a password.
-    fact: fact && !noFact.test(fact) && !holdsSecret(fact) ? fact : null,
+    fact: fact && !noFact.test(fact) && !isOpenThing(fact) && !holdsSecret(fact) ? fact : null,
   }
 }
 

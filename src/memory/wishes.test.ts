@@ -42,6 +42,8 @@ test.each([
 
 test.each([
   'Note that the answer must be JSON',
+  'Can you remember names?',
+  'Remember something for me',
   'my goals for the essay',
   'What are my goals good for?',
   'Add a note to the passport task: bring photos',

@@ -7,6 +7,7 @@ import { logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
+import { isOpenThing } from '#memory/words'
 import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { metricNamed } from '#rules/records/measures'
@@ -116,7 +117,7 @@ function renamed({ rename = '', what = '', name = '' }: Found, clause: string): 
 }
 
 const beforeDay =
-  /\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
+  /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
 
 /** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
 function dated(task: string): { item: string; due?: string } {
@@ -369,8 +370,13 @@ export const wishes: Wish[] = [
     offer: 'Remember this',
     signs: ['know'],
     sure: ['know what'],
-    // "Remember to call" is something to do.
-    isSure: ({ what = '' }) => what.length > 2 && !pointsBack(what) && !/^(?:to|zu|de|d')\s/i.test(what),
+    // "Remember to call" is something to do, and "Can you remember names?" only asks.
+    isSure: ({ what = '', know = '' }, clause) =>
+      what.length > 2 &&
+      !pointsBack(what) &&
+      !isOpenThing(what) &&
+      !/^(?:to|zu|de|d')\s/i.test(what) &&
+      !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),
     order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: bareThing(what) } }),
   },
   {

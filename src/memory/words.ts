@@ -37,6 +37,12 @@ export function isVital(text: string): boolean {
   return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))
 }
 
+/** "Remember something for me" is an order without its thing. */
+export const isOpenThing = (text: string): boolean =>
+  /^(?:(?:some)?things?|something|anything|stuff|a (?:thing|few things)|etwas|was|algo|una cosa|quelque chose|qualcosa|alguma coisa)(?:\s+(?:for (?:me|later)|important|für mich|wichtiges|(?:para|por) mí|importante|important|pour moi|per me|para mim))*\W*$/i.test(
+    text.trim(),
+  )
+
 /** "My dog is called Rex" and "The user's dog is called Rex." say the same. */
 export function sameFact(one: string, other: string): boolean {
   return one.toLowerCase() === other.toLowerCase() || (bare(one) !== '' && bare(one) === bare(other))

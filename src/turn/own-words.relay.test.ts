@@ -62,3 +62,7 @@ test('the name of a file, after the question which one is meant, changes that fi
   expect(openChat()!.messages.at(-1)!.content).toMatch(/^Which file should I change — a\.txt, b\.txt\?/)
   expect(await around.say('b.txt', openChat()!.id)).toMatchObject({ fileName: 'b.txt' })
 })
+
+test('what is tracked is called without its day, which stands beside it', async () => {
+  expect(await talk('Track my parcel from DHL, due tomorrow')).toContain('Tracking "My parcel from DHL" (delivery, due')
+})

@@ -49,6 +49,8 @@ test.each([
   ["Rappelle-moi demain à 9 h d'appeler maman", 'fr'],
   ['明天九点提醒我打电话', 'zh'],
   ['an hour earlier', 'en'],
+  ['Save this as a goal: run 5 km', 'en'],
+  ['No, 8 hours', 'en'],
   ['18:30', 'en'],
   ['Ricordami domani di chiamare la mamma', 'it'],
   ['Me lembra amanhã de ligar para a minha mãe', 'pt'],

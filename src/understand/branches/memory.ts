@@ -9,7 +9,7 @@ import { knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
 import { repliesTo } from '#memory/replies'
 import { offerBack } from '#memory/way-back'
-import { holdsSecret } from '#memory/words'
+import { holdsSecret, sameFact } from '#memory/words'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -31,7 +31,7 @@ function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
   addFact(what, { source: 'user', chatId: chat.id })
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
-  if (asFact(what) === null && short.length < shortest && !state.facts.includes(short)) {
+  if (asFact(what) === null && short.length < shortest && !state.facts.some((one) => sameFact(one, short))) {
     state.facts.push(short)
     tagFact72(short, 'user', chat.id)
   }

@@ -56,6 +56,9 @@ function list({ chat, text }: Asked): Promise<Dispatch> {
   return say(chat, listing(repliesTo(text).tasks, lines, 'Settings under Tasks'))
 }
 
+/** "My parcel, due on Monday" has its day beside it. */
+const dueWords = /[,;]?\s+(?:(?:is|which is|ist) )?(?:due|fällig)(?:\s[^,;]*)?$/i
+
 async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   const title = wish.item ?? ''
   if (!title) return say(chat, 'What should I track?')
@@ -78,7 +81,8 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
     items,
     () => (made ? 'Tracked' : ''),
     () => {
-      made = createTracked104(state.tracked104, { title, type: wish.type, due, source }, Date.now())
+      const name = due ? title.replace(dueWords, '') || title : title
+      made = createTracked104(state.tracked104, { title: name, type: wish.type, due, source }, Date.now())
     },
   )
   if (!made || !isKept) return say(chat, 'That could not be tracked just now.')
