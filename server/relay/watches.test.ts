@@ -10,6 +10,12 @@ const url = 'https://shop.example/kettle'
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-06-10T12:00:30Z'), toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
 
+/** Has the watch look, and waits until that is over: only then may anybody tell what came of it. */
+async function hasLooked(ask: (path: string, body?: object) => Promise<any>): Promise<void> {
+  const [{ id, firedAt }] = (await ask('tasks')).tasks
+  await vi.waitUntil(async () => (await ask(`tasks/${id}/claim`, { firedAt, holder: 'p' })).claim !== 'later')
+}
+
 test('a page is watched while nobody is there, and the news waits for whoever comes', async () => {
   const world = await outsideWorld()
   const app = localApp(world.settings)
@@ -23,15 +29,8 @@ test('a page is watched while nobody is there, and the news waits for whoever co
     extra: { pageUrl: url, watch: wish },
   })
   const later = async () => {
-    const { runs = 0 } = (await ask('scheduler/tasks')).tasks[0]
     vi.setSystemTime(Date.now() + 60 * minute)
-    await ask('scheduler/due')
-    const isDone = async () => {
-      const read = world.asked.filter(({ who }) => who === 'shop.example').length
-      expect(read).toBeGreaterThan(runs + 1)
-      await new Promise((go) => setTimeout(go, 20))
-    }
-    await vi.waitFor(isDone)
+    await hasLooked((path, body) => ask(`scheduler/${path}`, body))
     return (await ask('scheduler/due')).tasks.map(({ result }: { result: string }) => result)
   }
   expect(await later()).toEqual([])
@@ -91,11 +90,8 @@ async function watching(service: string, watch: object) {
   const { id } = (await ask('tasks', { ...task, extra: { watch: { service, ...watch } } })).task
   /** What the next look has brought, which is then told. */
   const later = async () => {
-    const before = world.asked.length
     vi.setSystemTime(Date.now() + 60 * minute)
-    await ask('due')
-    await vi.waitUntil(() => world.asked.length > before)
-    await new Promise((go) => setTimeout(go, 50))
+    await hasLooked(ask)
     const [due] = (await ask('due')).tasks
     if (due) await ask(`tasks/${id}/delivered`, { firedAt: due.firedAt })
     return due?.result ?? ''
