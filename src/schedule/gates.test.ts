@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { setPerm105 } from '#rules/records/item-rules'
+import { deliver } from '#schedule/deliver'
 import { gates } from '#schedule/gates'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerLocalDue20 } from '#schedule/poll'
@@ -112,6 +113,21 @@ test('a reminder that wants a yes is told with it', async () => {
   await look()
   await look()
   expect([said(), state.approvals105.list.length]).toEqual([['⏰ Reminder: Tea'], 1])
+})
+
+test('a post that is out is told, whatever is permitted by then', async () => {
+  const firing = {
+    id: 'p1',
+    kind: 'publish',
+    text: 'Ice',
+    chatId: '',
+    firedAt: start,
+    isRelayThere: false,
+    entry: null,
+  }
+  setPerm105(state.perms105, 'p1', 'ask')
+  await deliver({ ...firing, result: 'Published to Instagram (post p1).' }, chat!)
+  expect([said(), state.approvals105.list]).toEqual([['Published to Instagram (post p1).'], []])
 })
 
 test('a device whose clock is behind asks once as well', async () => {

@@ -73,7 +73,9 @@ export const gates: readonly Gate[] = [
   },
   {
     name: 'permission',
-    stops: (firing, chat) => permissions[permFor105(state.perms105, firing.id)](firing, chat),
+    // A post is out by then, and whoever has turned it off since has to know.
+    stops: (firing, chat) =>
+      firing.kind === 'publish' ? null : permissions[permFor105(state.perms105, firing.id)](firing, chat),
   },
   {
     name: 'another device',

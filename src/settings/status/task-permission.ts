@@ -5,6 +5,7 @@ import type { Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { choiceRow } from '#kit/setting-rows'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
+import { reminderNamed } from '#schedule/mirror'
 
 const levels = [
   ['allow', 'Allow'],
@@ -14,7 +15,9 @@ const levels = [
 
 /** Whether a task may run when its time has come. A change of it is for `permitTask`. */
 export function permissionRow(id: string): Markup {
-  return choiceRow({ title: 'When it is due', name: 'run', chosen: permFor105(state.perms105, id), options: levels })
+  // A post goes out by itself at its time, when nobody may be there to be asked.
+  const options = reminderNamed(id)?.kind === 'publish' ? levels.filter(([level]) => level !== 'ask') : levels
+  return choiceRow({ title: 'When it is due', name: 'run', chosen: permFor105(state.perms105, id), options })
 }
 
 /** What is denied stops on the server too: it looks at no page for it, and sends no notification. */
