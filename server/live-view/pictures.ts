@@ -1,4 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { CDPSession, Page } from 'playwright-core'
+import { messageOf } from '#rules/text'
 import type { PagePicture } from '#rules/wire/live-view-routes'
 import { usualSize } from './chromium'
 
@@ -24,6 +26,20 @@ const quality = 60
 const film = { format: 'jpeg', quality } as const
 /** Longer than a cursor takes to blink: only a page that stands still is looked at once more. */
 const stillAfter = 600
+
+/** So Chromium refuses a picture in the moment in which one page takes the place of another. */
+const betweenPages = 'Not attached to an active page'
+
+async function shoot(page: Page): Promise<PagePicture> {
+  const session = await page.context().newCDPSession(page)
+  try {
+    const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality, optimizeForSpeed: true })
+    const { width: w, height: h } = page.viewportSize() ?? usualSize
+    return { image: `data:image/jpeg;base64,${data}`, w, h }
+  } finally {
+    session.detach().catch(() => undefined)
+  }
+}
 
 /**
  * Chromium tells of each change by itself. Whoever is slow misses what has been between: a picture that waits in a queue
@@ -128,17 +144,13 @@ export function openPictures(): Pictures {
       wake()
     },
     async take() {
-      const session = await page!.context().newCDPSession(page!)
-      try {
-        const { data } = await session.send('Page.captureScreenshot', {
-          format: 'jpeg',
-          quality,
-          optimizeForSpeed: true,
-        })
-        const { width: w, height: h } = page!.viewportSize() ?? usualSize
-        return { image: `data:image/jpeg;base64,${data}`, w, h }
-      } finally {
-        session.detach().catch(() => undefined)
+      for (let tries = 1; ; tries += 1) {
+        try {
+          return await shoot(page!)
+        } catch (error) {
+          if (tries === 10 || !messageOf(error).includes(betweenPages)) throw error
+          await sleep(100 * tries)
+        }
       }
     },
     close() {
