@@ -68,7 +68,8 @@ export function removeChat(id: string): void {
   if (state.currentChatId === id) state.currentChatId = null
 }
 
-function linksTo({ shareLinks76 = [], sharedLink76 }: Chat): string[] {
+/** By which others can read it, by their ids. */
+export function linksTo({ shareLinks76 = [], sharedLink76 }: Chat): string[] {
   return Array.from(new Set([...shareLinks76, sharedLink76].flatMap((link) => link?.id ?? [])))
 }
 

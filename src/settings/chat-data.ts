@@ -1,5 +1,5 @@
 import { createChat, switchChat } from '#chats/chat'
-import { removeChat } from '#chats/delete-chat'
+import { linksTo, removeChat } from '#chats/delete-chat'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { page, save, stored } from '#core/storage'
@@ -53,7 +53,10 @@ export async function revokeShareLinks76(): Promise<void> {
 export async function clearAllChats76(): Promise<void> {
   const ids = Object.keys(state.chats)
   const which = ids.length === 1 ? 'Your only chat is' : `All ${ids.length} chats are`
-  const question = `${which} deleted from this device, with all files. Your memory stays.`
+  const links = ids.some((id) => linksTo(state.chats[id]!).length > 0)
+    ? ' Links that you have shared stop working.'
+    : ''
+  const question = `${which} deleted from this device, with all files.${links} Your memory stays.`
   if (!(await confirmDlg132('Clear all chats?', question, 'Clear all'))) return
   await allChats()
   for (const id of ids) removeChat(id)

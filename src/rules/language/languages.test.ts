@@ -51,6 +51,7 @@ test.each([
   ['an hour earlier', 'en'],
   ['Save this as a goal: run 5 km', 'en'],
   ['No, 8 hours', 'en'],
+  ['Morgen Mark anrufen', 'de'],
   ['18:30', 'en'],
   ['Ricordami domani di chiamare la mamma', 'it'],
   ['Me lembra amanhã de ligar para a minha mãe', 'pt'],

@@ -34,7 +34,7 @@ export function detectSourceLang76(text: string): string {
 /** What orders and questions can hardly do without, in the languages that times are understood in. */
 const understood = {
   en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
-    from you your are have save add make mark done goal task hours days`,
+    from you your are have save add make done goal task hours days`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
