@@ -26,7 +26,7 @@ test('a correction replaces what was known, a new chat knows it', async ({ page,
   await answer(page, 'A rainy place.')
   await expect.poll(facts).toContain('The user lives in Bergen')
   await ask(page, 'Ich wohne jetzt in Oslo')
-  await page.getByText('No longer remembered: The user lives in Bergen').waitFor()
+  await page.getByText('Vergessen: The user lives in Bergen').waitFor()
   expect(await facts()).not.toContain('The user lives in Bergen')
   await page.reload()
   await page.goto('/')

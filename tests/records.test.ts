@@ -25,10 +25,13 @@ test('progress is logged by talking, stands on the screen of goals, and goes wit
   await answer(page, 'Eingetragen bei „Einen Marathon laufen“.')
   const lines = async () => (await savedState(page)).goals104.list.map(({ entries }) => entries.length)
   await expect.poll(lines).toEqual([1])
-  await page.locator('.notice', { hasText: 'Progress logged' }).getByRole('button', { name: 'Undo' }).click()
+  await page
+    .locator('.notice', { hasText: '„Einen Marathon laufen“ geändert' })
+    .getByRole('button', { name: 'Rückgängig' })
+    .click()
   await expect.poll(lines).toEqual([0])
   await ask(page, 'meine Ziele')
-  await answer(page, 'Einen Marathon laufen (active)')
+  await answer(page, 'Deine Ziele:\n')
 })
 
 test('a number is logged and summed up without a model, also what another tab has logged', async ({ page, models }) => {

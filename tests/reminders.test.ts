@@ -18,7 +18,7 @@ test('a reminder that was set by talking comes at its time, without a model', as
   store.prepare('update tasks set nextFire = ?').run(Date.now() - 1000)
   store.close()
   await Promise.all([page.reload(), other.reload()])
-  for (const tab of [page, other]) await answer(tab, '⏰ Reminder: Tee')
+  for (const tab of [page, other]) await answer(tab, '⏰ Erinnerung: Tee')
   await expect.poll(async () => (await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
 })
 

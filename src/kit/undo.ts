@@ -1,5 +1,6 @@
 import { html, paint } from '#kit/markup'
 import { addToast } from '#kit/toasts'
+import { tongueOf } from '#rules/language/languages'
 
 const shownFor = 10_000
 
@@ -23,8 +24,24 @@ export function noteUndo(words: string, goBack: () => unknown): void {
   latest = { at: Date.now(), words, goBack }
 }
 
-/** Says what was done, with the way back beside it. `over` is called once it can't be taken back any more. */
-export function offerUndo(words: string, goBack: () => unknown, over?: () => void, back?: string): void {
+interface More extends Pick<Undoable, 'back'> {
+  /** Called once it can't be taken back any more. */
+  over?: () => void
+  /** What the user has said to have it done: the button speaks the same language as the words. */
+  said?: string
+}
+
+const undoIn: Readonly<Record<string, string>> = {
+  de: 'Rückgängig',
+  es: 'Deshacer',
+  fr: 'Annuler',
+  it: 'Annulla',
+  pt: 'Desfazer',
+  zh: '撤销',
+}
+
+/** Says what was done, with the way back beside it. */
+export function offerUndo(words: string, goBack: () => unknown, { over, back, said = '' }: More = {}): void {
   const forget = () => {
     if (latest === own) latest = null
   }
@@ -38,7 +55,7 @@ export function offerUndo(words: string, goBack: () => unknown, over?: () => voi
       forget()
       over()
     })
-  const press = offerDeed(words, 'Undo', act, end)
+  const press = offerDeed(words, undoIn[tongueOf(said)] ?? 'Undo', act, end)
   const own = { at: Date.now(), words, goBack: press, back }
   latest = own
 }

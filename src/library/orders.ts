@@ -68,7 +68,7 @@ async function does(way: string, record: ShelfRecord, name: string, chat: Chat):
       const wasOnline = pageOf(record)
       const goBack = wayBackTo(record)
       const waiting = await deleteBuild(record.id!)
-      offerUndo(`“${record.name}” deleted`, goBack, undefined, `${bold} is back in your Library.`)
+      offerUndo(`“${record.name}” deleted`, goBack, { back: `${bold} is back in your Library.` })
       const outcome =
         waiting.length > 0
           ? left(waiting)

@@ -25,24 +25,25 @@ export function revertible(names: readonly Name[], work: () => unknown): () => v
 /**
  * For a change by hand or in a chat: it is stored, shown and told, with Undo. Words that depend on what came of it are
  * asked for afterwards; empty ones say that nothing has changed. `also` ends what goes with it, such as check-ins, and gives
- * the way back of that. False when it could not be stored.
+ * the way back of that. `said` is what the user has said, if it was in a chat. False when it could not be stored.
  */
 export function change(
   names: readonly Name[],
   words: string | (() => string),
   work: () => unknown,
   also?: () => Promise<(() => unknown) | null> | undefined,
+  said = '',
 ): boolean {
   const goBack = revertible(names, work)
-  const said = typeof words === 'string' ? words : words()
-  if (!said) return true
+  const notice = typeof words === 'string' ? words : words()
+  if (!notice) return true
   const isKept = save()
   const ended = isKept ? also?.() : undefined
   const goBackWithIt = async () => {
     goBack()
     await (await ended)?.()
   }
-  if (isKept) offerUndo(said, also ? goBackWithIt : goBack)
+  if (isKept) offerUndo(notice, also ? goBackWithIt : goBack, { said })
   else notify20('fail', 'Could not save this on this device.')
   return isKept
 }

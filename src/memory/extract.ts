@@ -108,7 +108,7 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
   }
   save()
   const hidden = learnt.flatMap(({ replaced }) => replaced.map(({ text }) => text))
-  if (hidden.length > 0) offerBack(hidden, ways)
+  if (hidden.length > 0) offerBack(hidden, ways, message)
 }
 
 /** "Remember that my sister …" is kept at once, word for word, until it's there as a fact that stands alone. */

@@ -12,12 +12,14 @@ import {
   putBack,
 } from '#memory/life-log'
 import { entryText } from '#memory/life-sums'
+import { logRepliesTo } from '#memory/log-replies'
+import { recordRepliesTo } from '#memory/record-replies'
 import { currencyOf, regionOf } from '#rules/language/region'
 
 /** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
 
-/** All of them or none. */
-export function logEntries(given: readonly Candidate[]): { entries: LifeEntry[]; error: string } {
+/** All of them or none. `said` is the message that ordered it, here and below. */
+export function logEntries(given: readonly Candidate[], said = ''): { entries: LifeEntry[]; error: string } {
   const entries: LifeEntry[] = []
   const takeBack = () => {
     for (const { id } of entries) lifeLog98Remove(id)
@@ -32,30 +34,35 @@ export function logEntries(given: readonly Candidate[]): { entries: LifeEntry[];
     entries.push(entry)
   }
   repaint()
-  offerUndo(`Logged — ${entries.map((entry) => entryText(entry)).join(', ')}`, takeBack)
+  const logged = entries.map((entry) => entryText(entry, logRepliesTo(said))).join(', ')
+  offerUndo(recordRepliesTo(said)?.saved(logged) ?? `Logged — ${logged}`, takeBack, { said })
   return { entries, error: '' }
 }
 
 /** Why it could not be corrected; empty when it was. */
-export function correctLogged(before: LifeEntry, given: Candidate): string {
+export function correctLogged(before: LifeEntry, given: Candidate, said = ''): string {
   const { entry, error } = correctEntry(before, given)
   if (!entry) return error
   repaint()
-  offerUndo(`Changed to ${entryText(entry)}`, () => {
+  const now = entryText(entry, logRepliesTo(said))
+  const goBack = () => {
     putBack(before)
     repaint()
-  })
+  }
+  offerUndo(recordRepliesTo(said)?.changed(now) ?? `Changed to ${now}`, goBack, { said })
   return ''
 }
 
-export function deleteLogged(id: string): void {
+export function deleteLogged(id: string, said = ''): void {
   const entry = lifeLog98List().find((one) => one.id === id)
   if (!entry || !lifeLog98Remove(id)) return void notify20('action', 'That entry is already gone.')
   repaint()
-  offerUndo(`Deleted — ${entryText(entry)}`, () => {
+  const gone = entryText(entry, logRepliesTo(said))
+  const goBack = () => {
     putBack(entry)
     repaint()
-  })
+  }
+  offerUndo(recordRepliesTo(said)?.deleted(gone) ?? `Deleted — ${gone}`, goBack, { said })
 }
 
 /** Whoever names none means the one they use. */

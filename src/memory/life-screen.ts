@@ -179,7 +179,7 @@ export const presses = {
     if (error) notify20('action', error)
     else open = null
   },
-  deleteEntry: deleteLogged,
+  deleteEntry: (id: string): void => deleteLogged(id),
   /** What the search and the time leave, as a table that any spreadsheet opens. */
   async export() {
     const rows = wantedOf(lifeLog98List()).map((entry) => [

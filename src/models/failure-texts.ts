@@ -11,6 +11,7 @@ import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { appNames } from '#rules/app-names'
 import { type Cases, firstMatch } from '#rules/first-match'
+import { tellingOf, tongueOf } from '#rules/language/languages'
 import { shorten } from '#rules/text'
 import { errorSummary } from '#rules/wire/model-calls'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
@@ -104,12 +105,29 @@ function foundByTools({ chat, generation, context: { toolCtx, question } }: Walk
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
 
-function nobodyAnswered({ attempts }: Walk): string {
+/** In other languages the reasons stay as they are: they name what a service has said. */
+const unanswered: Readonly<Record<string, (reasons: string, after: string) => string>> = {
+  de: (reasons, after) =>
+    `Die Antwort kam gerade nicht durch${reasons}. Versuch es ${after ? `nach ${after} Uhr` : 'gleich'} noch einmal.`,
+  es: (reasons, after) =>
+    `La respuesta no ha llegado${reasons}. Inténtalo de nuevo ${after ? `después de las ${after}` : 'en un momento'}.`,
+  fr: (reasons, after) =>
+    `La réponse n'est pas arrivée${reasons}. Réessaie ${after ? `après ${after}` : 'dans un instant'}.`,
+  it: (reasons, after) =>
+    `La risposta non è arrivata${reasons}. Riprova ${after ? `dopo le ${after}` : 'tra un momento'}.`,
+  pt: (reasons, after) =>
+    `A resposta não chegou${reasons}. Tente de novo ${after ? `depois das ${after}` : 'daqui a pouco'}.`,
+  zh: (reasons, after) => `刚才没有收到回答${reasons}。请${after ? `在 ${after} 之后` : '稍后'}再试。`,
+}
+
+function nobodyAnswered({ attempts, chat, context }: Walk): string {
   const { told = '', restsUntil = 0 } = attempts.findLast(hasFailed) ?? {}
   // With one service the relay says best what happened; of several, each has its reason.
   const isOne = new Set(attempts.filter(hasFailed).map(({ provider }) => provider.replace('-stream', ''))).size === 1
   const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
   const isLong = restsUntil - Date.now() > 60_000
+  const own = unanswered[tongueOf(chat ? tellingOf('', chat.messages) : context.question)]
+  if (own) return own(reasons && ` (${reasons})`, isLong ? clock.format(restsUntil) : '')
   const when = isLong ? `after ${clock.format(restsUntil)}` : 'in a moment'
   return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${retryLine131(attempts)}`
 }

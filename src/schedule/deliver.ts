@@ -4,7 +4,6 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { save, stored } from '#core/storage'
-import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
 import { pickFormat149 } from '#memory/delivery'
 import { recordOf } from '#rules/record'
@@ -20,6 +19,7 @@ import { type Delivery, postDelivery149 } from '#schedule/format'
 import { gates } from '#schedule/gates'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { reminderLine } from '#schedule/replies'
 import { startRoutine } from '#schedule/routine-turn'
 
 /**
@@ -88,8 +88,7 @@ async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
   const wasSaid = !isNewsElsewhere(firing)
   const isLate = Date.now() - firing.firedAt > lateMs
-  const due = isLate ? ` (due ${momentOf(firing.firedAt)})` : ''
-  const body = `⏰ Reminder: ${text}${due}${await noteOf(firing)}`
+  const body = reminderLine(text, chat, isLate ? firing.firedAt : undefined) + (await noteOf(firing))
   if (!(await post(firing, chat, { title: 'Reminder', body }))) return false
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)

@@ -212,7 +212,7 @@ async function deleteReminder(id: string): Promise<void> {
     return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
   }
   repaint()
-  if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, undefined, `“${task.title}” is there again.`)
+  if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, { back: `“${task.title}” is there again.` })
 }
 
 export const plannedPresses = {

@@ -6,7 +6,6 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
-import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
@@ -32,6 +31,7 @@ import {
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
 import { movePermission, sendToRelay, takeBack } from '#schedule/reminders'
+import { missedLine } from '#schedule/replies'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { processTtsRetries117 } from '#schedule/spoken'
 
@@ -163,7 +163,7 @@ async function tellMissed(firing: Firing, why: string, open: Chat | null): Promi
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
-      const line = `⏰ You missed a reminder: ${cut(text, 120)}. It was due ${momentOf(firedAt)}, while Vexora was closed. If you still want it, say “Remind me tomorrow at 9: ${cut(text, 60)}”.`
+      const line = missedLine(cut(text, 120), cut(text, 60), chat, firedAt)
       await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled', untimed: text })
       markChatNew76(chat.id, 'success')
       await stored(chat)

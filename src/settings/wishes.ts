@@ -2,7 +2,7 @@ import { exportSettings131 } from '#agents/settings-file'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { offerUndo } from '#kit/undo'
-import { tongueOf } from '#rules/language/languages'
+import { tellingOf, tongueOf } from '#rules/language/languages'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { storedTheme76, type Theme } from '#settings/theme'
 import type { Wish } from '#wishes/wish'
@@ -54,18 +54,38 @@ const replies: Readonly<Record<string, Replies>> = {
     smaller: 'Le texte est plus petit maintenant.',
     where: 'Tu peux la changer dans Settings → Appearance.',
   },
+  it: {
+    look: (name) => `Ora l’aspetto è «${name}».`,
+    larger: 'Ora il testo è più grande.',
+    smaller: 'Ora il testo è più piccolo.',
+    where: 'Puoi cambiarlo in Settings → Appearance.',
+  },
+  pt: {
+    look: (name) => `Agora a aparência é “${name}”.`,
+    larger: 'Agora o texto está maior.',
+    smaller: 'Agora o texto está menor.',
+    where: 'Você pode mudar isso em Settings → Appearance.',
+  },
+  zh: {
+    look: (name) => `现在的外观是“${name}”。`,
+    larger: '文字现在变大了。',
+    smaller: '文字现在变小了。',
+    where: '可以在 Settings → Appearance 中更改。',
+  },
 }
 
 /** In the language of the message that ordered it. */
-function repliesIn({ messages }: Chat): Replies {
-  return replies[tongueOf(messages.findLast(({ role }) => role === 'user')?.content ?? '')] ?? replies.en!
-}
+const repliesTo = (said: string): Replies => replies[tongueOf(said)] ?? replies.en!
 
-function resizeText(by: number, { larger, smaller, where }: Replies): string {
+const saidIn = ({ messages }: Chat) => tellingOf('', messages)
+
+function resizeText(by: number, said: string): string {
+  const { larger, smaller, where } = repliesTo(said)
+  const line = by > 0 ? larger : smaller
   const before = state.textSize76
   applyTextSize76(Math.min(100, Math.max(0, before + by)))
-  offerUndo(`The text is ${by > 0 ? 'larger' : 'smaller'}`, () => applyTextSize76(before))
-  return `${by > 0 ? larger : smaller} ${where}`
+  offerUndo(line, () => applyTextSize76(before), { said })
+  return `${line} ${where}`
 }
 
 export const wishes: Wish[] = [
@@ -78,14 +98,16 @@ export const wishes: Wish[] = [
     // What is being built has a look of its own.
     isSure: ({ look = '' }, _, chat) => lookIn(look) !== undefined && !chat?.buildJob,
     act({ look = '' }, chat) {
-      const words = repliesIn(chat)
+      const said = saidIn(chat)
+      const words = repliesTo(said)
       const [before, theme] = [storedTheme76(), lookIn(look)]
       const step = steps.find(([one]) => one.test(look))?.[1]
-      if (!theme && step) return resizeText(step, words)
+      if (!theme && step) return resizeText(step, said)
       if (!theme) return 'I can look dark, light, or as your device does. Which shall it be?'
       applyTheme76(theme)
-      offerUndo(`The look is ${themeNames[theme]}`, () => applyTheme76(before))
-      return `${words.look(themeNames[theme])} ${words.where}`
+      const line = words.look(themeNames[theme])
+      offerUndo(line, () => applyTheme76(before), { said })
+      return `${line} ${words.where}`
     },
   },
   {

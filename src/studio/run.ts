@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
+import { tongueOf } from '#rules/language/languages'
 import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
@@ -203,7 +204,19 @@ const postId = ({ id }: RunRow) => `made-${id}`
 
 /** What a model reads of the picture later, and people above it. */
 export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>): string {
-  return `${kind === 'video' ? 'Video' : 'Image'} for: “${shorten(oneLine(prompt), 140)}”`
+  const shown = shorten(oneLine(prompt), 140)
+  const own = captions[tongueOf(prompt)]
+  if (own) return `${own[kind === 'video' ? 1 : 0]}: “${shown}”`
+  return `${kind === 'video' ? 'Video' : 'Image'} for: “${shown}”`
+}
+
+const captions: Readonly<Record<string, readonly [image: string, video: string]>> = {
+  de: ['Bild', 'Video'],
+  es: ['Imagen', 'Vídeo'],
+  fr: ['Image', 'Vidéo'],
+  it: ['Immagine', 'Video'],
+  pt: ['Imagem', 'Vídeo'],
+  zh: ['图片', '视频'],
 }
 
 /** The result as a message: the one that waits for it, or a new one. */

@@ -7,6 +7,8 @@ import type { Intent, Understanding } from '#wishes/intents'
 /** What every branch is given: a message that was understood, and where it stands. */
 export interface Asked {
   text: string
+  /** What tells the language of the answer: "undo" tells none, and the message before it may. */
+  said: string
   chat: Chat
   understanding: Understanding
   /** Of this turn. */

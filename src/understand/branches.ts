@@ -99,10 +99,11 @@ export const branches: Branch[] = [
   {
     name: 'taking back what was kept',
     when: (asked) => is('undo')(asked) && undoTurn(asked.text, asked.chat),
-    act: async ({ chat }) => {
+    act: async ({ chat, said }) => {
       const undo = latestUndo()!
       await undo.goBack()
-      return say(chat, undo.back ?? `Taken back — ${undo.words}`)
+      const { recordRepliesTo } = await import('#memory/record-replies')
+      return say(chat, undo.back ?? recordRepliesTo(said)?.takenBack(undo.words) ?? `Taken back — ${undo.words}`)
     },
   },
   {

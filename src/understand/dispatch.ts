@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { tellingOf } from '#rules/language/languages'
 import type { Asked, Branch } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import type { Reading } from '#talk/reading'
@@ -34,7 +35,8 @@ export async function applyUnderstanding20(
   const hasAttachments = files.length > 0 || Boolean(chat.messages.at(-1)?.files?.length)
   if (await obey(text, chat)) return { handled: true }
   const { understanding } = reading
-  return actOn({ text, chat, understanding, files, hasAttachments, generation, background, fromUser })
+  const said = tellingOf(text, chat.messages)
+  return actOn({ text, said, chat, understanding, files, hasAttachments, generation, background, fromUser })
 }
 
 /** Orders about what is under way are plain from their words. */

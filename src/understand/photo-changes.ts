@@ -10,13 +10,15 @@ import { messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
+import { everydayRepliesTo } from '#understand/everyday-replies'
 
 const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
 
 /** Gives each picture that is meant back as a new file. */
-export async function changePhotos({ chat, files, generation }: Asked, change: PhotoChange): Promise<void> {
+export async function changePhotos({ chat, said, files, generation }: Asked, change: PhotoChange): Promise<void> {
+  const own = everydayRepliesTo(said)
   const { photos } = photosMeant(chat, files)
-  if (photos.length === 0) return void (await say(chat, `${noPhoto} to change it.`))
+  if (photos.length === 0) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to change it.`))
   const { signal } = generation.controller
   generation.doing = photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…'
   for (const photo of photos) {
@@ -26,27 +28,32 @@ export async function changePhotos({ chat, files, generation }: Asked, change: P
       await postLocalImage724(
         chat,
         { blob: changed.blob, name: nameOf(photo.name, changed) },
-        caption(photo, change, changed),
+        own?.photoChanged(photo.name) ?? caption(photo, change, changed),
       )
     } else {
-      await say(chat, `I couldn’t open ${photo.name} to change it. Please attach it again, as a JPEG or PNG.`)
+      await say(
+        chat,
+        own?.photoBroken(photo.name) ??
+          `I couldn’t open ${photo.name} to change it. Please attach it again, as a JPEG or PNG.`,
+      )
     }
   }
   generation.doing = undefined
 }
 
 /** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
-export async function openEditor({ chat, files, generation }: Asked): Promise<void> {
+export async function openEditor({ chat, said, files, generation }: Asked): Promise<void> {
+  const own = everydayRepliesTo(said)
   const { photos } = photosMeant(chat, files)
   const photo = files.length > 0 ? photos[0] : photos.at(-1)
-  if (!photo) return void (await say(chat, `${noPhoto} to open the editor.`))
+  if (!photo) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to open the editor.`))
   const tell = (line: string) => void postAssistant20(chat, line)
   const post = ({ blob, filename: name }: EditedPhoto) =>
-    postLocalImage724(chat, { blob, name }, 'Here is your edited photo.').catch(() =>
+    postLocalImage724(chat, { blob, name }, own?.photoEdited ?? 'Here is your edited photo.').catch(() =>
       tell('The edited photo could not be attached just now — the original is untouched.'),
     )
   const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
-  const onClose = (reason: string) => reason === 'cancelled' && tell('The photo stays as it was.')
+  const onClose = (reason: string) => reason === 'cancelled' && tell(own?.photoStays ?? 'The photo stays as it was.')
   let failure: unknown
   for (const form of photo.forms) {
     const blob = await guard('Reading a picture', form, null)

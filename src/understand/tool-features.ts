@@ -12,6 +12,7 @@ import type { Asked } from '#talk/asked'
 import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
+import { everydayRepliesTo } from '#understand/everyday-replies'
 import type { Intent } from '#wishes/intents'
 
 interface Feature {
@@ -78,24 +79,34 @@ async function drawCode({ text, chat, understanding, files }: Asked): Promise<un
   return postLocalImage724(chat, { blob, name: filename }, 'Here is your code as an image.')
 }
 
-async function makeCode({ chat, understanding }: Asked): Promise<unknown> {
+async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> {
   const content = understanding.tool?.content?.trim()
   if (!content) {
-    return say(chat, 'What should the QR code say — a link or some text? Send it and I will make the code.')
+    return say(
+      chat,
+      everydayRepliesTo(said)?.codeFor ??
+        'What should the QR code say — a link or some text? Send it and I will make the code.',
+    )
   }
   const { generate } = await import('#documents/qr')
   const { blob, filename } = await generate({ content })
-  return postLocalImage724(chat, { blob, name: filename }, `QR code for: ${cut(content, 200)}`)
+  return postLocalImage724(
+    chat,
+    { blob, name: filename },
+    `QR${everydayRepliesTo(said) ? '' : ' code for'}: ${cut(content, 200)}`,
+  )
 }
 
 const shownOnce =
   'Here is your new password — copy it now. It is shown only here, in this chat, and is not saved anywhere.'
 
-async function makePassword({ chat, understanding }: Asked): Promise<Message> {
+async function makePassword({ chat, said, understanding }: Asked): Promise<Message> {
   const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
   const { generate } = await import('#documents/passwords')
   const password = generate({ length, lowercase, uppercase, numbers, symbols })
-  const message = await postAssistant20(chat, shownOnce, { sensitive40: { kind: 'password' } })
+  const message = await postAssistant20(chat, everydayRepliesTo(said)?.password ?? shownOnce, {
+    sensitive40: { kind: 'password' },
+  })
   Password40.store(message, password)
   save(chat)
   return message

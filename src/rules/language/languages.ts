@@ -31,7 +31,10 @@ export function detectSourceLang76(text: string): string {
   return hits >= (text.length < 40 ? 1 : 2) ? 'en' : 'latin'
 }
 
-/** What orders and questions can hardly do without, in the languages that times are understood in. */
+/**
+ * What orders and questions can hardly do without, in the languages that times are understood in. "No" and "as" stand in
+ * none: alone they are English at least as often.
+ */
 const understood = {
   en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
     from you your are have save add make done goal task hours days`,
@@ -42,7 +45,7 @@ const understood = {
   fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami`,
-  pt: `o a os as um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em no na ao à por mais mas isso já
+  pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela`,
 }
 
@@ -78,6 +81,13 @@ export function latestTongue(messages: readonly { role: string; content?: string
   const said = messages.filter(({ role }) => role === 'user').slice(-latest)
   // The last word counts, unless it is an "OK".
   return said.reduce<string | null>((before, { content = '' }) => toldTongue(content) ?? before, null)
+}
+
+/** The message; where it tells no language, the one before it that does. */
+export function tellingOf(text: string, messages: readonly { role: string; content?: string }[]): string {
+  if (toldTongue(text)) return text
+  const before = messages.filter(({ role }) => role === 'user').slice(-latest)
+  return before.findLast(({ content = '' }) => toldTongue(content))?.content ?? text
 }
 
 /** Whether the words of our lists would be misread in it. */

@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { dayInWords, daysAfter, todayKey104, validDay } from '#memory/days'
+import { daysAfter, todayKey104, validDay } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
   createGoal104,
@@ -15,14 +15,26 @@ import {
   subgoalsOf104,
   updateGoal104,
 } from '#memory/goals'
+import { dayFor, recordRepliesTo, sentence } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { dueIn } from '#understand/branches/due'
-import { isSure, keep, listing, offer, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import {
+  askWhatToLog,
+  isSure,
+  keep,
+  listing,
+  offer,
+  offerSecond,
+  refuseInTemporary,
+  theOne,
+  trueTo,
+} from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
+import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['goal104']>
 
@@ -50,17 +62,36 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
       )
 }
 
-function list({ chat, text }: Asked): Promise<Dispatch> {
+function list({ chat, said }: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
-  const lines = listGoals104(state.goals104, { topOnly: true }).map(goalSummary104)
-  if (lines.length === 0) return say(chat, repliesTo(text).noGoals)
-  return say(chat, listing(repliesTo(text).goals, lines, 'Settings under Goals'))
+  const lines = listGoals104(state.goals104, { topOnly: true }).map((goal) => summaryOf(goal, said))
+  if (lines.length === 0) return say(chat, repliesTo(said).noGoals)
+  return say(chat, listing(repliesTo(said).goals, lines, recordRepliesTo(said)?.more ?? 'Settings under Goals'))
 }
 
-async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
+function summaryOf(goal: Goal, said: string): string {
+  const own = recordRepliesTo(said)
+  if (!own) return goalSummary104(goal)
+  const { title, status, timeframe } = goal
+  const more = [status === 'completed' && own.done, timeframe && own.until(dayFor(said, timeframe))].filter(Boolean)
+  return more.length > 0 ? `${title} (${more.join(', ')})` : title
+}
+
+async function create(asked: Asked, wish: Wish): Promise<Dispatch> {
+  const { chat, text, said } = asked
+  const own = recordRepliesTo(said)
   const title = wish.goal || wish.title || ''
-  if (!title) return say(chat, 'What should the goal be called?')
+  if (!title) return say(chat, own?.whatName ?? 'What should the goal be called?')
   const [similar] = wish.force ? [] : findSimilar104(state.goals104, title)
+  if (similar && own) {
+    const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
+    return offerSecond(
+      asked,
+      similar.title,
+      order({ ...wish, action: 'create', goal: title, force: true }),
+      order({ action: 'read', goal: similar.title }),
+    )
+  }
   if (similar) {
     return offer(
       chat,
@@ -78,36 +109,42 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   let made: ReturnType<typeof createGoal104> = 'too-many'
   const isKept = change(
     goals,
-    () => (typeof made === 'string' ? '' : 'Goal saved'),
+    () => (typeof made === 'string' ? '' : (own?.saved(title) ?? 'Goal saved')),
     () => {
       made = createGoal104(state.goals104, { title, description: wish.description, timeframe }, Date.now())
     },
+    undefined,
+    said,
   )
-  if (typeof made === 'string' || !isKept) return say(chat, 'That goal could not be saved just now.')
+  if (typeof made === 'string' || !isKept) return say(chat, own?.notSaved ?? 'That goal could not be saved just now.')
   const saved = made as Goal
-  return say(chat, repliesTo(text).goal(saved.title, dayInWords(saved.timeframe ?? '')))
+  return say(chat, repliesTo(said).goal(saved.title, dayFor(said, saved.timeframe ?? '')))
 }
 
 type Act = (goal: Goal, wish: Wish, asked: Asked) => Promise<Dispatch>
 
-const read: Act = (goal, _, { chat }) => {
-  const steps = subgoalsOf104(state.goals104, goal.id).map(({ title, status }) => `${title} (${status})`)
+const read: Act = (goal, _, { chat, said }) => {
+  const own = recordRepliesTo(said)
+  const steps = subgoalsOf104(state.goals104, goal.id).map((step) =>
+    own ? summaryOf(step, said) : `${step.title} (${step.status})`,
+  )
   const letters = goal.briefings.length
   const lines = [
-    goalSummary104(goal),
+    summaryOf(goal, said),
     goal.description,
-    steps.length > 0 && `Subgoals: ${steps.join(', ')}`,
-    ...goal.entries.slice(-5).map(({ at, text }) => `- ${dayInWords(todayKey104(at))}: ${text}`),
-    letters > 0 && `${letters} briefing ${letters === 1 ? 'letter' : 'letters'} saved`,
-    goal.reflection && `Reflection: ${goal.reflection}`,
+    steps.length > 0 && `${own?.steps ?? 'Subgoals'}: ${steps.join(', ')}`,
+    ...goal.entries.slice(-5).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`),
+    letters > 0 && !own && `${letters} briefing ${letters === 1 ? 'letter' : 'letters'} saved`,
+    goal.reflection && (own ? goal.reflection : `Reflection: ${goal.reflection}`),
   ]
   return say(chat, lines.filter(Boolean).join('\n'))
 }
 
-const rename: Act = (goal, { title }, { chat }) => {
+const rename: Act = (goal, { title }, asked) => {
+  const { chat, said } = asked
   const before = goal.title
-  if (!title) return say(chat, `What should "${before}" be called now?`)
-  return done(chat, 'Goal renamed', `Done — "${before}" is now called "${title}".`, () =>
+  if (!title) return say(chat, recordRepliesTo(said)?.newName(before) ?? `What should "${before}" be called now?`)
+  return done(asked, goal, 'Goal renamed', repliesTo(said).renamed(before, title), () =>
     updateGoal104(goal, { title }, Date.now()),
   )
 }
@@ -117,16 +154,19 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   read,
   rename,
   update_title: rename,
-  update_description: (goal, { description = '' }, { chat }) =>
-    done(chat, 'Goal changed', `Done — the description for "${goal.title}" is updated.`, () =>
+  update_description(goal, { description = '' }, asked) {
+    const changed = recordRepliesTo(asked.said)?.changed(goal.title)
+    const line = changed && sentence(changed)
+    return done(asked, goal, 'Goal changed', line ?? `Done — the description for "${goal.title}" is updated.`, () =>
       updateGoal104(goal, { description }, Date.now()),
-    ),
-  complete(goal, _, { chat, text }) {
+    )
+  },
+  complete(goal, _, asked) {
     const answer = keep(
-      chat,
+      asked,
       goals,
-      'Goal marked done',
-      repliesTo(text).reached(goal.title),
+      recordRepliesTo(asked.said)?.changed(goal.title) ?? 'Goal marked done',
+      repliesTo(asked.said).reached(goal.title),
       () => updateGoal104(goal, { status: 'completed' }, Date.now()),
       endCheckIns(goal),
     )
@@ -134,44 +174,44 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     void guard('Looking back on a goal', () => writeReflection104(goal.id), undefined)
     return answer
   },
-  reopen: (goal, _, { chat }) =>
-    done(chat, 'Goal opened again', `Done — "${goal.title}" is open again.`, () =>
-      updateGoal104(goal, { status: 'active' }, Date.now()),
-    ),
-  extend(goal, { period = '', timeframe: proposed = '' }, { chat, text }) {
+  reopen(goal, _, asked) {
+    const line = recordRepliesTo(asked.said)?.open(goal.title) ?? `Done — "${goal.title}" is open again.`
+    return done(asked, goal, 'Goal opened again', line, () => updateGoal104(goal, { status: 'active' }, Date.now()))
+  },
+  extend(goal, { period = '', timeframe: proposed = '' }, asked) {
     // A title may name a day of its own.
-    const { date, ambiguous } = dayAheadIn(text.replace(goal.title, ' '))
+    const { date, ambiguous } = dayAheadIn(asked.text.replace(goal.title, ' '))
     const named = date || ambiguous?.candidate || validDay(proposed)
     const later = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
     const timeframe = named || later
-    return done(chat, 'Goal extended', `Extended — "${goal.title}" is now due ${dayInWords(timeframe)}.`, () =>
-      updateGoal104(goal, { timeframe }, Date.now()),
-    )
+    const day = dayFor(asked.said, timeframe)
+    const line = recordRepliesTo(asked.said)?.due(goal.title, day) ?? `Extended — "${goal.title}" is now due ${day}.`
+    return done(asked, goal, 'Goal extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))
   },
   log_progress(goal, { entry }, asked) {
-    const { chat } = asked
-    if (!entry) return say(chat, `What should I log for "${goal.title}"?`)
-    return done(chat, 'Progress logged', repliesTo(asked.text).progress(goal.title), () =>
+    if (!entry) return askWhatToLog(asked, goal.title)
+    return done(asked, goal, 'Progress logged', repliesTo(asked.said).progress(goal.title), () =>
       logEntry104(goal, trueTo(asked, entry), Date.now()),
     )
   },
-  add_subgoal(goal, { subgoal }, { chat }) {
-    if (!subgoal) return say(chat, `What should the subgoal under "${goal.title}" be called?`)
-    if (goal.parentId) return say(chat, `"${goal.title}" is already a subgoal — goals only go one level deep.`)
+  add_subgoal(goal, { subgoal }, { chat, said }) {
+    const own = recordRepliesTo(said)
+    const { title } = goal
+    if (!subgoal) return say(chat, own?.whatName ?? `What should the subgoal under "${title}" be called?`)
+    if (goal.parentId)
+      return say(chat, own?.wholeStep(title) ?? `"${title}" is already a subgoal — goals only go one level deep.`)
     let made: ReturnType<typeof createGoal104> = 'too-many'
     change(
       goals,
-      () => (typeof made === 'string' ? '' : 'Subgoal saved'),
+      () => (typeof made === 'string' ? '' : (own?.saved(subgoal) ?? 'Subgoal saved')),
       () => {
         made = createGoal104(state.goals104, { title: subgoal, parentId: goal.id }, Date.now())
       },
+      undefined,
+      said,
     )
-    return say(
-      chat,
-      typeof made === 'string'
-        ? 'That subgoal could not be saved just now.'
-        : `Saved — "${subgoal}" is now a subgoal of "${goal.title}".`,
-    )
+    if (typeof made === 'string') return say(chat, own?.notSaved ?? 'That subgoal could not be saved just now.')
+    return say(chat, own?.partOf(subgoal, title) ?? `Saved — "${subgoal}" is now a subgoal of "${title}".`)
   },
   async brief(goal, _, { chat }) {
     const letter = goal.briefings.at(-1) ?? (await writeBriefing104(goal.id))
@@ -179,17 +219,21 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const { title, body } = letter
     return say(chat, title, { letter104: { title, body, signoff: '' } })
   },
-  async delete(goal, _, { chat }) {
+  async delete(goal, _, asked) {
+    const { chat, said } = asked
+    const own = recordRepliesTo(said)
+    const { kept, keepIt } = repliesTo(said)
+    const { title } = goal
     const steps = (count: number) => (count > 0 ? ` and its ${count} ${count === 1 ? 'subgoal' : 'subgoals'}` : '')
     const count = subgoalsOf104(state.goals104, goal.id).length
-    const question = `Delete "${goal.title}"${steps(count)}?`
-    if (!(await isSure(chat, 'goal-delete', question, 'Yes, delete it')))
-      return say(chat, `Kept — "${goal.title}" is still there.`)
+    const question = own?.delete(title) ?? `Delete "${title}"${steps(count)}?`
+    if (!(await isSure(chat, 'goal-delete', question, own?.yesDelete ?? 'Yes, delete it', keepIt)))
+      return say(chat, own ? kept : `Kept — "${title}" is still there.`)
     return keep(
-      chat,
+      asked,
       goals,
-      `“${goal.title}” deleted`,
-      `Deleted "${goal.title}"${steps(count)}.`,
+      own?.deleted(title) ?? `“${title}” deleted`,
+      own ? sentence(own.deleted(title)) : `Deleted "${title}"${steps(count)}.`,
       () => deleteGoal104(state.goals104, goal.id),
       endCheckIns(goal),
     )
@@ -201,5 +245,5 @@ const endCheckIns =
   () =>
     late.cancelGoalJobs104?.(id)
 
-const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
-  keep(chat, goals, notice, line, work)
+const done = (asked: Asked, goal: Goal, notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
+  keep(asked, goals, recordRepliesTo(asked.said)?.changed(goal.title) ?? notice, line, work)

@@ -19,9 +19,9 @@ import type { Understanding } from '#wishes/intents'
 type Wish = NonNullable<Understanding['life98']>
 
 export async function tendLog(asked: Asked): Promise<Dispatch> {
-  const { chat, text, understanding } = asked
+  const { chat, text, said, understanding } = asked
   const wish: Wish = understanding.life98 ?? {}
-  const words = logRepliesTo(text)
+  const words = logRepliesTo(said)
   const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
   if (refused) return refused
@@ -35,7 +35,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
       about: metric ? '' : what,
       period: periodIn(text, today(), tongueOf(text)),
     }
-    return say(chat, answerFrom(lifeLog98List(), question, text))
+    return say(chat, answerFrom(lifeLog98List(), question, said))
   }
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, words.empty)
@@ -48,8 +48,8 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   return action === 'change' ? correct(asked, entry, words) : remove(asked, entry)
 }
 
-function list({ chat, text }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
-  const words = logRepliesTo(text)
+function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
+  const words = logRepliesTo(said)
   const period = periodIn(text, today(), tongueOf(text))
   const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   if (wanted.length === 0) return say(chat, words.emptyIn(period!.name))
@@ -74,20 +74,20 @@ const lineOf = (entry: LifeEntry, words: LogReplies) =>
   `${entryText(entry, words)}, ${dayInWords(entry.date, words.language)}${entry.note && ` — ${entry.note}`}`
 
 async function log(asked: Asked, what: string): Promise<Dispatch> {
-  const { chat, text } = asked
-  const words = logRepliesTo(text)
+  const { chat, text, said } = asked
+  const words = logRepliesTo(said)
   const order = logOrder(text, what)
   if (!order) return say(chat, words.how)
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
   if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)
-  const { entries, error } = logEntries(order.entries.map(withCurrency))
+  const { entries, error } = logEntries(order.entries.map(withCurrency), said)
   if (error) return say(chat, `${error} ${words.notLogged}`)
   const told = entries.map(
     (entry) =>
       entryText(entry, words) +
       (entry.date === dayText(today()) ? '' : words.on + dayInWords(entry.date, words.language)),
   )
-  return say(chat, words.logged(told.join('; '), weekOf(entries[0]!, text)))
+  return say(chat, words.logged(told.join('; '), weekOf(entries[0]!, said)))
 }
 
 /** "No, I slept six hours" is no second night. */
@@ -115,7 +115,7 @@ const withCurrency = (given: Candidate): Candidate =>
       ? { ...given, unit: usualCurrency() }
       : given
 
-async function correct({ chat, text }: Asked, entry: LifeEntry, words: LogReplies): Promise<Dispatch> {
+async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, words: LogReplies): Promise<Dispatch> {
   const given = candidateOf(entry)
   const isSpent = entry.kind === 'budget'
   const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
@@ -124,23 +124,23 @@ async function correct({ chat, text }: Asked, entry: LifeEntry, words: LogReplie
   if (others.length > 0 || (!amount && !day)) return say(chat, words.instead(entryText(entry, words)))
   const unit = amount?.unit || unitOf(entry)
   const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
-  const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) })
+  const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
   if (error) return say(chat, `${error} ${words.notChanged}`)
   return say(chat, words.changed(lineOf(lifeLog98List().find(({ id }) => id === entry.id)!, words)))
 }
 
-async function remove({ chat, text }: Asked, entry: LifeEntry): Promise<Dispatch> {
-  const words = logRepliesTo(text)
+async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const words = logRepliesTo(said)
   const { sure, yes, no } = words
   if (!(await isSure(chat, 'log-delete', sure(lineOf(entry, words)), yes, no))) return say(chat, words.kept)
-  deleteLogged(entry.id)
+  deleteLogged(entry.id, said)
   return say(chat, words.deleted)
 }
 
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
-export function logBeside({ chat, text }: Asked): void {
+export function logBeside({ chat, text, said }: Asked): void {
   const order = chat.ephemeral || text.includes(' — I mean "') ? null : logOrder(text)
   if (order?.isOrdered && order.entries.every(({ metric, kind }) => kind === 'budget' || metricNamed(metric ?? ''))) {
-    logEntries(order.entries.map(withCurrency))
+    logEntries(order.entries.map(withCurrency), said)
   }
 }

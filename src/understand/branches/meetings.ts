@@ -1,7 +1,7 @@
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { dayInWords, todayKey104 } from '#memory/days'
+import { todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import {
   attendeesIn,
@@ -11,6 +11,7 @@ import {
   recapParts,
   recordMeeting,
 } from '#memory/meetings'
+import { dayFor, recordRepliesTo } from '#memory/record-replies'
 import { folded } from '#memory/words'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
@@ -26,6 +27,7 @@ const words = { which: 'Which meeting do you mean?', are: 'Your meetings are:', 
 
 export async function tendMeetings(asked: Asked): Promise<Outcome> {
   const { chat, understanding } = asked
+  const own = recordRepliesTo(asked.said)
   const wish: Wish = understanding.meeting105 ?? {}
   const { action = 'recap', meeting: name = '' } = wish
   const { list } = state.meetings105
@@ -33,9 +35,9 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
   if (refused) return refused
   if (action === 'record') return record(asked, wish)
   if (action === 'list') {
-    if (list.length === 0) return say(chat, 'No meetings recorded yet.')
-    const lines = list.map(({ title, date }) => (date ? `${title} (${dayInWords(date)})` : title))
-    return say(chat, listing('Your meetings:', lines, 'Settings under Meetings'))
+    if (list.length === 0) return say(chat, own?.none ?? 'No meetings recorded yet.')
+    const lines = list.map(({ title, date }) => (date ? `${title} (${dayFor(asked.said, date)})` : title))
+    return say(chat, listing(own?.are ?? 'Your meetings:', lines, own?.more ?? 'Settings under Meetings'))
   }
   // Without any, "What did we decide?" is a question about this chat.
   if (list.length === 0) return { handled: false }
@@ -60,34 +62,44 @@ function onThatDay(message: string, name: string): Meeting[] {
 }
 
 /** In the words of the user: what a model makes of them may be shorter than what was decided. */
-async function record({ chat, text: message }: Asked, { meeting = '', text = '' }: Wish): Promise<Dispatch> {
+async function record(
+  { chat, text: message, said: spoken }: Asked,
+  { meeting = '', text = '' }: Wish,
+): Promise<Dispatch> {
+  const own = recordRepliesTo(spoken)
   const isVerbatim = text && folded(message).includes(folded(text))
   const written = behindOrder(message) || (isVerbatim ? text : message.trim())
   // "Attendees: Anna, Ben" is no order with its text behind it.
   const said = attendeesIn(message.trim().split('\n')[0]!).length > 0 ? message.trim() : written
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)
-  const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayInWords(today)}`
+  const title = known.length === 1 ? known[0]!.title : meeting || `Meeting ${dayFor(spoken, today)}`
   let made: Recorded = { refusal: '' }
   const isKept = change(
     ['meetings105'],
-    () => ('refusal' in made ? '' : 'Meeting recorded'),
+    () => ('refusal' in made ? '' : (own?.saved(title) ?? 'Meeting recorded')),
     () => {
       made = recordMeeting(state.meetings105, { title, date: today, text: said }, Date.now())
     },
+    undefined,
+    spoken,
   )
   const now = made as Recorded
   if ('refusal' in now) return say(chat, now.refusal)
-  if (!isKept) return say(chat, 'That meeting could not be saved just now.')
+  if (!isKept) return say(chat, own?.notSaved ?? 'That meeting could not be saved just now.')
+  if (own) return say(chat, own.recorded(title))
   return say(chat, `${now.isNew ? 'Recorded' : 'Added'} — "${title}". Ask me for the recap any time.`)
 }
 
-function tellRecap({ chat }: Asked, meeting: Meeting): Promise<Dispatch> {
+function tellRecap({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
+  const own = recordRepliesTo(said)
   if (isEmptyRecap(meeting.recap)) {
-    return say(chat, 'That meeting has no recap yet — tell me what was decided and I will write it up.')
+    return say(chat, own?.noRecap ?? 'That meeting has no recap yet — tell me what was decided and I will write it up.')
   }
-  const head = `**${meeting.title}**${meeting.date ? ` — ${dayInWords(meeting.date)}` : ''}`
-  const parts = recapParts(meeting).map(([name, lines]) => `${name}\n${lines.map((line) => `- ${line}`).join('\n')}`)
+  const head = `**${meeting.title}**${meeting.date ? ` — ${dayFor(said, meeting.date)}` : ''}`
+  const parts = recapParts(meeting).map(
+    ([name, lines]) => `${own?.recap[name] ?? name}\n${lines.map((line) => `- ${line}`).join('\n')}`,
+  )
   return say(chat, [head, ...parts].join('\n\n'))
 }
 

@@ -20,14 +20,15 @@ import { refuseInTemporary } from '#understand/branches/records'
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const { action = 'remember', what = '' } = understanding.memory ?? {}
-  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown(asked.text))
+  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown(asked.said))
   const refused = await refuseInTemporary(asked, action, [])
   if (refused) return refused
   return action === 'remember' ? remember(asked, what) : forget(asked, what)
 }
 
-function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
-  if (holdsSecret(what)) return say(chat, repliesTo(text).secret)
+function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
+  const { secret, remembered, forgotten } = repliesTo(said)
+  if (holdsSecret(what)) return say(chat, secret)
   addFact(what, { source: 'user', chatId: chat.id })
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
@@ -44,11 +45,10 @@ function remember({ chat, text }: Asked, what: string): Promise<Dispatch> {
     state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
     save()
   }
-  if (learntFrom(chat, message).length > 0)
-    offerUndo(`Remembered: ${what}`, goBack, undefined, `No longer remembered: ${what}`)
+  if (learntFrom(chat, message).length > 0) offerUndo(remembered(what, text), goBack, { back: forgotten(what), said })
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
   void late.extractFacts?.(text, chat, learning.signal)
-  return say(chat, repliesTo(text).remembered(what, text))
+  return say(chat, remembered(what, text))
 }
 
 const shortest = 8
@@ -62,14 +62,14 @@ function learntFrom(chat: Chat, message?: Message): string[] {
   })
 }
 
-function forget({ chat, text }: Asked, what: string): Promise<Dispatch> {
+function forget({ chat, said }: Asked, what: string): Promise<Dispatch> {
   const meant = knownAs(what)
-  if (meant.length === 0) return say(chat, repliesTo(text).unknown)
+  if (meant.length === 0) return say(chat, repliesTo(said).unknown)
   const texts = meant.map(({ text }) => text)
   const ways = meant.map((known) => known.hide())
   save()
-  offerBack(texts, ways)
-  return say(chat, repliesTo(text).forgotten(texts.join('; ')))
+  offerBack(texts, ways, said)
+  return say(chat, repliesTo(said).forgotten(texts.join('; ')))
 }
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */

@@ -2,6 +2,7 @@ import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { appendNoteText105, copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { recordRepliesTo } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { cut } from '#rules/text'
@@ -27,17 +28,18 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     ? undefined
     : courseNamed(state.studyShelf91, wish.course || bareName(name))
   if (action === 'create' && (course || wish.course)) {
-    return noteForCourse(chat, course ?? wish.course!, ownWords(asked, text))
+    return noteForCourse(asked, course ?? wish.course!, ownWords(asked, text))
   }
   if (action === 'create') return noteDown(asked, name, ownWords(asked, text))
   if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
   if (action === 'list') {
-    if (live.length === 0) return say(chat, repliesTo(asked.text).noNotes)
-    return say(chat, listing(repliesTo(asked.text).notes, live.map(titleOf), 'Settings under Memory'))
+    if (live.length === 0) return say(chat, repliesTo(asked.said).noNotes)
+    const more = recordRepliesTo(asked.said)?.more ?? 'Settings under Memory'
+    return say(chat, listing(repliesTo(asked.said).notes, live.map(titleOf), more))
   }
   const found = await theOne(asked, live, name, words)
-  return 'asked' in found ? found.asked : actions[action](found.record, wish, chat, asked.text)
+  return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
 /** "My biology notes" are those of the course Biology. */
@@ -57,12 +59,13 @@ const courseText = ({ name, notes, groupDraft, myDraft }: Course) =>
     .join('\n')
 
 /** A course that isn't there yet is made for its first note. */
-function noteForCourse(chat: Asked['chat'], given: Course | string, text: string): Promise<Dispatch> {
+function noteForCourse({ chat, said }: Asked, given: Course | string, text: string): Promise<Dispatch> {
+  const own = recordRepliesTo(said)
   let refusal = ''
   let name = ''
   const isKept = change(
     ['studyShelf91'],
-    () => (refusal ? '' : `Added to “${name}”`),
+    () => (refusal ? '' : (own?.changed(name) ?? `Added to “${name}”`)),
     () => {
       const shelf = state.studyShelf91
       const course = typeof given === 'string' ? addCourse(shelf, given, Date.now()) : given
@@ -73,26 +76,34 @@ function noteForCourse(chat: Asked['chat'], given: Course | string, text: string
           refusal = `The notes for "${name}" are full — shorten them in Settings under Study notes.`
       }
     },
+    undefined,
+    said,
   )
   if (refusal) return say(chat, refusal)
-  if (!isKept) return say(chat, 'That note could not be saved on this device.')
+  if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
+  if (own) return say(chat, repliesTo(said).added(name))
   return say(chat, `Added to your notes for "${name}". You can see them in Settings under Study notes.`)
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-async function noteDown({ chat, text: said }: Asked, name: string, text: string): Promise<Dispatch> {
+async function noteDown({ chat, said }: Asked, name: string, text: string): Promise<Dispatch> {
+  const own = recordRepliesTo(said)
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   const missing = notYetOn(title, text)
   if (text && !missing) return say(chat, repliesTo(said).there(title))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
-  const tell = () => ('refusal' in outcome ? '' : 'Note saved')
-  const isKept = change(notes, tell, () => {
+  const tell = () => ('refusal' in outcome ? '' : (own?.saved(titleOf(outcome.note)) ?? 'Note saved'))
+  const write = () => {
     outcome = writeNote(state.notes74, { title, text: missing }, Date.now())
-  })
+  }
+  const isKept = change(notes, tell, write, undefined, said)
   const now = outcome as ReturnType<typeof writeNote>
   if ('refusal' in now)
-    return say(chat, now.refusal === 'no-text' ? 'What should the note say?' : noteRefusals[now.refusal])
-  if (!isKept) return say(chat, 'That note could not be saved on this device.')
+    return say(
+      chat,
+      now.refusal === 'no-text' ? (own?.whatText ?? 'What should the note say?') : noteRefusals[now.refusal],
+    )
+  if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
   return say(chat, repliesTo(said)[now.isNew ? 'noted' : 'added'](titleOf(now.note)))
 }
 
@@ -112,58 +123,68 @@ const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
 
-type Act = (note: Note, wish: Wish, chat: Asked['chat'], message: string) => Promise<Dispatch>
+type Act = (note: Note, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
-  read: (note, _, chat) =>
-    say(
-      chat,
-      [`"${titleOf(note)}"`, note.text || 'Nothing stands there yet.', note.summary].filter(Boolean).join('\n'),
-    ),
-  async update(note, { text }, chat, message) {
+  read(note, _, { chat, said }) {
+    const text = note.text || (recordRepliesTo(said)?.empty ?? 'Nothing stands there yet.')
+    return say(chat, [`"${titleOf(note)}"`, text, note.summary].filter(Boolean).join('\n'))
+  },
+  async update(note, { text }, asked) {
+    const { chat, said, text: message } = asked
     const name = titleOf(note)
-    if (text === undefined) return say(chat, `What should "${name}" say now?`)
+    if (text === undefined) return say(chat, recordRepliesTo(said)?.newText(name) ?? `What should "${name}" say now?`)
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
     const isMore = adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
     if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
     if (text.length > longestNote) return say(chat, noteRefusals['too-long'])
-    return done(chat, 'Note changed', repliesTo(message).changed(name), () => {
+    return done(asked, note, 'Note changed', repliesTo(said).changed(name), () => {
       const isNamedByText = note.title === titleFor(note.text)
       if (isMore) return appendNoteText105(note, text, Date.now())
       Object.assign(note, { text, at: Date.now() })
       if (isNamedByText && text.trim()) note.title = titleFor(text)
     })
   },
-  async rename(note, { text = '' }, chat, message) {
+  async rename(note, { text = '' }, asked) {
+    const { chat, said } = asked
     const [before, now] = [titleOf(note), cut(text.trim(), longestName)]
-    if (!now) return say(chat, `What should "${before}" be called now?`)
+    if (!now) return say(chat, recordRepliesTo(said)?.newName(before) ?? `What should "${before}" be called now?`)
     const isTaken = liveNotes(state.notes74).some(
       (one) => one !== note && one.title.trim().toLowerCase() === now.toLowerCase(),
     )
     if (isTaken) return say(chat, `There is another note called "${now}" — which name shall "${before}" have?`)
-    return done(chat, 'Note renamed', repliesTo(message).renamed(before, now), () =>
+    return done(asked, note, 'Note renamed', repliesTo(said).renamed(before, now), () =>
       Object.assign(note, { title: now, at: Date.now() }),
     )
   },
-  move(note, { where }, chat) {
-    if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)
-    return done(chat, 'Note moved', `Moved "${titleOf(note)}" to ${where}.`, () =>
+  move(note, { where }, asked) {
+    if (!where) return askWhere(asked, titleOf(note))
+    const moved = recordRepliesTo(asked.said) && `${titleOf(note)} → ${where}`
+    return done(asked, note, 'Note moved', moved ?? `Moved "${titleOf(note)}" to ${where}.`, () =>
       Object.assign(note, { structure: cut(where, 120), at: Date.now() }),
     )
   },
-  copy(note, { where }, chat) {
-    if (!where) return say(chat, `Where should "${titleOf(note)}" go?`)
-    return done(chat, 'Note copied', `Copied "${titleOf(note)}" to ${where}.`, () =>
+  copy(note, { where }, asked) {
+    if (!where) return askWhere(asked, titleOf(note))
+    const copied = recordRepliesTo(asked.said) && `${titleOf(note)} → ${where}`
+    return done(asked, note, 'Note copied', copied ?? `Copied "${titleOf(note)}" to ${where}.`, () =>
       copyNote(state.notes74, note, where, Date.now()),
     )
   },
-  async trash(note, _, chat, message) {
-    const words = repliesTo(message)
+  async trash(note, _, asked) {
+    const { chat, said } = asked
+    const words = repliesTo(said)
     if (!(await isSure(chat, 'note-trash105', words.throwAway(titleOf(note)), words.yesThrow, words.keepIt)))
       return say(chat, words.kept)
-    return done(chat, 'Note thrown away', words.thrown, () => Object.assign(note, { trashed: true }))
+    return keep(asked, notes, recordRepliesTo(said)?.deleted(titleOf(note)) ?? 'Note thrown away', words.thrown, () =>
+      Object.assign(note, { trashed: true }),
+    )
   },
 }
 
-const done = (chat: Asked['chat'], notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
-  keep(chat, notes, notice, line, work)
+function askWhere({ chat, said }: Asked, name: string): Promise<Dispatch> {
+  return say(chat, recordRepliesTo(said)?.newPlace(name) ?? `Where should "${name}" go?`)
+}
+
+const done = (asked: Asked, note: Note, notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
+  keep(asked, notes, recordRepliesTo(asked.said)?.changed(titleOf(note)) ?? notice, line, work)

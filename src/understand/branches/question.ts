@@ -2,11 +2,15 @@ import { evaluateWantReadiness20 } from '#builder/requirements'
 import { COULD_BUILD, canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { listener } from '#core/when'
+import { userZone } from '#core/zone'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { detectBrowserOpen } from '#rules/pages/urls'
+import { addDays, partsIn, twoDigits } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 import { lookUpsFor, requestsFor } from '#tools/detect'
+import { everydayRepliesTo } from '#understand/everyday-replies'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
 
@@ -37,6 +41,18 @@ export function search({ text, understanding }: Asked): Outcome {
 }
 
 /** From the device's clock alone. */
-export function tellTime({ chat, understanding }: Asked): Promise<Outcome> {
-  return say(chat, formatDateTimeAnswer20(understanding.datetime?.which ?? 'now'))
+export function tellTime({ chat, said, understanding }: Asked): Promise<Outcome> {
+  const which = understanding.datetime?.which ?? 'now'
+  const own = everydayRepliesTo(said)
+  if (!own) return say(chat, formatDateTimeAnswer20(which))
+  const { locale } = listener(said)
+  const zone = userZone()
+  const today = partsIn(Date.now(), zone)
+  const day = (days: number) => {
+    const { y, mo, d } = addDays(today, days)
+    return new Intl.DateTimeFormat(locale, { dateStyle: 'full', timeZone: 'UTC' }).format(Date.UTC(y, mo - 1, d))
+  }
+  if (which === 'tomorrow') return say(chat, own.tomorrow(day(1)))
+  if (which === 'yesterday') return say(chat, own.yesterday(day(-1)))
+  return say(chat, own.now(day(0), `${today.h}:${twoDigits(today.mi)}`))
 }

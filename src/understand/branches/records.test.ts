@@ -58,9 +58,9 @@ test('a goal is made, worked on, extended and reached by talking, and each step 
   undo()
   expect(goals()[0]!.entries).toEqual([])
   expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due Jul 7, 2026')
-  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('Aug 31, 2026')
-  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Taken back — Goal extended')
-  expect(await goal('done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
+  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('31.08.2026')
+  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Zurückgenommen: „Learn Swahili“ geändert')
+  expect(await goal('It is done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
     'Done — "Learn Swahili" is marked done.',
   )
   expect(goals()).toMatchObject([{ status: 'completed', timeframe: '2026-07-07' }])
@@ -110,7 +110,7 @@ test('a tracked item keeps the day that the user named, whatever a model reckone
   expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
   expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (Mar 13, 2026)')
   const moved = { action: 'reschedule', item: 'passport' } as const
-  expect(await item('verschieb den Pass auf Montag', moved)).toBe('Done — "Passport renewal" is now due Mar 16, 2026.')
+  expect(await item('verschieb den Pass auf Montag', moved)).toBe('„Passport renewal“ ist jetzt am 16.03.2026 fällig.')
   expect(await item('put it off', moved)).toBe('When is "Passport renewal" due now?')
   expect(await item('it came, close it', { action: 'complete', item: 'passport', entry: 'It came' })).toBe(
     'Done — "Passport renewal" is closed.',
@@ -223,8 +223,8 @@ test('what was decided on a day is found by that day, in the words of the user',
     background: ['Bo paints at 10:30.'],
   })
   const recap = await meeting('Was haben wir am Freitag beschlossen?', { action: 'recap', meeting: 'Freitag' })
-  expect(recap).toContain('Decisions\n- “We agreed to ship in May”')
-  expect(recap).toContain('Actions\n- book the room (Bo)')
+  expect(recap).toContain('Beschlüsse\n- “We agreed to ship in May”')
+  expect(recap).toContain('Aufgaben\n- book the room (Bo)')
   expect(await meeting('what was decided?', { action: 'recap' })).toBe(
     'Which meeting do you mean? Your meetings are: "Review", "Sync".',
   )

@@ -2,12 +2,14 @@ import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
+import { recordRepliesTo } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import type { Order } from '#wishes/wish'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 
@@ -26,7 +28,6 @@ export interface Words {
   are: string
   /** "No goals are saved yet." */
   none: string
-  /** "I have nothing called …", in another language. */
   missing?: (reference: string) => string
 }
 
@@ -41,11 +42,13 @@ export const quoted = (records: readonly Titled[]): string =>
  * asked, and the answer is that question: a guess would change the wrong one.
  */
 export async function theOne<T extends Titled>(
-  { chat, text }: Asked,
+  { chat, text, said }: Asked,
   records: readonly T[],
   reference: string,
-  { which, are, none, missing: unknown = (name) => `I have nothing called "${name}". ` }: Words,
+  words: Words,
 ): Promise<{ record: T } | { asked: Dispatch }> {
+  const nothing = (name: string) => `I have nothing called "${name}". `
+  const { which, are, none, missing: unknown = nothing } = words.missing ? words : (recordRepliesTo(said) ?? words)
   const [first, ...others] = findRecords(records, reference)
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
   const titles = new Set(found.map(({ title }) => title))
@@ -109,7 +112,20 @@ export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): P
   return say(chat, line, options104 && { options104 })
 }
 
-/** Ten lines, and how many more there are: by the place where they are found, or in words of its own. */
+/** For what is there already in other words. English has its own sentence for each kind. */
+export function offerSecond({ chat, said }: Asked, title: string, again: Order, existing: Order): Promise<Dispatch> {
+  const own = recordRepliesTo(said)!
+  return offer(chat, own.similar(title), [
+    { label: own.anyway, text: own.anyway, order: again, isYes: true },
+    { label: own.useIt, text: own.useIt, order: existing },
+  ])
+}
+
+export function askWhatToLog({ chat, said }: Asked, title: string): Promise<Dispatch> {
+  return say(chat, recordRepliesTo(said)?.whatToLog(title) ?? `What should I log for "${title}"?`)
+}
+
+/** Ten lines, and how many more there are: by the place where they are found, or in other words. */
 export function listing(head: string, lines: readonly string[], where: string | ((left: number) => string)): string {
   const left = lines.length - mostNamed
   const rest = typeof where === 'string' ? `…and ${left} more in ${where}.` : where(left)
@@ -128,22 +144,23 @@ export async function isSure(chat: Chat, kind: string, text: string, yes: string
 
 /** Nothing of a temporary chat is kept. What is there can be read all the same. */
 export async function refuseInTemporary(
-  { chat, text }: Asked,
+  { chat, said }: Asked,
   action: string,
   reading: readonly string[],
 ): Promise<Dispatch | null> {
   if (!chat.ephemeral || reading.includes(action)) return null
-  return say(chat, repliesTo(text).temporary)
+  return say(chat, repliesTo(said).temporary)
 }
 
 /** Carries out a change, and says so once it is stored. Beside it stands the way back. */
 export function keep(
-  chat: Chat,
+  { chat, said }: Asked,
   names: Parameters<typeof change>[0],
   notice: string,
   line: string,
   work: () => unknown,
   also?: Parameters<typeof change>[3],
 ): Promise<Dispatch> {
-  return say(chat, change(names, notice, work, also) ? line : 'That could not be saved on this device.')
+  if (change(names, notice, work, also, said)) return say(chat, line)
+  return say(chat, recordRepliesTo(said)?.notSaved ?? 'That could not be saved on this device.')
 }

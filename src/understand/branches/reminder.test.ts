@@ -84,7 +84,7 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   )
   vi.setSystemTime(Date.parse('2026-06-10T12:40:10Z'))
   await schedulerPoll20(chat)
-  expect(chat.messages.at(-1)!.content).toBe('⏰ Reminder: Tee')
+  expect(chat.messages.at(-1)!.content).toBe('⏰ Erinnerung: Tee')
   await say('In 5 Minuten nochmal')
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: never', 'Tee: 10 14:45'])
   await say('mach es vier')
@@ -303,24 +303,22 @@ test.each([
   [
     'Remind me every other Tuesday at 6pm to put out the recycling',
     { time: '18:00', days: [2] },
-    'every Tuesday at 18:00',
+    'The nearest I can do is every Tuesday at 18:00',
   ],
   [
     'Remind me every day at 9 for the next 5 days to stretch',
     { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] },
-    'every day at 9:00',
+    'The nearest I can do is every day at 9:00',
   ],
   [
     'Erinnere mich alle 14 Tage freitags um 7 an die gelbe Tonne',
     { time: '07:00', days: [5] },
-    'jeden Freitag um 7:00',
+    'Am nächsten kommt: jeden Freitag um 7:00',
   ],
 ])('what no rule can keep is told, with the nearest that works: %s', async (text, args, nearest) => {
-  expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(
-    `The nearest I can do is ${nearest}`,
-  )
+  expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(nearest)
   expect(times()).toEqual([])
-  expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest)
+  expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest.split(/is |: /)[1])
   expect(times()).toHaveLength(1)
 })
 

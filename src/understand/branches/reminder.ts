@@ -33,13 +33,15 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { offer, refuseInTemporary } from '#understand/branches/records'
 import { ended, repliesTo } from '#understand/reminder-replies'
+import { taskRepliesTo } from '#understand/task-replies'
 import type { Order } from '#wishes/wish'
 
 type Kind = 'task' | 'commitment' | 'reminder'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
-  const { chat, text, understanding } = asked
+  const { chat, text, said, understanding } = asked
+  const own = taskRepliesTo(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { kind: how = 'say', args } = understanding.schedule ?? {}
@@ -48,7 +50,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)
-    const { passed, ofWhat } = repliesTo(text)
+    const { passed, ofWhat } = repliesTo(said)
     return Array.isArray(rules) && rules.some(isOver)
       ? say(chat, passed)
       : say(chat, ofWhat, { untold: given as RuleArguments })
@@ -67,12 +69,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { localId } = saved[0]!
   const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept))
-    return say(chat, 'That reminder could not be saved: there is no room left on this device.')
-  offerToTakeBack(localId, reminder)
+    return say(chat, own?.noRoom ?? 'That reminder could not be saved: there is no room left on this device.')
+  offerToTakeBack(localId, reminder, said)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
-    said: text,
-    when: whenOf(rules, text),
+    said,
+    rings: rings.test(text),
+    when: whenOf(rules, said),
     text: reminder,
     place: place.name,
     extra,
@@ -81,14 +84,15 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     laterHour: rules.length === 1 && rules[0]!.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
   })
   const answer = await say(chat, line, { reminderId: localId })
-  if (!isOnServer) notify20('fail', 'The reminder service did not save it — it is saved on this device only.')
+  if (!isOnServer)
+    notify20('fail', own?.onDeviceAlone ?? 'The reminder service did not save it — it is saved on this device only.')
   else if (isTimed) offerPush()
   return answer
 }
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
-  { chat, text, understanding: { schedule, timeFromWords } }: Asked,
+  { chat, text, said, understanding: { schedule, timeFromWords } }: Asked,
   kind: Kind,
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
@@ -100,7 +104,7 @@ async function rulesFor(
   const times = timesOf(isRead && !isMore ? text : '', given, reminder)
   const rules = times ? readRules(times) : []
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
-  const replies = repliesTo(text)
+  const replies = repliesTo(said)
   if (!times && kind === 'task') return say(chat, replies.whenEach(reminder))
   const untimed = { untimed: reminder }
   if (!times && namesSeconds(text)) return say(chat, replies.noSeconds, untimed)
@@ -108,14 +112,20 @@ async function rulesFor(
   if (typeof rules === 'string') return say(chat, rules)
   if (rules.some(isOver)) return say(chat, replies.passed, untimed)
   if (!isMore) return rules
-  const when = whenOf(rules, text)
+  const when = whenOf(rules, said)
+  const own = taskRepliesTo(said)
+  const label = own?.yes(when) ?? `Yes, ${when}`
   const order: Order = {
     intent: 'schedule_reminder',
     schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...times } },
     timeFromWords: true,
   }
-  const yes = { label: `Yes, ${when}`, text: `Yes, ${when}`, order, isYes: true }
-  return offer(chat, `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`, [yes])
+  const yes = { label, text: label, order, isYes: true }
+  return offer(
+    chat,
+    own?.nearest(when) ?? `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`,
+    [yes],
+  )
 }
 
 /** Such a reminder would never come. */
@@ -124,14 +134,16 @@ export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !ne
 /** "Today at nine" is left without a time when that has been. */
 const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
 
-function offerToTakeBack(localId: string, reminder: string): void {
+function offerToTakeBack(localId: string, reminder: string, said: string): void {
+  const own = taskRepliesTo(said)
+  const title = cut(reminder, 60)
   const remove = async () => {
     const task = taskOfCopy(localId)
     if (task && !(await dropTask(task)))
-      notify20('fail', `The reminder service could not be reached, so “${reminder}” stays.`)
+      notify20('fail', own?.away(title) ?? `The reminder service could not be reached, so “${reminder}” stays.`)
   }
-  const gone = `Taken back — “${reminder}” is not planned any more.`
-  offerUndo(`“${cut(reminder, 60)}” is planned`, remove, undefined, gone)
+  const back = own?.unplanned(reminder) ?? `Taken back — “${reminder}” is not planned any more.`
+  offerUndo(own?.planned(title) ?? `“${title}” is planned`, remove, { back, said })
 }
 
 const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'
@@ -193,6 +205,8 @@ function extrasOf({ quietHours, speak }: Record<string, unknown>): ReminderExtra
 interface Said {
   /** What the user has said: the answer comes in the same language. */
   said: string
+  /** Whoever sleeps hears no line in a chat. */
+  rings: boolean
   when: string
   text: string
   /** The other chat in which it will be told. */
@@ -208,35 +222,41 @@ interface Said {
 const joined = (...sentences: (string | false | undefined)[]) => sentences.filter(Boolean).join(' ')
 
 function promised({ said, when, text, place, isOnServer }: Said): string {
+  const own = taskRepliesTo(said)
   return joined(
-    `Noted - I will keep "${text}" on your list until you say it is done${when && ` (nudge ${when})`}.`,
-    place && `It will land in "${place}".`,
+    own?.onList(text, when) ??
+      `Noted - I will keep "${text}" on your list until you say it is done${when && ` (nudge ${when})`}.`,
+    place && (own?.place(place) ?? `It will land in "${place}".`),
     !isOnServer && repliesTo(said).hereAlone,
   )
 }
 
 function planned({ said, when, text, place, extra, isOnServer, isTimed }: Said): string {
   const replies = repliesTo(said)
+  const own = taskRepliesTo(said)
   return joined(
     replies.planned(when, ended(text)),
-    place && `The answer comes in "${place}".`,
-    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
+    place && (own?.place(place) ?? `The answer comes in "${place}".`),
+    quietHours(extra, said),
     isTimed && replies.whileOpen,
     !isOnServer && replies.hereAlone,
   )
 }
 
-function reminded({ said, when, text, place, extra, isOnServer, laterHour }: Said): string {
+function reminded({ said, rings, when, text, place, extra, isOnServer, laterHour }: Said): string {
   const replies = repliesTo(said)
   return joined(
     replies.reminded(when, ended(text)),
-    place && `It will land in "${place}".`,
-    extra.quietHours && `I will not run it between ${extra.quietHours}.`,
+    place && (taskRepliesTo(said)?.place(place) ?? `It will land in "${place}".`),
+    quietHours(extra, said),
     !isOnServer && replies.hereAlone,
     laterHour && replies.evening(laterHour),
-    rings.test(said) && !isPushOn() && replies.silent,
+    rings && !isPushOn() && replies.silent,
   )
 }
+
+const quietHours = ({ quietHours: hours }: ReminderExtra, said: string) =>
+  hours && (taskRepliesTo(said)?.quiet(hours) ?? `I will not run it between ${hours}.`)
 
 const lines: Readonly<Record<Kind, (said: Said) => string>> = {
   task: planned,
@@ -244,7 +264,6 @@ const lines: Readonly<Record<Kind, (said: Said) => string>> = {
   reminder: reminded,
 }
 
-/** Whoever sleeps hears no line in a chat. */
 const rings = anyOf(
   'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil, 叫醒, 起床, 闹钟',
   'i',

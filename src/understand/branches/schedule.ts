@@ -5,6 +5,8 @@ import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { recordRepliesTo, sentence } from '#memory/record-replies'
+import { repliesTo as recordsIn } from '#memory/replies'
 import { dueWithin } from '#memory/tracked'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
@@ -38,6 +40,7 @@ import { isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
 import { ended, repliesTo } from '#understand/reminder-replies'
+import { taskRepliesTo } from '#understand/task-replies'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['schedule105']>
@@ -48,6 +51,7 @@ const away = "I couldn't reach the reminder service just now"
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
+  const own = taskRepliesTo(asked.said)
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked, order.when)
   if (order?.wants === 'clear') return clearReminders(asked)
@@ -65,11 +69,12 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
     return say(chat, `For scheduled tasks ${ways} — which one?`)
   }
-  if (!reference) return say(chat, 'Which scheduled task do you mean?')
+  if (!reference) return say(chat, own?.which ?? 'Which scheduled task do you mean?')
   const [task, ...others] = await find(reference)
-  if (!task) return say(chat, `I could not find a scheduled task called "${reference}".`)
+  if (!task) return say(chat, own?.unknown(reference) ?? `I could not find a scheduled task called "${reference}".`)
   if (others.length > 0) {
     const titles = [task, ...others].slice(0, 5).map(({ title }) => `"${title}"`)
+    if (own) return say(chat, own.several(titles.join(', ')))
     const question = `More than one scheduled task matches "${reference}": ${titles.join(', ')}`
     return say(chat, `${question} — which one do you mean?`)
   }
@@ -82,20 +87,25 @@ async function find(reference: string): Promise<Task[]> {
   return exact ? [exact] : tasksNamed((await openTasks()).tasks, reference)
 }
 
-async function listTasks({ chat }: Asked): Promise<Dispatch> {
+async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
+  const own = taskRepliesTo(said)
   const { tasks, hasAnswered } = await openTasks()
-  const lines = tasks.slice(0, 10).map(({ title, isPaused }) => `- ${title}${isPaused ? ' (paused)' : ''}`)
-  if (tasks.length > 10) lines.push(`…and ${tasks.length - 10} more.`)
+  const lines = tasks
+    .slice(0, 10)
+    .map(({ title, isPaused }) => `- ${title}${isPaused ? ` (${repliesTo(said).paused})` : ''}`)
+  if (tasks.length > 10) lines.push(own?.more(tasks.length - 10) ?? `…and ${tasks.length - 10} more.`)
   if (!hasAnswered && tasks.length === 0)
     return say(chat, 'The reminder service did not answer, so I could not check what is scheduled.')
-  if (tasks.length === 0) return say(chat, 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
+  if (tasks.length === 0)
+    return say(chat, own?.noTasks ?? 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
+  if (own) return say(chat, [own.tasks, ...lines].join('\n'))
   const head = hasAnswered
     ? 'Your scheduled tasks:'
     : 'The reminder service did not answer, so this is what this device has saved:'
   return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
 }
 
-async function listReminders({ chat, text }: Asked, question: string = ''): Promise<Dispatch> {
+async function listReminders({ chat, said: text }: Asked, question: string = ''): Promise<Dispatch> {
   const zone = userZone()
   const { tasks } = await openTasks()
   const day = dayOfList(question)
@@ -135,52 +145,66 @@ function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList, said: strin
   const lines = [
     ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
     // "What do I have to do tomorrow?" asks for these as well.
-    ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${title} (${type}, due that day)`),
+    ...dueWithin(state.tracked104, day).map(({ title, type }) =>
+      taskRepliesTo(said) ? `- ${title}` : `- ${title} (${type}, due that day)`,
+    ),
   ]
   if (lines.length === 0) return say(chat, repliesTo(said).noneThen)
   return say(chat, lines.join('\n'))
 }
 
 /** Routines and watched pages are no reminders, and stay. */
-async function clearReminders({ chat, text }: Asked): Promise<Dispatch> {
+async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
+  const own = taskRepliesTo(said)
   const isReminder = ({ kind, copy }: Task) =>
     !['task', 'watch', 'podcast117', 'publish'].includes(kind) && !systemOwned105(copy ?? {})
   const reminders = (await openTasks()).tasks.filter(isReminder)
   const [one, ...others] = reminders
-  if (!one) return say(chat, repliesTo(text).none)
+  if (!one) return say(chat, repliesTo(said).none)
   const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
   const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
   const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
-  if (!(await isSure(chat, 'schedule-remove105', question, 'Yes, remove'))) return say(chat, 'Kept — nothing removed.')
+  const { kept, keepIt } = recordsIn(said)
+  const single = recordRepliesTo(said)?.delete(cut(one.title, 60))
+  const sure =
+    (others.length > 0
+      ? own?.remove(titles.join(', ') + (reminders.length > 5 ? `… (${reminders.length})` : ''))
+      : single) ?? question
+  if (!(await isSure(chat, 'schedule-remove105', sure, own?.yesRemove ?? 'Yes, remove', keepIt)))
+    return say(chat, own ? kept : 'Kept — nothing removed.')
   const goBack = wayBack(reminders)
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
   if (left.length === 0) {
     const what = others.length > 0 ? `${reminders.length} reminders` : `“${one.title}”`
-    if (goBack) offerUndo(`Removed ${what}`, goBack, undefined, `Set again: ${what}.`)
+    if (own) {
+      const all = others.length > 0 ? `${one.title} + ${others.length}` : one.title
+      if (goBack) offerUndo(own.dropped(all), goBack, { back: own.again(all), said })
+      return say(chat, sentence(own.dropped(all)))
+    }
+    if (goBack) offerUndo(`Removed ${what}`, goBack, { back: `Set again: ${what}.` })
     return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
   }
-  return say(
-    chat,
-    `${away} — still saved: ${left.map((title) => `"${title}"`).join(', ')}. Try again when you're back online.`,
-  )
+  const still = left.map((title) => `"${title}"`).join(', ')
+  return say(chat, own?.away(still) ?? `${away} — still saved: ${still}. Try again when you're back online.`)
 }
 
 /** A task that says its text at its time is a reminder by another name. */
 function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
-  if (!text) return say(asked.chat, 'What should the task do or say?')
+  if (!text) return say(asked.chat, taskRepliesTo(asked.said)?.whatToDo ?? 'What should the task do or say?')
   const schedule = { kind: 'say', text, args: when ? { at: when } : {} }
   return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
 }
 
 const change: Act = async (asked, task, { when = '' }) => {
-  const { chat, text } = asked
+  const { chat, said } = asked
+  const own = taskRepliesTo(said)
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
   const meant = timesMeant(task, when)
-  const rules = meant.map((one) => newRule(one, when))
+  const rules = meant.map((one) => newRule(one, when, said))
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   if ((rules as ScheduleRule[]).some(isOver))
-    return say(chat, repliesTo(text).passed, { reminderId: task.copy?.localId })
+    return say(chat, repliesTo(said).passed, { reminderId: task.copy?.localId })
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   const goBack = async () => {
@@ -192,34 +216,41 @@ const change: Act = async (asked, task, { when = '' }) => {
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
-    return say(chat, `${away} — "${task.title}" keeps its time. Try again when you're back online.`)
+    return say(
+      chat,
+      own?.away(task.title) ?? `${away} — "${task.title}" keeps its time. Try again when you're back online.`,
+    )
   }
   if (former.length > 0) {
     const old = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null))
-    offerUndo(`“${task.title}” moved`, goBack, undefined, `“${task.title}” comes ${old}, as before.`)
+    const back = own?.again(task.title) ?? `“${task.title}” comes ${old}, as before.`
+    offerUndo(own?.moved(task.title) ?? `“${task.title}” moved`, goBack, { back, said })
   }
   const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
-  const newTime = whenOf([...(rules as ScheduleRule[]), ...others], text)
+  const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
   const isWork = task.kind === 'task' || task.kind === 'watch'
   const [about] = moved
   return say(
     chat,
-    isWork ? `Done — ${newTime} from now on: ${task.title}.` : repliesTo(text).moved(newTime, ended(task.title)),
+    isWork
+      ? (own?.changed(task.title, newTime) ?? `Done — ${newTime} from now on: ${task.title}.`)
+      : repliesTo(said).moved(newTime, ended(task.title)),
     about ? { reminderId: about } : {},
   )
 }
 
 /** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
-const changeTimes = async ({ chat, text }: Asked, task: Task, when: string): Promise<Dispatch> => {
+const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: string): Promise<Dispatch> => {
+  const own = taskRepliesTo(spokenIn)
   const { copy, title } = task
   const spoken = wholeTime(when)!
   const { rule: old } = copy ?? {}
-  if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old))
+  if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old, spokenIn))
   const isSameSeries = old && !isOnce(old) && !spoken.said.every
   const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
   const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
   const times = args && (isSameSeries ? { ...old, time: args.time } : args)
-  if (!copy || !times) return say(chat, `I could not pin down "${when}" as a time.`)
+  if (!copy || !times) return say(chat, own?.noTime(when) ?? `I could not pin down "${when}" as a time.`)
   const goBack = wayBack([task])
   const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy
   const saved = await keepReminders(
@@ -230,18 +261,19 @@ const changeTimes = async ({ chat, text }: Asked, task: Task, when: string): Pro
   if (!saved[0]!.isKept || !(await dropTask(task))) {
     const added = taskOfCopy(localId)
     if (added) await dropTask(added)
-    return say(chat, `${away} — "${title}" keeps its times. Try again when you're back online.`)
+    return say(chat, own?.away(title) ?? `${away} — "${title}" keeps its times. Try again when you're back online.`)
   }
   const undo = async () => {
     const added = taskOfCopy(localId)
     if (added && (await dropTask(added))) await goBack?.()
   }
-  offerUndo(`“${title}” moved`, undo, undefined, `“${title}” comes as before.`)
+  const back = own?.again(title) ?? `“${title}” comes as before.`
+  offerUndo(own?.moved(title) ?? `“${title}” moved`, undo, { back, said: spokenIn })
   const newTimes = whenOf(
     wholeOf(taskOfCopy(localId)!).map((one) => one.copy?.rule ?? null),
-    text,
+    spokenIn,
   )
-  return say(chat, repliesTo(text).moved(newTimes, ended(title)), { reminderId: localId })
+  return say(chat, repliesTo(spokenIn).moved(newTimes, ended(title)), { reminderId: localId })
 }
 
 /** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
@@ -256,32 +288,40 @@ function timesMeant(task: Task, when: string): Task[] {
   return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
 }
 
-const drop: Act = async ({ chat, text }, task) => {
+const drop: Act = async ({ chat, said }, task) => {
+  const own = taskRepliesTo(said)
+  const { title } = task
   const goBack = wayBack([task])
   const isDropped = await dropTask(task)
-  if (isDropped && goBack) offerUndo(`Dropped “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
+  const back = own?.again(title) ?? `“${title}” is set again.`
+  if (isDropped && goBack) offerUndo(own?.dropped(title) ?? `Dropped “${title}”`, goBack, { back, said })
   return say(
     chat,
     isDropped
-      ? repliesTo(text).dropped(task.title)
-      : `${away} — "${task.title}" is still saved. Try again when you're back online.`,
+      ? repliesTo(said).dropped(title)
+      : (own?.away(title) ?? `${away} — "${title}" is still saved. Try again when you're back online.`),
   )
 }
 
-const finish: Act = async ({ chat }, task) => {
+const finish: Act = async ({ chat, said }, task) => {
+  const own = taskRepliesTo(said)
   const { title, copy } = task
   if (copy?.delivered && isOnce(copy.rule)) {
-    return say(chat, `That one already went off — "${title}" was delivered ${momentOf(copy.deliveredAt ?? 0)}.`)
+    const at = momentOf(copy.deliveredAt ?? 0, own && said)
+    return say(chat, own?.wentOff(title, at) ?? `That one already went off — "${title}" was delivered ${at}.`)
   }
   const finished = await finishTask(task)
-  if (!finished) return say(chat, `${away} — "${title}" is still open. Try again when you're back online.`)
-  if (task.kind !== 'commitment') return say(chat, `Done — I won't remind you about "${title}" again.`)
+  if (!finished)
+    return say(chat, own?.away(title) ?? `${away} — "${title}" is still open. Try again when you're back online.`)
+  if (task.kind !== 'commitment')
+    return say(chat, own?.closed(title) ?? `Done — I won't remind you about "${title}" again.`)
   const { nextTs } = finished
-  if (!nextTs) return say(chat, `Done — "${title}" is closed.`)
-  return say(chat, `Done — "${title}" will come round again ${momentOf(nextTs)}.`)
+  if (!nextTs) return say(chat, own?.closed(title) ?? `Done — "${title}" is closed.`)
+  const next = momentOf(nextTs, own && said)
+  return say(chat, own?.nextTime(title, next) ?? `Done — "${title}" will come round again ${next}.`)
 }
 
-const run: Act = async ({ chat, text }, { id, kind, copy }) => {
+const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   const about = copy ? { reminderId: copy.localId } : {}
   if (kind === 'task' && copy) {
     // Its turn begins when this one is over, or the two would stand in each other's way.
@@ -289,10 +329,11 @@ const run: Act = async ({ chat, text }, { id, kind, copy }) => {
       const { ok, error } = await schedulerRunNow20(id)
       if (!ok) notify20('action', error)
     })
-    return say(chat, repliesTo(text).running, about)
+    return say(chat, repliesTo(said).running, about)
   }
   const { ok, error, found } = await schedulerRunNow20(id)
-  return say(chat, ok ? (found ?? repliesTo(text).running) : `It could not start just now — ${error}`, about)
+  const failed = taskRepliesTo(said)?.notStarted ?? `It could not start just now — ${error}`
+  return say(chat, ok ? (found ?? repliesTo(said).running) : failed, about)
 }
 
 /** These were ordered in so many words. */
@@ -305,7 +346,11 @@ const orders: Partial<Record<string, Act>> = {
 /** These a model has made out. */
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   change,
-  async show({ chat }, { title, nextTs, isPaused }) {
+  async show({ chat, said }, { title, nextTs, isPaused }) {
+    const own = taskRepliesTo(said)
+    const { paused, noTime } = repliesTo(said)
+    if (own && (isPaused || !nextTs)) return say(chat, `${title} (${isPaused ? paused : noTime})`)
+    if (own) return say(chat, own.next(title, momentOf(nextTs!, said)))
     const next = nextTs ? ` — next run ${momentOf(nextTs)}` : ''
     return say(
       chat,
@@ -314,36 +359,45 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   },
   run_now: run,
   done: finish,
-  async remove({ chat }, task) {
+  async remove({ chat, said }, task) {
+    const own = taskRepliesTo(said)
+    const { kept, keepIt } = recordsIn(said)
+    const { title } = task
     if (systemOwned105(task.copy ?? {}))
       return say(chat, 'That task is set by the app itself, so it cannot be removed from chat.')
-    if (!(await isSure(chat, 'schedule-remove105', `Remove "${cut(task.title, 80)}"?`, 'Yes, remove it')))
-      return say(chat, 'Kept it — nothing removed.')
+    const question = recordRepliesTo(said)?.delete(cut(title, 80)) ?? `Remove "${cut(title, 80)}"?`
+    if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', keepIt)))
+      return say(chat, own ? kept : 'Kept it — nothing removed.')
     const goBack = wayBack([task])
     const isRemoved = await dropTask(task)
-    if (isRemoved && goBack) offerUndo(`Removed “${task.title}”`, goBack, undefined, `“${task.title}” is set again.`)
-    return say(chat, isRemoved ? 'Removed.' : 'It could not be removed just now — try again in a moment.')
+    const back = own?.again(title) ?? `“${title}” is set again.`
+    if (isRemoved && goBack) offerUndo(own?.dropped(title) ?? `Removed “${title}”`, goBack, { back, said })
+    if (isRemoved) return say(chat, own ? repliesTo(said).dropped(title) : 'Removed.')
+    return say(chat, own?.away(title) ?? 'It could not be removed just now — try again in a moment.')
   },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }
 
-async function enable({ chat, text }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
+async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
   const changed = await enableTask(task, enabled)
-  if (!changed.ok) return say(chat, `That change did not go through — ${changed.error}`)
-  return say(chat, repliesTo(text)[enabled ? 'resumed' : 'halted'], task.copy ? { reminderId: task.copy.localId } : {})
+  if (!changed.ok)
+    return say(chat, taskRepliesTo(said)?.away(task.title) ?? `That change did not go through — ${changed.error}`)
+  return say(chat, repliesTo(said)[enabled ? 'resumed' : 'halted'], task.copy ? { reminderId: task.copy.localId } : {})
 }
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
-function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
+function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRule | string {
   const [now, zone] = [Date.now(), userZone()]
   const shift = shiftOf(when)
-  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift)
+  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
   const spoken = wholeTime(when)
   const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
   // What comes once can't be put on two days.
-  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly'))
-    return `I could not pin down "${when}" as a time — try something like "tomorrow at 8am" or "every day at 7pm".`
+  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) {
+    const examples = 'try something like "tomorrow at 8am" or "every day at 7pm".'
+    return taskRepliesTo(said)?.noTime(when) ?? `I could not pin down "${when}" as a time — ${examples}`
+  }
   const former = nextTs ?? copy?.postedFiredAt20 ?? now
   const old = copy?.rule
   const time = timeOnOldDay(spoken, former, zone)
@@ -360,7 +414,7 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)
         return ruleFromArgs({ time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
-      return staysSo(old)
+      return staysSo(old, said)
     }
     if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
     const at = `${dayText(partsIn(former, zone))} ${time}`
@@ -372,16 +426,24 @@ function newRule({ copy, nextTs }: Task, when: string): ScheduleRule | string {
   }
 }
 
-const staysSo = (series: StoredRule) =>
+const staysSo = (series: StoredRule, said: string) =>
+  taskRepliesTo(said)?.staysSo(whenOf(series, said)) ??
   `That one comes ${whenOf(series)}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
 
-function shiftedRule(old: StoredRule | null | undefined, from: number, minutes: number): ScheduleRule | string {
+function shiftedRule(
+  old: StoredRule | null | undefined,
+  from: number,
+  minutes: number,
+  said: string,
+): ScheduleRule | string {
   const at = from + minutes * 60_000
-  if (at <= Date.now()) return 'That moment has already passed, so it keeps its time.'
+  if (at <= Date.now())
+    return taskRepliesTo(said) ? repliesTo(said).passed : 'That moment has already passed, so it keeps its time.'
   const parts = partsIn(at, userZone())
   const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
+  if (old?.every_minutes && taskRepliesTo(said)) return staysSo(old, said)
   if (old?.every_minutes) return `That one comes ${whenOf(old)}, and stays so.`
   if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
   // A series keeps its days, so "two days later" would change nothing.
-  return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old)
+  return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old, said)
 }

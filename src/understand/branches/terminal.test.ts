@@ -68,7 +68,7 @@ const askedFor = (
   terminal: Understanding['terminal'] = {},
   { files = [], fromUser = true }: More = {},
 ) => ({
-  ...{ text, chat, files, fromUser, hasAttachments: files.length > 0, background: false },
+  ...{ text, said: text, chat, files, fromUser, hasAttachments: files.length > 0, background: false },
   understanding: { intent: 'terminal_command' as const, what_user_wants: text, requirements: [], terminal },
   generation: genStart(chat.id),
 })

@@ -14,6 +14,7 @@ import { cut } from '#rules/text'
 import type { Asked, Outcome } from '#talk/asked'
 import { nothingDone, say } from '#talk/say'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
+import { everydayRepliesTo } from '#understand/everyday-replies'
 import { runToolFeature724 } from '#understand/tool-features'
 
 export async function runTool(asked: Asked): Promise<Outcome> {
@@ -69,14 +70,18 @@ async function handToBrowser(asked: Asked, url: string, because: string): Promis
   return true
 }
 
-export async function renameAssistant({ text, chat, understanding }: Asked): Promise<Outcome> {
+export async function renameAssistant({ text, said, chat, understanding }: Asked): Promise<Outcome> {
   const name = parseRename103(understanding.rename, text)
   if (isNoOrder(text, name?.toLowerCase())) return { handled: false }
+  const own = everydayRepliesTo(said)
   if (!name)
-    return say(chat, "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.")
+    return say(
+      chat,
+      own?.notNamed ?? "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.",
+    )
   state.assistantName76 = name
   save()
-  return say(chat, `Done — I'll answer as ${name} from now on.`)
+  return say(chat, own?.named(name) ?? `Done — I'll answer as ${name} from now on.`)
 }
 
 /** "My name is Ann" and "What's your name?" are easily taken for one. */

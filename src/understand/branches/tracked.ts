@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
+import { dayFor, recordRepliesTo, sentence } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import {
   completeTracked104,
@@ -23,9 +24,21 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { dueIn } from '#understand/branches/due'
-import { isSure, keep, listing, offer, quoted, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import {
+  askWhatToLog,
+  isSure,
+  keep,
+  listing,
+  offer,
+  offerSecond,
+  quoted,
+  refuseInTemporary,
+  theOne,
+  trueTo,
+} from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
+import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['tracked104']>
 
@@ -33,7 +46,7 @@ const items = ['tracked104'] as const
 const words = { which: 'Which one do you mean?', are: 'You are tracking:', none: 'Nothing is tracked right now.' }
 
 export async function tendTracked(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { understanding } = asked
   const wish: Wish = understanding.tracked104 ?? {}
   const { action = 'list', item: name = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['list', 'review', 'show'])
@@ -47,22 +60,42 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   const isAboutDone = action === 'reopen' || (findRecords(open, name).length === 0 && findRecords(all, name).length > 0)
   const found = await theOne(asked, isAboutDone ? all : open, name, words)
   if ('asked' in found) return found.asked
-  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), chat, asked)
+  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), asked)
 }
 
-function list({ chat, text }: Asked): Promise<Dispatch> {
-  const lines = state.tracked104.list.filter(isOpen).map(trackedSummary104)
-  if (lines.length === 0) return say(chat, repliesTo(text).noTasks)
-  return say(chat, listing(repliesTo(text).tasks, lines, 'Settings under Tasks'))
+function list({ chat, said }: Asked): Promise<Dispatch> {
+  const lines = state.tracked104.list.filter(isOpen).map((item) => summaryOf(item, said))
+  if (lines.length === 0) return say(chat, repliesTo(said).noTasks)
+  return say(chat, listing(repliesTo(said).tasks, lines, recordRepliesTo(said)?.more ?? 'Settings under Tasks'))
+}
+
+function summaryOf(item: TrackedItem, said: string): string {
+  const own = recordRepliesTo(said)
+  if (!own) return trackedSummary104(item)
+  const { title, status, due } = item
+  const state = status === 'done' ? own.done : status === 'blocked' && own.waiting.toLowerCase()
+  const more = [state, due && own.until(dayFor(said, due))].filter(Boolean)
+  return more.length > 0 ? `${title} (${more.join(', ')})` : title
 }
 
 /** "My parcel, due on Monday" has its day beside it. */
 const dueWords = /[,;]?\s+(?:(?:is|which is|ist) )?(?:due|fällig)(?:\s[^,;]*)?$/i
 
-async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
+async function create(asked: Asked, wish: Wish): Promise<Dispatch> {
+  const { chat, text, said } = asked
+  const own = recordRepliesTo(said)
   const title = wish.item ?? ''
-  if (!title) return say(chat, 'What should I track?')
+  if (!title) return say(chat, own?.whatName ?? 'What should I track?')
   const [similar] = wish.force ? [] : findSimilarTracked104(state.tracked104, title)
+  if (similar && own) {
+    const order = (tracked104: Wish): Order => ({ intent: 'tracked_action', tracked104 })
+    return offerSecond(
+      asked,
+      similar.title,
+      order({ ...wish, action: 'create', item: title, force: true }),
+      order({ action: 'show', item: similar.title }),
+    )
+  }
   if (similar) {
     return offer(
       chat,
@@ -79,55 +112,66 @@ async function create({ chat, text }: Asked, wish: Wish): Promise<Dispatch> {
   let made: TrackedItem | null = null
   const isKept = change(
     items,
-    () => (made ? 'Tracked' : ''),
+    () => (made ? (own?.saved(made.title) ?? 'Tracked') : ''),
     () => {
       const name = due ? title.replace(dueWords, '') || title : title
       made = createTracked104(state.tracked104, { title: name, type: wish.type, due, source }, Date.now())
     },
+    undefined,
+    said,
   )
-  if (!made || !isKept) return say(chat, 'That could not be tracked just now.')
+  if (!made || !isKept) return say(chat, own?.notSaved ?? 'That could not be tracked just now.')
   const saved: TrackedItem = made
-  return say(chat, repliesTo(text).tracking(saved.title, dayInWords(saved.due ?? ''), saved.type))
+  return say(chat, repliesTo(said).tracking(saved.title, dayFor(said, saved.due ?? ''), saved.type))
 }
 
-type Act = (item: TrackedItem, entry: string, chat: Asked['chat'], asked: Asked) => Promise<Dispatch>
+type Act = (item: TrackedItem, entry: string, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | 'review'>, Act> = {
-  show(item, _, chat) {
-    const lines = item.entries.slice(-5).map(({ at, text }) => `- ${dayInWords(todayKey104(at))}: ${text}`)
-    return say(chat, [trackedSummary104(item), ...lines].join('\n'))
+  show(item, _, { chat, said }) {
+    const lines = item.entries.slice(-5).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
+    return say(chat, [summaryOf(item, said), ...lines].join('\n'))
   },
-  log(item, entry, chat, { text }) {
-    if (!entry) return say(chat, `What should I log for "${item.title}"?`)
-    return done(chat, 'Progress logged', repliesTo(text).progress(item.title), () =>
+  log(item, entry, asked) {
+    if (!entry) return askWhatToLog(asked, item.title)
+    return done(asked, item, 'Progress logged', repliesTo(asked.said).progress(item.title), () =>
       logProgress104(item, entry, Date.now()),
     )
   },
-  complete(item, entry, chat, { text }) {
-    const line = repliesTo(text).closed(item.title)
-    return done(chat, 'Closed', line, () => completeTracked104(item, entry, Date.now()), endCheckIns(item))
+  complete(item, entry, asked) {
+    const line = repliesTo(asked.said).closed(item.title)
+    return done(asked, item, 'Closed', line, () => completeTracked104(item, entry, Date.now()), endCheckIns(item))
   },
-  reopen: (item, _, chat) =>
-    done(chat, 'Opened again', `Done — "${item.title}" is open again.`, () => reopenTracked104(item, Date.now())),
-  blocked: (item, entry, chat) =>
-    done(chat, 'Marked as blocked', `Noted — "${item.title}" is blocked${entry && `: ${entry}`}.`, () =>
-      setBlocked104(item, entry, Date.now()),
-    ),
-  reschedule(item, _, chat, { text, understanding }) {
+  reopen(item, _, asked) {
+    const line = recordRepliesTo(asked.said)?.open(item.title) ?? `Done — "${item.title}" is open again.`
+    return done(asked, item, 'Opened again', line, () => reopenTracked104(item, Date.now()))
+  },
+  blocked(item, entry, asked) {
+    const line =
+      recordRepliesTo(asked.said)?.blocked(item.title) ?? `Noted — "${item.title}" is blocked${entry && `: ${entry}`}.`
+    return done(asked, item, 'Marked as blocked', line, () => setBlocked104(item, entry, Date.now()))
+  },
+  reschedule(item, _, asked) {
+    const { chat, text, said, understanding } = asked
+    const own = recordRepliesTo(said)
     const { date, ambiguous } = dayAheadIn(text.replace(item.title, ' '))
     const due = date || ambiguous?.candidate || validDay(understanding.tracked104?.due ?? '')
-    if (!due) return say(chat, `When is "${item.title}" due now?`)
-    return done(chat, 'Date changed', `Done — "${item.title}" is now due ${dayInWords(due)}.`, () =>
-      planTracked(item, { due }, Date.now()),
-    )
+    if (!due) return say(chat, own?.newDay(item.title) ?? `When is "${item.title}" due now?`)
+    const line = own?.due(item.title, dayFor(said, due)) ?? `Done — "${item.title}" is now due ${dayInWords(due)}.`
+    return done(asked, item, 'Date changed', line, () => planTracked(item, { due }, Date.now()))
   },
-  async delete(item, _, chat) {
-    const question = `Stop tracking "${item.title}"?`
-    if (!(await isSure(chat, 'tracked-delete', question, 'Yes, delete it')))
-      return say(chat, `Kept — "${item.title}" is still tracked.`)
-    const line = `Done — "${item.title}" is no longer tracked.`
+  async delete(item, _, asked) {
+    const { chat, said } = asked
+    const own = recordRepliesTo(said)
+    const { kept, keepIt } = repliesTo(said)
+    const { title } = item
+    const question = own?.delete(title) ?? `Stop tracking "${title}"?`
+    if (!(await isSure(chat, 'tracked-delete', question, own?.yesDelete ?? 'Yes, delete it', keepIt)))
+      return say(chat, own ? kept : `Kept — "${title}" is still tracked.`)
+    const notice = own?.deleted(title) ?? `“${title}” is no longer tracked`
+    const line = own ? sentence(notice) : `Done — "${title}" is no longer tracked.`
     const work = () => deleteTracked104(state.tracked104, item.id)
-    return done(chat, `“${item.title}” is no longer tracked`, line, work, endCheckIns(item))
+    return keep(asked, items, notice, line, work, endCheckIns(item))
   },
 }
 
@@ -137,29 +181,32 @@ const endCheckIns =
     late.cancelTrackedJobs104?.(id)
 
 const done = (
-  chat: Asked['chat'],
+  asked: Asked,
+  { title }: TrackedItem,
   notice: string,
   line: string,
   work: () => unknown,
   also?: Parameters<typeof keep>[5],
-): Promise<Dispatch> => keep(chat, items, notice, line, work, also)
+): Promise<Dispatch> => keep(asked, items, recordRepliesTo(asked.said)?.changed(title) ?? notice, line, work, also)
 
-function review({ chat }: Asked): Promise<Dispatch> {
+function review({ chat, said }: Asked): Promise<Dispatch> {
+  const own = recordRepliesTo(said)
   const now = Date.now()
   const { overdue, dueSoon, blocked, noNextStep } = reviewTracked104(state.tracked104, now)
   const parts = [
-    ['Overdue', quoted(overdue.slice(0, 5))],
+    [own?.overdue ?? 'Overdue', quoted(overdue.slice(0, 5))],
     [
-      'Due soon',
+      own?.soon ?? 'Due soon',
       dueSoon
         .slice(0, 5)
-        .map(({ title, due }) => `"${title}" (${dayInWords(due)})`)
+        .map(({ title, due }) => `"${title}" (${dayFor(said, due)})`)
         .join(', '),
     ],
-    ['Blocked', quoted(blocked.slice(0, 5))],
-    ['No next step yet', quoted(noNextStep.slice(0, 5))],
-    ['Suggestions', suggestions104(state.tracked104, now, 3).join(' ')],
+    [own?.waiting ?? 'Blocked', quoted(blocked.slice(0, 5))],
+    [own?.noNextStep ?? 'No next step yet', quoted(noNextStep.slice(0, 5))],
+    ['Suggestions', own ? '' : suggestions104(state.tracked104, now, 3).join(' ')],
   ]
   const lines = parts.filter(([, text]) => text).map((part) => part.join(': '))
-  return say(chat, lines.join('\n') || 'Nothing overdue, due soon or blocked — everything tracked is on track.')
+  const fine = own?.onTrack ?? 'Nothing overdue, due soon or blocked — everything tracked is on track.'
+  return say(chat, lines.join('\n') || fine)
 }

@@ -7,6 +7,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
+import { everydayRepliesTo } from '#understand/everyday-replies'
 import { resolveVoiceId117 } from '#voice/library'
 import type { Episode } from '#voice/podcast/catalogue'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
@@ -134,7 +135,9 @@ async function wordsOf({ text, attachmentId20 }: Attachment): Promise<string> {
   return text || (attachmentId20 && (await fileStore20.get(attachmentId20))?.text) || ''
 }
 
-export async function tendVoice({ chat, files, understanding }: Asked): Promise<Dispatch> {
+export async function tendVoice({ chat, said, files, understanding }: Asked): Promise<Dispatch> {
+  const own = everydayRepliesTo(said)
+  const now = own?.reading ?? readsNow
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
     const chosen = describeVoiceArgs117(description || voice || '')
@@ -163,10 +166,10 @@ export async function tendVoice({ chat, files, understanding }: Asked): Promise<
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
   if (!preset) return say(chat, noVoice(voice ?? ''))
   const answer = chat.messages.findLast(
-    ({ role, content }) => role === 'assistant' && content.trim() && content !== readsNow,
+    ({ role, content }) => role === 'assistant' && content.trim() && ![readsNow, now].includes(content),
   )
-  if (!answer) return say(chat, 'There is nothing to read aloud yet.')
+  if (!answer) return say(chat, own?.nothingToRead ?? 'There is nothing to read aloud yet.')
   const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)
   const isRead = readAloud(answer, button ?? document.createElement('button'), preset)
-  return say(chat, isRead ? readsNow : 'I could not read that aloud just now.')
+  return say(chat, isRead ? now : (own?.notRead ?? 'I could not read that aloud just now.'))
 }

@@ -16,12 +16,16 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
+import { everydayRepliesTo } from '#understand/everyday-replies'
+import { repliesTo } from '#understand/reminder-replies'
+import { taskRepliesTo } from '#understand/task-replies'
 
 const hourly = { every_minutes: 60 }
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
 export async function watchPage(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { chat, said, understanding } = asked
+  const own = everydayRepliesTo(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
@@ -29,24 +33,40 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (!url)
     return say(
       chat,
-      'Which page should I watch? Send me its address, as in “Watch https://… and tell me when the price falls below 300”.',
+      own?.whichPage ??
+        'Which page should I watch? Send me its address, as in “Watch https://… and tell me when the price falls below 300”.',
     )
   const rule = ruleOf(args)
   if (typeof rule === 'string') return say(chat, rule)
   const store = storeName106(url)
   const seen = await lookAtPage(url, given)
-  if (!seen) return say(chat, "The server didn't answer, so I can't watch that page yet. Try again in a moment.")
+  if (!seen)
+    return say(
+      chat,
+      own?.notWatched(store) ?? "The server didn't answer, so I can't watch that page yet. Try again in a moment.",
+    )
   if (!seen.ok)
-    return say(chat, `I can't watch ${store}: the page ${pageStateLabel(seen.state)}. Is there another address for it?`)
+    return say(
+      chat,
+      own?.notWatched(store) ??
+        `I can't watch ${store}: the page ${pageStateLabel(seen.state)}. Is there another address for it?`,
+    )
   const found = given.kind === 'text' || seen[given.kind] !== ''
   if (!found && (given.below ?? given.above) !== undefined)
-    return say(chat, `I have read ${store}, but I can't find a price there. Is there a page that shows it?`)
+    return say(
+      chat,
+      own?.noPrice(store) ?? `I have read ${store}, but I can't find a price there. Is there a page that shows it?`,
+    )
   const wish: WatchWish = found ? given : { kind: 'text' }
   const price = wish.kind === 'price' ? amountOf(seen.price) : null
   const isThere =
     price !== null &&
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
-  if (isThere) return say(chat, `That has happened already: the price at ${store} is ${seen.price} now.`)
+  if (isThere)
+    return say(
+      chat,
+      own?.isSo(store, seen.price) ?? `That has happened already: the price at ${store} is ${seen.price} now.`,
+    )
   const text = `${titleOf(url)}: ${aimOf(wish)}`
   const hours = textOf(recordOf(understanding.schedule?.args).quietHours).trim()
   const quietHours = validateQuietHours106(hours) ? hours : undefined
@@ -55,7 +75,20 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     { kind: 'watch', rule, text, chatId: chat.id, extra },
     'watch',
   )
-  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
+  if (!isKept)
+    return say(chat, taskRepliesTo(said)?.noRoom ?? 'That could not be saved: there is no room left on this device.')
+  if (own) {
+    const { below, above, kind: what } = wish
+    const shown = what === 'price' ? seen.price : what === 'stock' ? seen.stock : ''
+    const told = [
+      own.watching(store, whenOf(rule, said)),
+      shown && own.shows(shown),
+      below !== undefined ? own.below(below) : above !== undefined ? own.above(above) : own.changes,
+      quietHours && taskRepliesTo(said)?.quiet(quietHours),
+      !isOnServer && repliesTo(said).hereAlone,
+    ]
+    return say(chat, told.filter(Boolean).join(' '), { reminderId: localId })
+  }
   const lines = [
     `I'm watching ${store}.`,
     !found &&

@@ -24,6 +24,16 @@ const ownWords: Readonly<Record<string, OwnWords>> = {
     settings: 'Je ne peux pas répondre pour le moment. Ce qui manque est écrit dans le chat.',
     reminder: 'Rappel',
   },
+  it: {
+    unanswered: 'Non è arrivata nessuna risposta. Riprova tra un momento.',
+    settings: 'Ora non posso rispondere. Che cosa manca è scritto nella chat.',
+    reminder: 'Promemoria',
+  },
+  pt: {
+    unanswered: 'Não chegou nenhuma resposta. Tente de novo daqui a pouco.',
+    settings: 'Agora não consigo responder. O que falta está escrito na conversa.',
+    reminder: 'Lembrete',
+  },
   zh: {
     unanswered: '刚才没有收到回答，请稍后再试。',
     settings: '我现在无法回答，缺少什么请看聊天记录。',
