@@ -106,7 +106,7 @@ test('nothing that a text holds runs, loads or leaves', async ({ page, app, expe
   })
   expect(odd).toEqual([])
   expect(found).toEqual([])
-}, 180_000)
+})
 
 test('a picture from a stranger loads when it is asked for', async ({ page, app }) => {
   const found = watch(page, app.address)

@@ -10,6 +10,7 @@ const run = async (tool: string, call: Record<string, unknown> = {}) => chatTool
 beforeEach(() => {
   freshState()
   const said = { role: 'user', content: 'Book the ferry', ts: 1 } as const
+  state.longTerm.tz = 'UTC'
   state.chats = {
     here: newChat('Here', { id: 'here', updated: 4, messages: [said] }),
     trip: newChat('Trip', { id: 'trip', updated: 3, archived: true, messages: [said, { ...said, role: 'assistant' }] }),

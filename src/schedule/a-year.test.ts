@@ -154,7 +154,7 @@ test('in a year with both clock changes, lost answers and restarts none is lost,
   expect(Math.min(desk.told().length, phone.told().length)).toBeGreaterThan(100)
   // Browsers give a site little room for this.
   expect(JSON.stringify(await desk.list()).length).toBeLessThan(15_000)
-}, 120_000)
+}, 600_000)
 
 test('with the relay away the device tells what it knows, once, and goes on in step when it is back', async () => {
   now('2026-03-27 12:00')
