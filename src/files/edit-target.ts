@@ -95,7 +95,7 @@ export const FILE_EDIT_TEXT_EXT51: RegExp =
 
 const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
-function fileEditKind51(name: string, type: string): FileKind51 {
+export function fileEditKind51(name: string, type: string): FileKind51 {
   if (/\.pdf$/i.test(name) || type === 'application/pdf') return 'pdf'
   if (/\.docx$/i.test(name) || type === word) return 'docx'
   if (/\.pptx$/i.test(name)) return 'pptx'

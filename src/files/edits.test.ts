@@ -207,6 +207,19 @@ test('of two files that are named, one is chosen by a button, and what the other
   expect(asked[0]![0]!.content).toMatch(/user asked: Put the total[\s\S]*"a\.txt"[\s\S]*Total 70/)
 })
 
+test.each([
+  ['Rename a.txt to roof.txt', 'roof.txt'],
+  ['Please rename it to “Roof 2027”', 'Roof 2027.txt'],
+  ['Benenne die Datei in Dach um', 'Dach.txt'],
+  ['Rename the heading to Costs', ''],
+  ['Rename a.txt to roof.pdf', ''],
+  ['Rename it to roof and translate the first line', ''],
+])('“%s” gives the file the name “%s”, and changes nothing in it', async (request, name) => {
+  const message = await edit(request, [text('a.txt', 'one\ntwo')], '1| uno')
+  expect(message.fileName).toBe(name || 'a.txt')
+  expect(await made(message).text()).toBe(name ? 'one\ntwo' : 'uno\ntwo')
+})
+
 test('whoever writes German is answered in German', async () => {
   chat.messages.push({ role: 'user', content: 'Bitte ändere die zweite Zeile auf zwei', ts: 1 })
   const message = await edit('Bitte ändere die zweite Zeile auf zwei', [text('a.txt', 'one\ntwo')], '2| zwei')

@@ -9,10 +9,11 @@ import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
 import { type Report, reportOf, reportOfCells } from '#files/edit-report'
-import { type Candidate, type FileKind51, fileEditResolve51 } from '#files/edit-target'
+import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
 import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
+import { newNameFor } from '#files/new-name'
 import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { changeProject } from '#files/project-edits'
@@ -60,7 +61,7 @@ export async function handleFileEdit51(
     order.beside = await saidIn(others)
     const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(request)
     const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
-    const made = await way(target, order)
+    const made = (await renamed(target, order)) ?? (await way(target, order))
     if (!generation?.stopped) await fileEditDeliver51(chat, made)
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
@@ -68,6 +69,16 @@ export async function handleFileEdit51(
     await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
   }
   return true
+}
+
+/** The same file under another name: no model could do that. */
+async function renamed(target: Candidate, { chat, request }: EditOrder): Promise<Made | null> {
+  const name = newNameFor(request, target.name)
+  if (!name) return null
+  const text = fileEditKind51(target.name, target.type) === 'text' && (await storedText(target))
+  const blob = (await originalOf(target)) ?? (text ? new Blob([text], { type: mimeForName(name) }) : null)
+  if (!blob) throw unreadable(target.name)
+  return { blob, name, line: repliesIn(chat).here(name) }
 }
 
 /** What a button below "Which file do you mean?" sends. */

@@ -115,3 +115,7 @@ test('a change that was stopped may be ordered again without the file', () => {
   const text = 'Change the price to 15'
   expect(changesFile(text, [says('user', text, { files: [sheet] })])).toBe(true)
 })
+
+test('one document of several is none that is changed', () => {
+  expect(changesFile('Make one document of both files', slides)).toBe(false)
+})

@@ -41,7 +41,8 @@ function isOfFile({ what = '', repair, take, rename, convert, make, move }: Foun
     return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
   }
   const [first] = pieces
-  const isNew = first?.marks.has('some') === true
+  // "Make one document of both files" wants a further one.
+  const isNew = first?.marks.has('some') === true || /^(?:one|eine?n?|une?|uma?)(?!\p{L})/iu.test(what)
   // A translation of what comes along is mostly to be read in the chat, and "make a table" wants another one.
   if (convert ?? make) return !isNew && wasJustChanged(chat) && (marks.has('part') || marks.has('stored'))
   if (move) return !isNew && isAtHand && marks.has('part')
