@@ -199,7 +199,7 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
      <script>
        let day
        document.querySelector('table').onclick = ({ target }) => { day = target.textContent; hours.hidden = false; news.textContent = 'Giorno ' + day }
-       hours.onclick = ({ target }) => ${post('/prenota', '{ day, hour: target.textContent }')}.then(() => { news.textContent = 'Vi aspettiamo il ' + day })
+       hours.onclick = ({ target }) => ${post('/prenota', '{ day, hour: target.textContent }')}.then(() => setTimeout(() => { news.textContent = 'Vi aspettiamo il ' + day }, 900))
      </script>`,
   )
   world.page('http://trattoria.example/prenota', taken)

@@ -34,24 +34,28 @@ export interface Job {
   trouble?: unknown
 }
 
-const patience = { reading: 60_000, settling: 4000, drawing: 150, blanks: 8, betweenBlanks: 400 }
+const patience = { reading: 60_000, settling: 4000, drawing: 150, drawn: 2000, blanks: 8, betweenBlanks: 400 }
 
 /** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
 export async function look(job: Job): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
   try {
-    const read = async (): Promise<SnapshotTaken> => {
+    const read = async (drawnBy = 0): Promise<SnapshotTaken> => {
       await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
       const hasWaited = run.pageState?.held?.length
       if (!(await answerHeld(job))) job.isOutdated = true
       if (hasWaited && !run.stopped) {
         // What has come of it is only being drawn.
         await pause(patience.drawing, signal)
-        return read()
+        return read(job.isOutdated ? 0 : Date.now() + patience.drawn)
       }
       const taken = await lvAct102(task, { action: 'snapshot' }, { ms: patience.reading, signal })
-      return taken.state.held?.length && !run.stopped ? read() : taken
+      if (taken.state.held?.length && !run.stopped) return read()
+      // A busy computer may take long for that, and what seems undone would be done once more.
+      if (Date.now() >= drawnBy || run.stopped || taken.snapshot.text !== run.seen?.page.text) return taken
+      await pause(patience.drawing, signal)
+      return read(drawnBy)
     }
     let { snapshot: seen, state } = await read()
     // One page has gone, and the next one is only coming.
