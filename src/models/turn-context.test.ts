@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { BrowserTask } from '#chats/browser-cards'
+import type { Generation } from '#core/generation'
 import { failureLog } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -30,6 +31,15 @@ describe('the whole context', () => {
     const context = assemble()
     expect(outline(context)).toEqual(['system: You are Vexora.', 'system: [API keys', 'user: User'])
     expect(context.finalUserText).toBe('User: Sky?')
+  })
+
+  test('of several questions that waited together has each with its answer', () => {
+    const questions = ['Faust?', 'Hamlet?', 'Emma?'].map((text) => asked(text, { id20: text }))
+    const waited = chat([said('Hi'), ...questions, said('Goethe', { turnId177: 'Faust?' })])
+    const generation = { messageId20: 'Hamlet?' } as Generation
+    const { messagesFull } = assemble({ chat: waited, generation, userPrompt: 'Hamlet?' })
+    const talk = messagesFull.filter(({ role }) => role !== 'system')
+    expect(talk.map(({ content }) => content)).toEqual(['Hi', 'Faust?', 'Goethe', 'User: Hamlet?'])
   })
 
   test('has everything else in its order', () => {

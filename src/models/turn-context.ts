@@ -70,8 +70,30 @@ export function questionPlace({ messages }: Chat, generation: Generation | null)
 }
 
 function earlierThan(chat: Chat | null, generation: Generation | null): Message[] {
-  if (!chat) return []
-  return chat.messages.slice(0, Math.max(0, questionPlace(chat, generation))).filter(({ hidden71 }) => !hidden71)
+  return chat ? inTurns(chat, Math.max(0, questionPlace(chat, generation))).filter(({ hidden71 }) => !hidden71) : []
+}
+
+/**
+ * The messages above this place, each question with its answer. Of several that were written without a connection the
+ * answers stand below them all, and a model that finds an earlier one unanswered answers it once more.
+ */
+function inTurns({ messages }: Chat, end: number): Message[] {
+  const earlier = messages.slice(0, end)
+  const questions = new Set(earlier.flatMap((message) => (message.role === 'user' ? messageKey(message) : [])))
+  const later = new Map<string, Message[]>()
+  let latest = ''
+  for (const message of messages) {
+    const { role, turnId177: question } = message
+    if (role === 'user') latest = messageKey(message)
+    else if (question && question !== latest && questions.has(question))
+      later.set(question, [...(later.get(question) ?? []), message])
+  }
+  if (later.size === 0) return earlier
+  const moved = new Set([...later.values()].flat())
+  return earlier.flatMap((message) => {
+    if (moved.has(message)) return []
+    return message.role === 'user' ? [message, ...(later.get(messageKey(message)) ?? [])] : message
+  })
 }
 
 interface Entry {
