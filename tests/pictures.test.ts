@@ -125,7 +125,7 @@ test('a photo is changed on the device, upright and without a model, and then ch
   const gray = await changed(page, 'in black and white')
   expect([gray.width, gray.height, isGray(gray.first), isGray(gray.last)]).toEqual([400, 300, true, true])
   await ask(page, 'Schneide es quadratisch zu')
-  const square = await changed(page, 'cropped to a square')
+  const square = await changed(page, 'Das Original ist unverändert')
   expect([square.width, isGray(square.first)]).toEqual([Math.min(gray.width, gray.height), true])
   expect(square.height).toBe(square.width)
 
