@@ -4,6 +4,8 @@ import { relayHeaders65 } from '#relay/headers'
 import { noteNodeDown76 } from '#relay/nodes'
 
 const patience = 6000
+/** A busy computer needs its time for a new shell, and one more try would find the first one there. */
+const patienceForStart = 30_000
 
 export interface CallOptions {
   method?: 'GET' | 'POST'
@@ -27,7 +29,8 @@ async function walk(base: string, path: string, { once, method = 'GET', body }: 
     const isRelay = each === RELAY65
     const headers = relayHeaders65(method === 'POST' ? { 'Content-Type': 'application/json' } : {})
     const controller = new AbortController()
-    const timer = setTimeout(() => controller.abort(), patience)
+    const isStart = path === '/api/sessions/start'
+    const timer = setTimeout(() => controller.abort(), isStart ? patienceForStart : patience)
     try {
       const response = await fetch(each + path, { method, body, headers, signal: controller.signal })
       if (response.status !== 404 && response.status < 500) return response

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pause } from '#relay/deadline'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { shellTold } from '#tools/exec/follow'
@@ -17,7 +18,7 @@ const relay = 'https://relay.example'
 const node = 'https://a.example'
 const shows = { ok: true, out: '', next: 0, total: 0, exitCode: null, exited: false, idle: true, cwd: '/home/chat' }
 
-type Answer = object | number | 'down' | 'silent'
+type Answer = object | number | 'down' | 'silent' | 'slow'
 /** What each server answers, by the last word of the path; the last of several answers stays. */
 let answers: Record<string, Answer[]>
 let asked: string[]
@@ -38,6 +39,7 @@ beforeEach(() => {
     if (answer === 'silent') {
       return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
     }
+    if (answer === 'slow') return pause(20_000).then(() => Response.json({ ok: true, cwd: '/home/chat' }))
     return Promise.resolve(typeof answer === 'number' ? new Response('', { status: answer }) : Response.json(answer))
   })
   useDeployment({ relay, token: 'c0ffee', origin: '', liveView: '' })
@@ -76,6 +78,14 @@ test.each([
   asked = []
   expect(await sessionSend84('c1', command)).toMatchObject({ ok: false, reason: expect.stringMatching(reason) })
   expect(asked).toEqual([])
+})
+
+test('a busy computer gets the time that a new shell takes there', async () => {
+  answers[`${node} start`] = ['slow']
+  const started = sessionStart84('c1')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await started).toMatchObject({ ok: true })
+  expect(asked).toEqual([`${node} start`])
 })
 
 test('a server that is slow to confirm a command gets it once, and nobody else does', async () => {
