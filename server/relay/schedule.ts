@@ -25,6 +25,8 @@ export type Firing = Pick<FiredTask, 'id' | 'firedAt'>
 export interface Run {
   tells: boolean
   result?: string
+  /** It needn't run again: what is still to be told waits for its reader, and then the task is over. */
+  isLast?: boolean
 }
 
 export interface Schedule {
@@ -166,9 +168,11 @@ export function openSchedule(store: Store): Schedule {
       return now?.phase !== 'running' || now.firedAt !== row.firedAt
     }
     try {
-      const { tells, result = '' } = (await workers.get(row.kind)?.(firedTask(row))) ?? { tells: true }
+      const { tells, result = '', isLast } = (await workers.get(row.kind)?.(firedTask(row))) ?? { tells: true }
       if (isOver()) return
-      update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0 })
+      if (isLast && !tells) return close(row.id, 'removed')
+      const last = isLast && { rule: JSON.stringify({ kind: 'once', at: row.firedAt }), nextFire: null }
+      update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0, ...last })
       // Nobody is called twice for the same news.
       if (tells && !(result && result === row.result)) tell(byId.get(row.id)!)
       else if (!tells && isOnce(ruleOf(row))) close(row.id, 'done')

@@ -89,11 +89,11 @@ async function watching(service: string, watch: object) {
   const task = { kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'It', tz: 'UTC' }
   const { id } = (await ask('tasks', { ...task, extra: { watch: { service, ...watch } } })).task
   /** What the next look has brought, which is then told. */
-  const later = async () => {
+  const later = async (isThere = true) => {
     vi.setSystemTime(Date.now() + 60 * minute)
     await hasLooked(ask)
     const [due] = (await ask('due')).tasks
-    if (due) await ask(`tasks/${id}/delivered`, { firedAt: due.firedAt })
+    if (due && isThere) await ask(`tasks/${id}/delivered`, { firedAt: due.firedAt })
     return due?.result ?? ''
   }
   return { world, later, tasks: async () => (await ask('tasks')).tasks }
@@ -120,5 +120,25 @@ test('of a flight that leaves each day one is watched, until it has landed', asy
   expect(await later()).toBe('News from Flight KQ100\nStatus: Scheduled → Arrived')
   expect(await tasks()).toHaveLength(1)
   expect(await later()).toBe('')
+  expect(await tasks()).toEqual([])
+})
+
+test('a flight that has landed is asked about no more, though nobody has come to read it', async () => {
+  const departAt = '2026-06-10T14:00:00Z'
+  const flight: Record<string, unknown> = { ident: 'KQ100', scheduled_out: departAt, status: 'Scheduled' }
+  const watch = { op: 'getFlight', params: { ident: 'KQ100' }, change: 'flight', label: 'Flight KQ100', departAt }
+  const { world, later, tasks } = await watching('flightaware', watch)
+  let looks = 0
+  world.says('aeroapi.flightaware.com', () => {
+    looks += 1
+    return { flights: [flight] }
+  })
+  await later(false)
+  Object.assign(flight, { status: 'Arrived', actual_in: '2026-06-10T14:30:00Z' })
+  const news = 'News from Flight KQ100\nStatus: Scheduled → Arrived'
+  expect([await later(false), await later(false)]).toEqual([news, news])
+  const before = looks
+  expect([await later(false), await later()]).toEqual([news, news])
+  expect(looks).toBe(before)
   expect(await tasks()).toEqual([])
 })

@@ -101,10 +101,9 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const older = last && watch.change === 'any' ? standBefore(answer.result, last.at - leeway) : {}
     const news = before ? newsIn(watch, { ...older, ...before }, now, answer.result) : ''
     const result = [untold, news].filter(Boolean).join('\n')
-    // Its end has been told, and another one has the same number tomorrow.
-    if (!result && watch.change === 'flight' && isFlightOver(watch, answer.result, Date.now()))
-      schedule.remove(task, id)
-    return result ? { tells: true, result } : { tells: false }
+    // After its end nothing new comes of it, and another one has the same number tomorrow.
+    const isLast = !news && watch.change === 'flight' && isFlightOver(watch, answer.result, Date.now())
+    return { tells: result !== '', result, isLast }
   }
 
   /** One look is soon missed. Who waits for news that can't come hears so once. */
@@ -128,12 +127,11 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const service = serviceWatchIn(extra.watch)
     if (service?.reply && isInbox(service.service)) {
       const isOver = service.reply.until !== undefined && Date.now() >= service.reply.until
-      if (isOver) schedule.remove(task, id)
       const asker = { id, install, service: service.service }
       const run = isOver ? { tells: false } : await answerFor(asker, service.reply)
       const trouble = noteMissed(service, id, 'error' in run ? run.error : null)
       const result = [untold, 'error' in run ? trouble : run.result].filter(Boolean).join('\n')
-      return result ? { tells: true, result } : { tells: false }
+      return { tells: result !== '', result, isLast: isOver }
     }
     if (service) return lookInto(service, task)
     const url = watchUrlFromText106(textOf(extra.pageUrl))
