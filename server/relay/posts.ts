@@ -18,16 +18,19 @@ export const posts: Capability = (_, { schedule, store, connectors }) => {
   keepTable(store, 'posts', [
     'create table if not exists posts (task text primary key, at integer not null) without rowid',
   ])
-  const begin = store.prepare<[string, number]>('insert or ignore into posts values (?, ?)')
+  const begin = store.prepare<[string, number]>('insert into posts values (?, ?)')
+  const begun = store.prepare<[string], unknown>('select at from posts where task = ?')
+  const forget = store.prepare<[string]>('delete from posts where task = ?')
 
   schedule.runs('publish', async ({ id, install, extra, firedAt }: FiredTask): Promise<Run> => {
     const post = postIn(extra.post)
     const tells = (result: string) => ({ tells: true, result })
     if (extra.service !== 'instagram' || !post) return tells('This post could not be read, so nothing was posted.')
-    if (begin.run(id, Date.now()).changes === 0)
+    if (begun.get(id))
       return tells('Whether this post went out can’t be told: look on Instagram before you post it again.')
     if (Date.now() - firedAt > latestMs)
       return tells('The server was away at the time of this post, so nothing was posted. Ask me again to post it now.')
+    begin.run(id, Date.now())
     const call = (op: string, params: Record<string, unknown>) =>
       connectors.call({ install, service: 'instagram', op, params })
     const answer = await publishPost(post, call, async (looks) => {
@@ -40,12 +43,12 @@ export const posts: Capability = (_, { schedule, store, connectors }) => {
       return tells(
         `Instagram is still preparing the media — the container is ${textOf(place)}. Say "finish the Instagram post" and I will publish it when it is ready.`,
       )
+    if (answer.error === 'no_answer')
+      return tells('Whether this post went out can’t be told: look on Instagram before you post it again.')
+    // Moved to another hour, it is tried again.
+    forget.run(id)
     const why = cut(textOf(answer.detail), 200)
-    return tells(
-      answer.error === 'no_answer'
-        ? 'Whether this post went out can’t be told: look on Instagram before you post it again.'
-        : `Instagram did not take this post${why && ` (${why})`}, so nothing was posted.`,
-    )
+    return tells(`Instagram did not take this post${why && ` (${why})`}, so nothing was posted.`)
   })
 }
 
