@@ -51,6 +51,7 @@ test.each([
   ['I earned 500 euros, log it', 'income 500 EUR 03-11'],
   ['Good morning! I slept 7 hours, log it', 'sleep 7 h 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
+  ['Log progress on run 5 km: ran 3 km', 'run 3 km 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])
 })

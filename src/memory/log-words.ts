@@ -32,6 +32,9 @@ const order = new RegExp(
 /** At the head of a message: "Log 10 km running", "Trag 10 km Laufen ein", "记录:跑步5公里". */
 const lead =
   /^\s*(?:please\s+|bitte\s+)?(?:(?:log|logge|record|add to my log|expense|ausgabe|gasto|dépense|eintragen|protokolliere|registra|anota|apunta|enregistre)\s*:?\s+|(?:记录|記録)\s*[:：]?\s*)(?=\S)/i
+/** "Progress on run 5 km: 3 km" counts what stands behind the name, and not the name. */
+const ofWhat =
+  /^(?:my |meinen? |mi |mes |il mio |meu )?(?:progress|fortschritte?|progreso|progrès|progressi|progresso|进展|進捗)(?!\p{L})[^:：\n]{1,120}[:：]\s*(?=\S)/iu
 const split = /^\s*(?:bitte\s+)?trage?\s+(.{1,200})\s+ein\s*[.!]*\s*$/i
 
 /** "Can you log 5 km?" wants no yes. */
@@ -62,7 +65,7 @@ export function logOrder(text: string, label = ''): LogOrder | null {
   if (message.length > longest || (isQuestion.test(message) && !isAsked)) return null
   const said = isAsked ? message.replace(polite, '').replace(isQuestion, '') : message.replaceAll('’', "'")
   const isPlain = said.search(order) >= 0
-  let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(order, ' ')
+  let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = body !== said
   const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
   if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
