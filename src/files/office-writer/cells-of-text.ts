@@ -1,66 +1,5 @@
-import { type Notation, numberIn, unitOf } from '#files/tables/cells'
-
-/** A cell with the form in which its number is shown. */
-export interface Formed {
-  v?: unknown
-  f?: string
-  format?: string
-}
-
-const percent = /^[-+−]?\d[\d.,]*\s?%$/
-const currency = /^(?:\p{Sc}|[A-Z]{3}|Fr\.?|kr|zł|Kč|Ft|lei|руб\.?|₽)$/u
-const isoCode = /^[A-Z]{3}$/
-
-/** Numbers as numbers, or nothing could be worked out with them. What they count goes into their form. */
-export function cellOf(text: string, notation: Notation): Formed | string {
-  const number = numberIn(text, notation)
-  if (Number.isNaN(number)) return text
-  if (percent.test(text)) {
-    const share = number / 100
-    return { v: Number(share.toPrecision(12)), format: Number.isInteger(number) ? '0%' : '0.0#%' }
-  }
-  const unit = unitOf([text]) ?? ''
-  if (!unit) return { v: number }
-  if (!currency.test(unit)) return text
-  const hasCents = /[.,]\d{1,2}(?!\d)/.test(text) || !Number.isInteger(number)
-  const amount = hasCents ? '#,##0.00' : '#,##0'
-  const isBefore = !/^[-+−(]?\s*\d/.test(text)
-  const sign = `"${unit}"`
-  return { v: number, format: isBefore ? `${sign}${isoCode.test(unit) ? '\\ ' : ''}${amount}` : `${amount}\\ ${sign}` }
-}
-
-const withCents = (format: string) => format.replace(/#,##0(?!\.)/, '#,##0.00')
-const ratio = /^=\s*\$?([A-Z]{1,2})\$?(\d+)\s*\/\s*\$?([A-Z]{1,2})\$?(\d+)\s*$/
-
-/** What a formula gives is of the kind that it is worked out of. An amount in relation to another is a share of it. */
-export function formatOfFormula(
-  formula: string,
-  value: unknown,
-  formatAt: (column: string, row: number) => string | undefined,
-): string | undefined {
-  const [, left = '', top, right = '', bottom] = ratio.exec(formula) ?? []
-  const parts = [formatAt(left, Number(top)), formatAt(right, Number(bottom))]
-  if (parts.every((format) => format?.includes('"')) && Math.abs(Number(value)) <= 2) return '0.0%'
-  const read = Array.from(formula.matchAll(/(?<![\w!'$])\$?([A-Z]{1,2})\$?(\d+)/g), ([, column = '', row]) =>
-    formatAt(column, Number(row)),
-  )
-  const format = read.find((one) => one && !one.includes('%'))
-  return format && !Number.isInteger(value) ? withCents(format) : format
-}
-
-const isYear = (value: unknown) => Number.isInteger(value) && Number(value) >= 1900 && Number(value) <= 2100
-
-/** How the numbers of a column are shown that say nothing of it themselves: as most of their neighbours, else by their size. */
-export function usualFormat(given: readonly (string | undefined)[], values: readonly unknown[]): string | undefined {
-  const counts = new Map<string, number>()
-  for (const format of given) if (format && !format.includes('%')) counts.set(format, (counts.get(format) ?? 0) + 1)
-  const [most] = [...counts].sort(([, one], [, other]) => other - one)
-  const numbers = values.filter((value) => typeof value === 'number')
-  const hasCents = numbers.some((value) => !Number.isInteger(value))
-  if (most) return hasCents ? withCents(most[0]) : most[0]
-  if (hasCents) return '#,##0.00'
-  return numbers.some((value) => Math.abs(value) >= 1000) && !numbers.every(isYear) ? '#,##0' : undefined
-}
+import { type Formed, isOwn } from '#files/office-writer/cell-forms'
+import { parseCellRef116 } from '#files/office-writer/cell-names'
 
 const names: Readonly<Record<string, string>> = {
   ...{
@@ -90,13 +29,12 @@ const names: Readonly<Record<string, string>> = {
  * takes in the cell that it stands in.
  */
 export function formulaAt(text: string, column: string, row: number): string {
-  const pieces = text.split(/("(?:[^"]|"")*")/)
+  const pieces = withPoints(text).split(/("(?:[^"]|"")*")/)
   const known = pieces.map((piece, place) =>
     place % 2 === 1
       ? piece
       : piece
           .replace(/(?<!\p{L})\p{L}+\d?(?=\()/gu, (name) => names[name.toUpperCase()] ?? name)
-          .replaceAll(';', ',')
           .replace(/(?<![\d.])(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
             String(Number((share / 100).toPrecision(12))),
           )
@@ -107,6 +45,44 @@ export function formulaAt(text: string, column: string, row: number): string {
           ),
   )
   return known.join('')
+}
+
+/** "=B2*0,19" and "=SUM(B2;B3)" as the file has them: a comma between two digits parts what a function gets, or a number. */
+function withPoints(formula: string): string {
+  const isForeign = formula.replace(/"[^"]*"/g, '').includes(';')
+  /** Whether each bracket is that of a function. */
+  const open: boolean[] = []
+  return formula.replace(/"(?:[^"]|"")*"|[\p{L}\d.]*\(|\)|(?<=\d),(?=\d)|;/gu, (piece) => {
+    if (piece === ',') return isForeign || !open.at(-1) ? '.' : piece
+    if (piece === ')') open.pop()
+    else if (piece.endsWith('(')) open.push(piece.length > 1)
+    return piece === ';' ? ',' : piece
+  })
+}
+
+/** An amount that is only a text. */
+const roughly = /^(?:about|approx\.?|around|ca\.?|circa|etwa|rund|unos|unas|environ|约|大约)?[^\p{L}\d]{0,3}\d/iu
+
+const summedRange = /\b(?:SUM|AVERAGE|MIN|MAX)\(\s*\$?([A-Z]{1,2})\$?(\d+):\$?([A-Z]{1,2})\$?(\d+)\s*\)/gi
+
+/**
+ * Whether a formula would pass over an amount, since a text such as "about 50" is none, or would add kilos to grams: its
+ * sum would be wrong, and nobody would see it.
+ */
+export function isMissummed(formula: string, rows: readonly (readonly (Formed | string)[])[]): boolean {
+  return Array.from(formula.replace(/"[^"]*"/g, '""').matchAll(summedRange)).some(([, left, top, right, bottom]) => {
+    const [from, to] = [parseCellRef116(`${left}${top}`), parseCellRef116(`${right}${bottom}`)]
+    if (!from || !to) return false
+    const cells = rows.slice(Math.max(from.row, 1), to.row + 1).flatMap((row) => row.slice(from.col, to.col + 1))
+    const units = new Set(
+      cells.flatMap((cell) => {
+        const format = typeof cell === 'object' && !cell.f ? cell.format : undefined
+        return isOwn(format) ? (/"[^"]*"/.exec(format!)?.[0] ?? []) : []
+      }),
+    )
+    const isPassedOver = (cell: Formed | string) => typeof cell === 'string' && roughly.test(cell)
+    return units.size > 1 || cells.some(isPassedOver)
+  })
 }
 
 const sheetName = /'((?:[^']|''){1,60})'!|(?<![\p{L}\p{N}_.$'])([\p{L}_][\p{L}\p{N}_.]*)!/gu

@@ -283,6 +283,13 @@ const functions: Readonly<Record<string, (values: readonly Value[], numbers: rea
   COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
 }
 
+/** Excel calls a file damaged in which they get more or less. */
+const takes: Readonly<Record<string, readonly [least: number, most: number]>> = {
+  ROUND: [2, 2],
+  ABS: [1, 1],
+  PMT: [3, 5],
+}
+
 /** Halves go away from zero, and 1.005 is one, whatever is left of it in a processor. */
 function rounded(value: number, digits: number): number {
   const scale = 10 ** digits
@@ -292,6 +299,8 @@ function rounded(value: number, digits: number): number {
 function computed(name: string, parts: readonly Part[], read: CellReader): Value {
   const values = parts.flatMap((part) => (part.range ? cellsOf(part.range, read, true) : part(read)))
   const work = Object.hasOwn(functions, name) ? functions[name]! : raise(faults.name)
+  const [least, most] = takes[name] ?? [0, Number.POSITIVE_INFINITY]
+  if (parts.length < least || parts.length > most) raise(faults.value)
   return work(
     values,
     values.filter((value) => typeof value === 'number'),

@@ -1,13 +1,15 @@
 import { lettersOf } from '#files/office/letters'
-import { letterToCol116 } from '#files/office-writer/cell-names'
 import {
   cellOf,
   type Formed,
   formatOfFormula,
-  formulaAt,
+  isOwn,
+  shownText,
   usualFormat,
-  withSheets,
-} from '#files/office-writer/cells-of-text'
+  usualNotation,
+} from '#files/office-writer/cell-forms'
+import { letterToCol116 } from '#files/office-writer/cell-names'
+import { formulaAt, withSheets } from '#files/office-writer/cells-of-text'
 import type { Chart } from '#files/office-writer/chart'
 import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
 import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
@@ -16,7 +18,7 @@ import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/
 import type { ListItem } from '#files/office-writer/word-body'
 import type { SheetSpec, WorkbookSpec } from '#files/office-writer/workbook'
 import { type Block, markdownBlocks, type Span } from '#files/pdf/blocks'
-import { notationOf, numberIn } from '#files/tables/cells'
+import { dayOrderOf, type Notation, notationOf, numberIn } from '#files/tables/cells'
 import { isTotal } from '#files/tables/table'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -142,7 +144,7 @@ export function deckFrom(markdown: string, title: string): DeckSpec {
     if (block.kind === 'text' && block.level && block.level <= deepest) {
       begin(withoutSlideNumber(plain(block.spans)))
     } else if (!slide) continue
-    else if (block.kind === 'table') addTable(slide, block)
+    else if (block.kind === 'table') addTable(slide, block, markdown)
     else if (block.kind === 'picture') {
       const on = slide.image || slide.table ? begin(slide.title) : slide
       Object.assign(on, { image: block.name, said: block.said })
@@ -167,9 +169,9 @@ function addWords(slide: Draft, block: Text): void {
   }
 }
 
-function addTable(slide: Draft, { rows }: Table): void {
+function addTable(slide: Draft, { rows }: Table, markdown: string): void {
   const cells = rows.map((row) => row.map(plain))
-  const chart = chartOf(cells)
+  const chart = chartOf(cells, usualNotation(cells.flat(), markdown))
   const isWhole = chart?.series?.length === (cells[0]?.length ?? 0) - 1
   // What else stands in a table would be lost.
   if (chart && isWhole && !slide.chart) slide.chart = { ...chart, title: slide.title }
@@ -186,15 +188,18 @@ interface SheetDraft extends SheetSpec {
 /** A workbook of an answer: each table is a sheet, named by the heading above it. */
 export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   const sheets: SheetDraft[] = []
+  const blocks = headedBlocks(markdown)
+  const written = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.flat().map(writtenIn) : []))
+  const look = { usual: usualNotation(written, markdown), isCounted: written.some((text) => text.startsWith('=')) }
   let heading = ''
-  for (const block of headedBlocks(markdown)) {
+  for (const block of blocks) {
     if (block.kind === 'text' && block.level) heading = plain(block.spans)
     const type = block.kind === 'text' && chartKind.exec(plain(block.spans))?.[1]
     const last = sheets.at(-1)
     if (type && last) last.charts.push({ type: type.toLowerCase(), title: heading || title })
     if (block.kind !== 'table') continue
     const name = freeName(heading || 'Table', new Set(sheets.map((sheet) => sheet.name.toLowerCase())))
-    sheets.push({ name, headerRow: !block.isHeadless, rows: cellsOf(block), charts: [] })
+    sheets.push({ name, headerRow: !block.isHeadless, rows: cellsOf(block, look), charts: [] })
   }
   const names = sheets.map((sheet) => sheet.name)
   for (const cell of sheets.flatMap(({ rows }) => rows.flat())) {
@@ -219,7 +224,7 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
       const formats = cells.map((cell) => (typeof cell === 'object' ? cell.format : undefined))
       const usual = usualFormat(
         formats,
-        shown.slice(1).map((row) => row[column]),
+        shown.slice(1).map((row, place) => (isOwn(formats[place + 1]) ? null : row[column])),
       )
       const isPlain = (cell: Formed | string | undefined): cell is Formed =>
         typeof cell === 'object' && !cell.f && !cell.format
@@ -233,25 +238,40 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
         if (format && typeof cell === 'object') cell.format ??= format
       }
     }
-    const texts = shown.map((row) => row.map((value) => String(value ?? '')))
-    for (const chart of charts) Object.assign(chart, chartOf(texts, name))
+    const texts = shown.map((row, place) => row.map((value, column) => shownText(value, rows[place]?.[column])))
+    for (const chart of charts) Object.assign(chart, chartOf(texts, 'point', name))
   }
   return { title, sheets }
 }
 
-function cellsOf({ rows, isHeadless }: Table): (Formed | string)[][] {
-  const texts = rows.map((row) => row.map(written))
-  const notation = notationOf(texts.flat()) ?? 'point'
+interface SheetLook {
+  usual: Notation
+  /** Something is worked out in this workbook. */
+  isCounted: boolean
+}
+
+function cellsOf({ rows, isHeadless }: Table, { usual, isCounted }: SheetLook): (Formed | string)[][] {
+  const texts = rows.map((row) => row.map(writtenIn))
+  const columns = (texts[0] ?? []).map((head, column) => {
+    const cells = texts.flatMap((row) => row[column] || [])
+    return {
+      name: isHeadless ? '' : head,
+      notation: notationOf(cells) ?? usual,
+      days: dayOrderOf(cells),
+      isCounted: isCounted && column > 0,
+    }
+  })
   return texts.map((row, place) =>
     row.map((text, column) => {
       if (text.startsWith('=')) return { f: formulaAt(text, lettersOf(column), place + 1) }
-      return place === 0 && !isHeadless ? text : cellOf(text, notation)
+      const kind = columns[column]
+      return !kind || (place === 0 && !isHeadless) ? text : cellOf(text, kind)
     }),
   )
 }
 
 /** Between two signs of multiplication, Markdown sees slanted letters. */
-function written(spans: readonly Span[]): string {
+function writtenIn(spans: readonly Span[]): string {
   const text = plain(spans)
   return text.startsWith('=')
     ? spans
@@ -274,10 +294,13 @@ function freeName(wanted: string, taken: ReadonlySet<string>): string {
  * What those columns show that hold nothing but numbers. A sum below them is no further bar. In the sheet of that name
  * the chart follows the cells.
  */
-function chartOf([head = [], ...rows]: readonly (readonly string[])[], sheet: string = ''): Chart | null {
+function chartOf(
+  [head = [], ...rows]: readonly (readonly string[])[],
+  notation: Notation,
+  sheet: string = '',
+): Chart | null {
   const last = rows.findIndex((cells) => isTotal(cells))
   const shown = rows.slice(0, last < 0 ? undefined : last)
-  const notation = notationOf(shown.flat()) ?? 'point'
   const place = (column: number, from: number, to: number): { at?: string } => {
     const letters = lettersOf(column)
     return sheet

@@ -1,11 +1,12 @@
-import { missingSheet } from '#files/office-writer/cells-of-text'
+import { cellRef116 } from '#files/office-writer/cell-names'
+import { isMissummed, missingSheet } from '#files/office-writer/cells-of-text'
 import { formulaOf } from '#files/office-writer/formulas'
 import { deckFrom, documentFrom, finished, workbookFrom } from '#files/office-writer/from-markdown'
 import type { ImageEntry } from '#files/office-writer/pictures'
 import { isPlaceholder } from '#files/office-writer/placeholder-text'
 import { compileDeck116 } from '#files/office-writer/slides'
 import { compileDocument116 } from '#files/office-writer/word'
-import { compileWorkbook116 } from '#files/office-writer/workbook'
+import { compileWorkbook116, type WorkbookSpec } from '#files/office-writer/workbook'
 import type { Fault } from '#files/replies'
 import { spokenLanguage } from '#rules/language/spoken'
 import { cut, messageOf, safely } from '#rules/text'
@@ -44,12 +45,30 @@ const makers: Readonly<Record<OfficeKind, (markdown: string, frame: Frame, langu
         error: `There is no sheet "${missing}", only ${names.join(', ')}.`,
         fault: { kind: 'noSheet', at: [missing] },
       }
+    const wrong = missummedIn(spec)
+    if (wrong.length > 0) {
+      const why = 'passes over texts such as "about 50", or adds different units. Give each amount as a plain number'
+      return { ok: false, error: `${wrong.join(', ')} ${why}.`, fault: { kind: 'formulas', at: wrong } }
+    }
     const made = await compileWorkbook116(spec)
     if (made.ok) return made
     if (made.errors)
       return { ...made, fault: { kind: 'formulas', at: made.errors.map(({ sheet, ref }) => `${sheet}!${ref}`) } }
     return names.length === 0 ? { ...made, fault: { kind: 'noTable' } } : made
   },
+}
+
+/** The formulas whose sums would be wrong, as "Costs!B7". */
+function missummedIn({ sheets = [] }: WorkbookSpec): string[] {
+  return sheets.flatMap(({ name, rows = [] }) =>
+    rows.flatMap((cells, row) =>
+      cells.flatMap((cell, column) =>
+        isMissummed(formulaOf(cell), rows as Parameters<typeof isMissummed>[1])
+          ? `${String(name)}!${cellRef116(column, row)}`
+          : [],
+      ),
+    ),
+  )
 }
 
 /** Makes an office file of an answer. Or says what is wrong with it. */

@@ -4,7 +4,8 @@ import { dayOf } from '#rules/time/calendar'
 export type Notation = 'point' | 'comma'
 
 /** A number with what stands around it: a currency, a unit, brackets or a late sign for what is owed. */
-const written = /^([-+−(]?)\s*([\p{Sc}\p{L}]{0,3})\s*([-+−]?)(\d[\d.,'’\s]*)\s*(-|%|[\p{Sc}\p{L}²³/.]{0,6})\)?$/u
+const written =
+  /^([-+−(]?)\s*([\p{Sc}\p{L}]{0,3})\s*([-+−]?)(\d[\d.,'’\s]*)\s*(-|%|(?:(?<=[.,])[-–—]\s?)?[\p{Sc}\p{L}²³/.]{0,6})\)?$/u
 
 interface Written {
   digits: string
@@ -20,30 +21,44 @@ function partsOf(cell: string): Written | null {
   const [, first = '', before = '', second = '', digits = '', behind = ''] = written.exec(cell.trim()) ?? []
   // Numbers of telephones, articles and post codes count nothing.
   if (!digits || (/^0\d/.test(digits) && !/^0\d?[.,]/.test(digits))) return null
-  const isNegative = /[-−(]/.test(first + second) || behind === '-'
-  return { digits: digits.replace(/['’\s]/g, ''), isNegative, unit: (before + behind).replace('-', '') }
+  const bare = digits.trim()
+  // "25,-" is a price without cents.
+  const isNegative = /[-−(]/.test(first + second) || (behind === '-' && /\d$/.test(bare))
+  const unit = before + behind.replace(/^[-–—]\s?/, '')
+  // Nobody writes an amount of billions with a plus before it.
+  if (first === '+' && !unit && /^(?:\s?\d){10,}$/.test(bare)) return null
+  return { digits: bare, isNegative, unit }
+}
+
+/** Days, versions and lists such as "3, 4" have the signs of a number, but not in the places where one has them. */
+const forms: Readonly<Record<Notation, RegExp>> = {
+  point: /^(?:\d+|(?!0)\d{1,3}(?:[,'’\s]\d{3})+|(?!0)\d{1,2}(?:,\d\d)+,\d{3})(?:\.\d*)?$/,
+  comma: /^(?:\d+|(?!0)\d{1,3}(?:[.'’\s]\d{3})+)(?:,\d*)?$/,
 }
 
 /** Which of the two the cells speak for; null when all could be read either way. */
 export function notationOf(cells: Iterable<string>): Notation | null {
   let balance = 0
   for (const cell of cells) {
-    const digits = partsOf(cell)?.digits ?? ''
-    const [point, comma] = [digits.lastIndexOf('.'), digits.lastIndexOf(',')]
-    // "1.234" may be more than a thousand or little more than one.
-    const isClear = (point >= 0 && comma >= 0) || !/^\d{1,3}(?:[.,]\d{3})*$/.test(digits)
-    if (isClear && point !== comma) balance += comma > point ? 1 : -1
+    const { digits = '', unit = '' } = partsOf(cell) ?? {}
+    const [isPoint, isComma] = [forms.point.test(digits), forms.comma.test(digits)]
+    // "1.234" may be more than a thousand or little more than one. Only money has no thousandths.
+    const isThousand = isPoint && isComma && /\p{Sc}/u.test(unit)
+    if (isPoint !== isComma) balance += isComma ? 1 : -1
+    else if (isThousand && /[.,]/.test(digits)) balance += digits.includes('.') ? 1 : -1
   }
   return balance === 0 ? null : balance > 0 ? 'comma' : 'point'
 }
 
-/** NaN for what is no number. */
+/** NaN for what is no number. One that can only be read the other way is read so. */
 export function numberIn(cell: string, notation: Notation): number {
   const parts = partsOf(cell)
   if (!parts) return Number.NaN
-  const plain =
-    notation === 'comma' ? parts.digits.replaceAll('.', '').replace(',', '.') : parts.digits.replaceAll(',', '')
-  return (parts.isNegative ? -1 : 1) * Number(plain)
+  const { digits, isNegative } = parts
+  const isComma = forms[notation].test(digits) ? notation === 'comma' : notation === 'point'
+  if (!forms[isComma ? 'comma' : 'point'].test(digits)) return Number.NaN
+  const plain = isComma ? digits.replace(/[^\d,]/g, '').replace(',', '.') : digits.replace(/[^\d.]/g, '')
+  return (isNegative ? -1 : 1) * Number(plain)
 }
 
 /** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */

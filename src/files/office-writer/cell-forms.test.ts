@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { workbookFrom } from '#files/office-writer/from-markdown'
+import { officeOf } from '#files/office-writer/of-answer'
+import { compileWorkbook116 } from '#files/office-writer/workbook'
+
+const bareOf = (row: readonly unknown[]) =>
+  row.map((cell) => (typeof cell === 'object' && cell && 'v' in cell ? cell.v : cell))
+
+/** What the formulas of a table come to, the first sheet's by their cells. */
+async function workedOut(markdown: string) {
+  const made = await compileWorkbook116(workbookFrom(markdown, ''))
+  if (!made.ok) throw new Error(made.error)
+  return Object.fromEntries(made.spotChecks.map(({ ref, value }) => [ref, value]))
+}
+
+test('a German list with days adds up its euros, not a thousandth of them', async () => {
+  const text = `| Datum | Betrag | Menge |
+|-|-|-|
+| 14.03.2026 | 1.250,50 € | 3, 4 |
+| 15.03.2026 | 250,50 € | 1.2.3 |
+| 16.03.2026 | 25,- € | |
+| Summe | =SUMME(B2;B3;B4) | =B2*0,19 |`
+  expect(await workedOut(text)).toEqual({ B5: 1526, C5: 237.595 })
+  const [sheet] = workbookFrom(text, '').sheets!
+  expect(sheet!.rows![1]).toEqual([
+    { v: 46_095, format: 'dd.mm.yyyy' },
+    { v: 1250.5, format: '#,##0.00\\ "€"' },
+    '3, 4',
+  ])
+})
+
+test.each([
+  ['| Was | € |\n|-|-|\n| Miete für die große Wohnung | 1.250 |\n| Strom | 3.400 |\n| Summe | =SUM(B2:B3) |', 4650],
+  ['| Was | Preis |\n|-|-|\n| Miete | 1.250 € |\n| Strom | 3.400 € |\n| Summe | =SUM(B2:B3) |', 4650],
+  ['| What | m |\n|-|-|\n| The long board in the hall | 1.250 |\n| Short | 3.400 |\n| Sum | =SUM(B2:B3) |', 4.65],
+  ['| What | Rs |\n|-|-|\n| Rent | 1,25,000 |\n| Tea | 500.50 |\n| Sum | =SUM(B2:B3) |', 125_500.5],
+])('%s', async (text, sum) => {
+  expect(await workedOut(text)).toEqual({ B4: sum })
+})
+
+test('hours, days and weights are worked with, and look as they were written', async () => {
+  const text = `| Day | Start | End | Hours | Pay | Load |
+|-|-|-|-|-|-|
+| 3/14/2026 | 9:00 AM | 5:30 PM | =C2-B2 | =(C2-B2)*24*15 | 2.5 kg |
+| 3/28/2026 | 8:00 AM | 4:00 PM | =C3-B3 | =(C3-B3)*24*15 | 3 kg |
+| =A3-A2 | | | =SUM(D2:D3) | =SUM(E2:E3) | =SUM(F2:F3) |`
+  const worked = await workedOut(text)
+  expect(worked).toMatchObject({ A4: 14, F4: 5.5 })
+  expect(Number(worked.D4) * 24).toBeCloseTo(16.5)
+  expect(worked.E4).toBeCloseTo(247.5)
+  const formats = workbookFrom(text, '').sheets![0]!.rows!.map((row) =>
+    row.map((cell) => (cell as { format?: string }).format),
+  )
+  expect(formats[1]).toEqual(['m/d/yyyy', 'h:mm AM/PM', 'h:mm AM/PM', '[h]:mm', '#,##0.00', '#,##0.0\\ "kg"'])
+  expect(formats[3]).toEqual(['0', undefined, undefined, '[h]:mm', '#,##0.00', '#,##0.0\\ "kg"'])
+})
+
+test('what is dialled or copied keeps its digits, and nobody counts in post codes', () => {
+  const text = `| Name | Phone | Zip code | ISBN | Part | Visitors |
+|-|-|-|-|-|-|
+| Ann | 612 345 678 | 94103 | 9783161484100 | SKU-12 | 12000 |
+| Bo | +34 612 345 678 | 10001 | 9783161484117 | ABC123 | 900 |`
+  const [, ann, bo] = workbookFrom(text, '').sheets![0]!.rows!
+  expect(bareOf(ann!)).toEqual(['Ann', '612 345 678', 94_103, '9783161484100', 'SKU-12', 12_000])
+  expect(bareOf(bo!)).toEqual(['Bo', '+34 612 345 678', 10_001, '9783161484117', 'ABC123', 900])
+  expect(ann!.map((cell) => (cell as { format?: string }).format)).toEqual([
+    undefined,
+    undefined,
+    '0',
+    undefined,
+    undefined,
+    '#,##0',
+  ])
+})
+
+test('the labels of a chart are days as they were written', () => {
+  const text = '| Day | Sold |\n|-|-|\n| 14.03.2026 | 3 |\n| 15.03.2026 | 5 |\n\nChart: line'
+  expect(workbookFrom(text, '').sheets![0]!.charts).toMatchObject([{ categories: ['14.03.2026', '15.03.2026'] }])
+})
+
+test.each([
+  ['kilos and grams', '| a | 5 kg |\n| b | 500 g |'],
+  ['a text that is no amount', '| a | 5 |\n| b | about 50 |'],
+])('no sum of %s is handed out', async (_, rows) => {
+  const made = await officeOf('sheet', `| What | Load |\n|-|-|\n${rows}\n| Sum | =SUM(B2:B3) |`, { title: 'x' })
+  expect(made).toMatchObject({ fault: { kind: 'formulas', at: ['Table!B4'] } })
+})
