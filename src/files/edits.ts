@@ -220,7 +220,7 @@ async function changedLines(order: EditOrder, lines: readonly string[]): Promise
 async function changeManuscript({ name, manuscript = '' }: Candidate, order: EditOrder): Promise<Made> {
   const kind = paperKindOf(name)!
   const before = manuscript.split('\n')
-  const shown = { text: shownFor(kind, before), form: paperKinds[kind].form + picturesNote(order.chat) }
+  const shown = { text: await shownFor(kind, before), form: paperKinds[kind].form + picturesNote(order.chat) }
   const edited = await fileEditModel51(order, before, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   const now = applyEdits(before, edited.edits)

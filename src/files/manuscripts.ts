@@ -118,7 +118,9 @@ export function paperKindOf(name: string): OfficeKind | 'pdf' | null {
 }
 
 /** The numbered lines of a text, in a deck with the numbers of its slides: "the second one" is hard to count. */
-export function shownFor(kind: OfficeKind | 'pdf', lines: readonly string[]): string {
+export async function shownFor(kind: OfficeKind | 'pdf', lines: readonly string[]): Promise<string> {
+  if (kind !== 'slides') return numbered(lines)
+  const starts = await atDesk('slideStarts', [lines.join('\n')])
   const levels = lines.map((line) => /^#{1,4}(?= )/.exec(line)?.[0].length ?? 0)
   const deepest = slideLevel(levels)
   let slide = 0
@@ -126,9 +128,9 @@ export function shownFor(kind: OfficeKind | 'pdf', lines: readonly string[]): st
     .split('\n')
     .map((line, place) => {
       const level = levels[place]!
-      if (kind !== 'slides' || level === 0 || level > deepest) return line
+      if (level === 0 || level > deepest) return line
       slide += 1
-      return `[Slide ${slide}]\n${line}`
+      return `[Slide ${starts[slide - 1] ?? slide}]\n${line}`
     })
     .join('\n')
 }

@@ -84,6 +84,8 @@ export const work = {
     (await import('#files/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
     (await import('#files/office-writer/of-answer')).officeOf(kind, markdown, frame),
+  slideStarts: async (_: Tell, markdown: string) =>
+    (await import('#files/office-writer/from-markdown')).slideStarts(markdown),
   makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>
     (await import('#files/office-writer/word')).compileDocument116(spec, null, extension),
   makeDeck: async (_: Tell, spec: DeckSpec, previous: Manifest | null) =>

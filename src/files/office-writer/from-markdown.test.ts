@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { deckFrom, documentFrom, workbookFrom } from '#files/office-writer/from-markdown'
+import { deckFrom, documentFrom, slideStarts, workbookFrom } from '#files/office-writer/from-markdown'
 import { papers } from '#files/office-writer/papers.fixture'
 import { validateSpec116 } from '#files/office-writer/slides'
 import { manuscriptIn } from '#rules/answers/manuscript'
@@ -69,6 +69,35 @@ test('what a model would like to see on a slide, or says of its own work, is on 
   ])
   expect(slides.map(({ chart }) => chart?.type ?? (chart && 'bar')).filter(Boolean)).toEqual(['bar', 'pie'])
   expect(JSON.stringify(slides)).not.toMatch(/suggestion|Slide \d/)
+})
+
+test('what has no room on a slide goes on behind it, and each heading keeps its place', () => {
+  const rows = Array.from({ length: 40 }, (_, place) => `| Person ${place + 1} | Room ${place + 1} | late |`).join('\n')
+  const points = Array.from({ length: 60 }, (_, place) => `- Point ${place + 1}`).join('\n')
+  const numbers = '| M | Tea |\n|-|-|\n| May | 3 |'
+  const words = '| A | B |\n|-|-|\n| x | y |'
+  const text = `# Talk\n\n## People\n\n| Who | Where | When |\n|-|-|-|\n${rows}\n\n## Points\n\n${points}\n\n## Both\n\n${numbers}\n\n${words}\n\n${numbers}\n\n## End`
+  const { slides = [] } = deckFrom(text, '')
+  const names = slides.map(({ title }) => String(title))
+  expect(
+    slides.flatMap(({ table }) => table?.slice(1) ?? []).filter(([name]) => /^Person/.test(String(name))),
+  ).toHaveLength(40)
+  expect(slides.filter(({ title }) => title === 'People').every(({ table }) => table?.[0]?.[0] === 'Who')).toBe(true)
+  expect(slides.flatMap(({ bullets = [] }) => bullets)).toHaveLength(60)
+  const both = slides.filter(({ title }) => title === 'Both')
+  expect(both.map(({ chart, table }) => [Boolean(chart), Boolean(table)])).toEqual([
+    [true, false],
+    [false, true],
+    [true, false],
+  ])
+  const heads = ['Talk', 'People', 'Points', 'Both', 'End']
+  expect(slideStarts(text)).toEqual(heads.map((name) => names.indexOf(name) + 1))
+  expect(new Set(slides.map(({ id }) => id)).size).toBe(slides.length)
+})
+
+test('no row behind a sum is lost in a chart', () => {
+  const text = '## Bill\n\n| What | € |\n|-|-|\n| Tea | 5 |\n| Subtotal | 5 |\n| Tax | 1 |\n| Total | 6 |'
+  expect(deckFrom(text, '').slides?.[0]?.table).toHaveLength(5)
 })
 
 test('of a table that holds more than numbers, nothing is lost in a chart, and months are no money', () => {

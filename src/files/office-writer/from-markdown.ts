@@ -12,6 +12,7 @@ import { letterToCol116 } from '#files/office-writer/cell-names'
 import { formulaAt, withSheets } from '#files/office-writer/cells-of-text'
 import type { Chart } from '#files/office-writer/chart'
 import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
+import { pagesOf } from '#files/office-writer/slide'
 import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import type { DeckSpec, Slide } from '#files/office-writer/slides'
 import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/word'
@@ -127,14 +128,18 @@ const imagined = new RegExp(
 )
 const chartKind = /^\W*chart\s*[:：]\s*(bar|line|pie)\b/i
 
-type Draft = Slide & { title: string; bullets: unknown[] }
+/** One that goes on with the slide before it has no heading of its own in the text. */
+type Page = Slide & { isMore?: true }
+type Draft = Page & { title: string; bullets: unknown[] }
 
 /** A deck of an answer: each heading begins a slide, a quotation is what one says to it, numbers become a chart. */
-export function deckFrom(markdown: string, title: string): DeckSpec {
+export const deckFrom = (markdown: string, title: string): DeckSpec => ({ title, slides: slidesOf(markdown) })
+
+function slidesOf(markdown: string): Page[] {
   const blocks = headedBlocks(markdown)
   const slides: Draft[] = []
-  const begin = (title: string): Draft => {
-    const slide = { id: `s${slides.length + 1}`, title, bullets: [] }
+  const begin = (title: string, isMore?: true): Draft => {
+    const slide = { id: '', title, bullets: [], ...(isMore && { isMore }) }
     slides.push(slide)
     return slide
   }
@@ -144,14 +149,30 @@ export function deckFrom(markdown: string, title: string): DeckSpec {
     if (block.kind === 'text' && block.level && block.level <= deepest) {
       begin(withoutSlideNumber(plain(block.spans)))
     } else if (!slide) continue
-    else if (block.kind === 'table') addTable(slide, block, markdown)
-    else if (block.kind === 'picture') {
-      const on = slide.image || slide.table ? begin(slide.title) : slide
+    else if (block.kind === 'table') {
+      const table = tableOf(block, slide.title, markdown)
+      const isFull = slide.table || (table.chart ? slide.chart : slide.chart || slide.image)
+      Object.assign(isFull ? begin(slide.title, true) : slide, table)
+    } else if (block.kind === 'picture') {
+      const on = slide.image || slide.table ? begin(slide.title, true) : slide
       Object.assign(on, { image: block.name, said: block.said })
     } else if (block.kind === 'code') slide.bullets.push(finished(block.text))
     else if (block.kind === 'text') addWords(slide, block)
   }
-  return { title, slides }
+  return numbered(slides)
+}
+
+/** Each by its place, and what has no room on one goes on behind it. */
+function numbered(slides: readonly Draft[]): Page[] {
+  const all = slides.flatMap((slide) =>
+    pagesOf(slide).map((page, place): Page => (place > 0 ? { ...page, isMore: true } : page)),
+  )
+  return all.map((slide, place) => ({ ...slide, id: `s${place + 1}` }))
+}
+
+/** With which slide of its deck each heading begins. */
+export function slideStarts(markdown: string): number[] {
+  return slidesOf(markdown).flatMap(({ isMore }, place) => (isMore ? [] : place + 1))
 }
 
 function addWords(slide: Draft, block: Text): void {
@@ -169,14 +190,13 @@ function addWords(slide: Draft, block: Text): void {
   }
 }
 
-function addTable(slide: Draft, { rows }: Table, markdown: string): void {
+/** Numbers as a chart, unless something that stands in the table would be lost. */
+function tableOf({ rows }: Table, title: string, markdown: string): Pick<Slide, 'chart' | 'table'> {
   const cells = rows.map((row) => row.map(plain))
   const chart = chartOf(cells, usualNotation(cells.flat(), markdown))
   const isWhole = chart?.series?.length === (cells[0]?.length ?? 0) - 1
-  // What else stands in a table would be lost.
-  if (chart && isWhole && !slide.chart) slide.chart = { ...chart, title: slide.title }
-  else if (!slide.table) slide.table = rows.map((row) => row.map(marked))
-  else slide.bullets.push(...rows.slice(1).map((row) => row.map(marked).join(' – ')))
+  const isLastSum = (chart?.categories?.length ?? 0) >= cells.length - 2
+  return chart && isWhole && isLastSum ? { chart: { ...chart, title } } : { table: rows.map((row) => row.map(marked)) }
 }
 
 interface SheetDraft extends SheetSpec {

@@ -82,6 +82,54 @@ export function slideXml116(slide: Slide, picture?: Picture, look: DeckLook = {}
   ])
 }
 
+/** Nobody reads smaller letters from the last row. */
+const least = { points: 1400, table: 1200 }
+
+/** A slide with more on it than it has room for goes on as others of the same name. Each has at least one point or row. */
+export function pagesOf(slide: Slide): Slide[] {
+  const { bullets = [], table = [], chart, image, ...more } = slide
+  const points = bullets.map(pointOf)
+  const hasSight = Boolean(chart || image)
+  const words = points.map(({ text }) => text)
+  const [pointBox, tableBox] =
+    points.length === 0 ? [bodyBox, bodyBox] : hasSight ? halves(bodyBox, {}) : above(bodyBox, points)
+  const hasRoom = (rows: Slide['table'] = [], box: Box = bodyBox) =>
+    heightOf(
+      tableHeights(
+        rows.map((cells) => cells.map(textOf)),
+        box,
+        least.table,
+      ),
+    ) <= box.height
+  const isWhole =
+    textFits(words, hasSight || table.length > 0 ? pointBox : bodyBox, least.points) &&
+    (hasSight || hasRoom(table, tableBox))
+  if (isWhole) return [slide]
+  const pages: Slide[] = chunks(bullets, (some) =>
+    textFits(
+      some.map((one) => pointOf(one).text),
+      bodyBox,
+      least.points,
+    ),
+  ).map((some) => ({ bullets: some }))
+  if (hasSight) pages.push({ ...(chart && { chart }), ...(image !== undefined && { image }) })
+  else if (table.length > 0) {
+    const [head = [], ...rows] = table
+    pages.push(...chunks(rows, (some) => hasRoom([head, ...some])).map((some) => ({ table: [head, ...some] })))
+  }
+  return pages.map((page, place) => ({ ...(place === 0 ? more : { title: slide.title }), said: slide.said, ...page }))
+}
+
+function chunks<Item>(items: readonly Item[], fits: (some: readonly Item[]) => boolean): Item[][] {
+  const found: Item[][] = []
+  for (const item of items) {
+    const last = found.at(-1)
+    if (last && fits([...last, item])) last.push(item)
+    else found.push([item])
+  }
+  return found
+}
+
 function sheet(shapes: readonly (Xml | null)[], isDark = false): Xml {
   const back =
     isDark && xml`<p:bg><p:bgPr><a:solidFill><a:schemeClr val="tx2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>`
@@ -157,15 +205,16 @@ function bodyShape(points: readonly Point[], box: Box, look: DeckLook, isOpening
 }
 
 /** PowerPoint makes text smaller only once somebody edits it, so the first size at which all of it fits is chosen here. */
-function sizeFor(texts: readonly string[], { width, height }: Box, sizes: readonly number[]): number {
-  const fits = (size: number) => {
-    const letter = size / 100
-    const inLine = width / point / letter
-    const lines = texts.flatMap((text) => text.split('\n')).map((text) => Math.ceil((widthOf(text) + 1) / inLine) || 1)
-    const room = lines.reduce((sum, count) => sum + count * 1.2, 0) + texts.length * 0.5
-    return room * letter * point <= height
-  }
-  return sizes.find(fits) ?? sizes.at(-1)!
+function sizeFor(texts: readonly string[], box: Box, sizes: readonly number[]): number {
+  return sizes.find((size) => textFits(texts, box, size)) ?? sizes.at(-1)!
+}
+
+function textFits(texts: readonly string[], { width, height }: Box, size: number): boolean {
+  const letter = size / 100
+  const inLine = width / point / letter
+  const lines = texts.flatMap((text) => text.split('\n')).map((text) => Math.ceil((widthOf(text) + 1) / inLine) || 1)
+  const room = lines.reduce((sum, count) => sum + count * 1.2, 0) + texts.length * 0.5
+  return room * letter * point <= height
 }
 
 /** In letters as wide as they are high, which Chinese ones are. */
@@ -290,19 +339,24 @@ const chartShape = (said: string, box: Box) =>
 
 const padding = 91_440
 
+/** Of each row, as it will be in letters of that size. */
+function tableHeights(rows: readonly (readonly string[])[], box: Box, size: number): number[] {
+  const widths = columnWidths(rows, box.width)
+  return rows.map((cells) => {
+    const lines = widths.map((width, column) => {
+      const inLine = (width - 2 * padding) / point / (size / 100)
+      return Math.max(1, Math.ceil(widthOf(cells[column] ?? '') / inLine))
+    })
+    return Math.round((Math.max(...lines) * 1.2 * size * point) / 100 + 2 * 60_000)
+  })
+}
+
+const heightOf = (heights: readonly number[]) => heights.reduce((sum, height) => sum + height, 0)
+
 function tableShape(rows: readonly (readonly string[])[], box: Box, look: DeckLook): Xml {
   const widths = columnWidths(rows, box.width)
-  const heightAt = (size: number) =>
-    rows.map((cells) => {
-      const lines = widths.map((width, column) => {
-        const inLine = (width - 2 * padding) / point / (size / 100)
-        return Math.max(1, Math.ceil(widthOf(cells[column] ?? '') / inLine))
-      })
-      return Math.round((Math.max(...lines) * 1.2 * size * point) / 100 + 2 * 60_000)
-    })
-  const total = (heights: readonly number[]) => heights.reduce((sum, height) => sum + height, 0)
-  const size = [1800, 1600, 1400, 1200, 1000].find((one) => total(heightAt(one)) <= box.height) ?? 900
-  const heights = heightAt(size)
+  const size = [1800, 1600, 1400, 1200, 1000].find((one) => heightOf(tableHeights(rows, box, one)) <= box.height) ?? 900
+  const heights = tableHeights(rows, box, size)
   const side = (name: string, width: number) =>
     xml`<a:${name} w="${width}"><a:solidFill><a:srgbClr val="BFBFBF"/></a:solidFill></a:${name}>`
   const isNumber = (text = '') => isFigure(plainOf(text).trim())
@@ -330,5 +384,5 @@ function tableShape(rows: readonly (readonly string[])[], box: Box, look: DeckLo
         return xml`<a:tr h="${heights[place]}">${widths.map((_, column) => cell(cells[column] ?? '', column, place === 0, isBold))}</a:tr>`
       })}
     </a:tbl>`
-  return frame(6, 'Table', '', { ...box, height: total(heights) }, `${drawing}/table`, table)
+  return frame(6, 'Table', '', { ...box, height: heightOf(heights) }, `${drawing}/table`, table)
 }
