@@ -249,10 +249,14 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   return remade(order, blob, now && withNotes(reportOf(lines, now), notes, lines))
 }
 
-const noteRules = `Where the user wants comments, one in the margin of line 12 is:
+const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines.`
+
+const noteRules = `${rowRules}
+Where the user wants comments, one in the margin of line 12 is:
 12!| the comment`
 
-const slideRules = `Where slides are to follow each other in another way, name all of them by their numbers in the new order:
+const slideRules = `${rowRules}
+Where slides are to follow each other in another way, name all of them by their numbers in the new order:
 slides: 2, 1, 3`
 
 /** Comments change no word of a document, so they are told by themselves. */

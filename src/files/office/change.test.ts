@@ -82,6 +82,76 @@ test('a paragraph that a cell or a picture needs is emptied, not taken out', () 
   )
 })
 
+const tableOf = (...rows: string[][]) =>
+  `<w:tbl>${rows.map((cells, place) => `<w:tr w14:paraId="${place}"><w:trPr>${place === 0 ? '<w:tblHeader/>' : ''}</w:trPr>${cells.map((text) => `<w:tc><w:p><w:pPr><w:jc/></w:pPr>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p></w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`
+const read = (xml: string) =>
+  Array.from(xml.matchAll(/<w:tr\b.*?<\/w:tr>/g), ([row]) =>
+    Array.from(row.matchAll(/<w:tc>.*?<\/w:tc>/g), ([cell]) => cell.replace(/<[^>]*>/g, '')),
+  )
+
+test.each<[string, LineEdit[], string[][]]>([
+  [
+    'a line for each cell behind a row is a new row',
+    [{ line: 2, kind: 'add', text: ['Cables', '300', 'Lamps', '90'] }],
+    [
+      ['What', 'Euro'],
+      ['Cables', '300'],
+      ['Lamps', '90'],
+      ['Tiles', '8'],
+      ['Work', ''],
+    ],
+  ],
+  [
+    'and so are its cells in one line, behind a row that has changed',
+    [
+      { line: 4, kind: 'set', text: ['9'] },
+      { line: 4, kind: 'add', text: ['Cables | 300'] },
+    ],
+    [
+      ['What', 'Euro'],
+      ['Tiles', '9'],
+      ['Cables', '300'],
+      ['Work', ''],
+    ],
+  ],
+  [
+    'a row of which nothing stays is gone',
+    [3, 4].map((line) => ({ line, kind: 'cut', text: [] })),
+    [
+      ['What', 'Euro'],
+      ['Work', ''],
+    ],
+  ],
+  ['and with all of them the table', [1, 2, 3, 4, 5].map((line) => ({ line, kind: 'cut', text: [] })), []],
+])('%s', (_, edits, rows) => {
+  const table = tableOf(['What', 'Euro'], ['Tiles', '8'], ['Work', ''])
+  const body = `<w:body>${table}<w:p><w:r><w:t>End</w:t></w:r></w:p></w:body>`
+  const changed = changeParagraphs(body, edits, word)
+  expect(read(changed)).toEqual(rows)
+  expect(changed.match(/<w:tblHeader\/>/g)?.length ?? 0).toBe(Math.min(rows.length, 1))
+  expect(changed).toMatch(rows.length > 0 ? /<w:t>End/ : /^<w:body><w:p\/><w:p><w:r><w:t>End/)
+})
+
+test('a name changes at the edge of the pages too, where no comment can stand', async () => {
+  const part = (name: string, text: string) =>
+    strToU8(`<w:${name}><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${name}>`)
+  const packed = zipSync({
+    '[Content_Types].xml': strToU8('<Types></Types>'),
+    'word/_rels/document.xml.rels': strToU8('<Relationships></Relationships>'),
+    'word/document.xml': part('body', 'Acme sells tea'),
+    'word/footer1.xml': part('ftr', 'Acme Ltd'),
+  })
+  const file = new Blob([packed as BlobPart])
+  expect((await listParagraphs(file)).shown).toBe('1| Acme sells tea\n[Footer]\n2| Acme Ltd')
+  const after = await changeText(file, [
+    { line: 1, kind: 'set', text: ['Bolt sells tea'] },
+    { line: 2, kind: 'set', text: ['Bolt Ltd'] },
+    { line: 2, kind: 'note', text: ['Really?'] },
+  ])
+  expect((await listParagraphs(after!)).lines).toEqual(['Bolt sells tea', 'Bolt Ltd'])
+  expect(Object.keys(await partsOf(after!))).not.toContain('word/comments.xml')
+})
+
 test('cells of a workbook change, its look and its other sheets stay, and what depends on them is worked out anew', async () => {
   const before = given('costs.xlsx')
   expect(await listCells(before)).toBe(`[Sheet Costs]

@@ -57,12 +57,21 @@ async function open(file: Blob): Promise<Opened> {
 
 /** The parts whose paragraphs can be changed, with their names for a model. */
 function partsOf({ office }: Opened): { path: string; title: string }[] {
-  if (office.has('word/document.xml')) return [{ path: 'word/document.xml', title: '' }]
+  if (office.has(documentPath)) {
+    // What stands at the edge of each page or below it is written in parts of its own.
+    const others = office.paths.flatMap((path) => {
+      const [, kind = ''] = /^word\/(header|footer|footnote|endnote)s?\d*\.xml$/.exec(path) ?? []
+      return kind ? [{ path, title: `[${kind[0]!.toUpperCase()}${kind.slice(1)}]` }] : []
+    })
+    return [{ path: documentPath, title: '' }, ...others.sort((one, other) => (one.path < other.path ? -1 : 1))]
+  }
   const found =
     officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
     numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
   return found.map(({ path }, place) => ({ path, title: `[Slide ${place + 1}]` }))
 }
+
+const documentPath = 'word/document.xml'
 
 const namesFor = (path: string) => (path.startsWith('word/') ? word : slides)
 
@@ -72,8 +81,9 @@ export async function listParagraphs(file: Blob): Promise<{ shown: string; lines
   const shown: string[] = []
   const lines: string[] = []
   for (const { path, title } of partsOf(opened)) {
-    if (title) shown.push(title)
-    for (const { text, place } of paragraphsIn(opened.text(path), namesFor(path))) {
+    const paragraphs = paragraphsIn(opened.text(path), namesFor(path))
+    if (title && (paragraphs.length > 0 || !path.startsWith('word/'))) shown.push(title)
+    for (const { text, place } of paragraphs) {
       if (place) shown.push(place)
       lines.push(text)
       shown.push(`${lines.length}| ${text}`)
@@ -85,7 +95,7 @@ export async function listParagraphs(file: Blob): Promise<{ shown: string; lines
 export async function changeText(file: Blob, given: readonly LineEdit[], author: string = ''): Promise<Blob | null> {
   const opened = await open(file)
   const changes = new Map<string, Uint8Array>()
-  const { edits, comments } = withComments(opened, given, author || 'Vexora')
+  const { edits, comments } = withComments(opened, given.filter(isPossible(opened)), author || 'Vexora')
   for (const [path, xml] of comments) changes.set(path, bytes(xml))
   const order = edits.find(({ kind }) => kind === 'order')?.text
   const deck = order && withSlidesIn(opened, order.map(Number))
@@ -105,6 +115,12 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
     before += length
   }
   return changes.size > 0 ? replaceMembers(file, changes) : null
+}
+
+/** Only the text itself has a margin for comments. */
+function isPossible({ office, text }: Opened): (edit: LineEdit) => boolean {
+  const length = office.has(documentPath) ? paragraphsIn(text(documentPath), word).length : 0
+  return ({ kind, line }) => kind !== 'note' || line <= length
 }
 
 const deckPath = 'ppt/presentation.xml'
@@ -131,7 +147,7 @@ function withComments(
   edits: readonly LineEdit[],
   author: string,
 ): { edits: readonly LineEdit[]; comments: [path: string, xml: string][] } {
-  const isWord = office.has('word/document.xml')
+  const isWord = office.has(documentPath)
   if (!isWord || !edits.some(({ kind }) => kind === 'note')) {
     return { edits: edits.filter(({ kind }) => kind !== 'note'), comments: [] }
   }

@@ -56,8 +56,18 @@ export interface Paragraph {
   text: string
   /** It holds more than words, or is the only one of its cell, and must not go. */
   mustStay: boolean
+  /** It holds a picture, a break or the like. */
+  holdsMore: boolean
   /** Where a row of a table begins with it, or a table has ended before it. */
   place?: string
+  row?: Row
+}
+
+/** A row of a table, by its place in the XML. */
+interface Row {
+  start: number
+  end: number
+  table: { start: number; end: number; rows: Row[] }
 }
 
 const tag = /<(\/?)([\w:.-]+)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/g
@@ -68,6 +78,8 @@ const passedOver = new Set(['mc:Fallback', 'w:del', 'w:moveFrom', 'w:instrText',
 export function paragraphsIn(xml: string, names: Names): Paragraph[] {
   const found: Paragraph[] = []
   const open: (Paragraph & { isOuter: boolean })[] = []
+  const tables: Row['table'][] = []
+  const rows: Row[] = []
   let hidden = 0
   let textStart = -1
   let place = ''
@@ -76,12 +88,35 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
     const isWhole = rest.endsWith('/')
     if (passedOver.has(name) && !isWhole) hidden += isClosing ? -1 : 1
     const current = open.at(-1)
-    if (/^[wa]:tr$/.test(name) && !isClosing) place = '[Row of a table]'
-    if (/^[wa]:tbl$/.test(name) && isClosing) place = '[End of the table]'
+    if (/^[wa]:tbl$/.test(name)) {
+      if (isClosing) {
+        place = '[End of the table]'
+        Object.assign(tables.pop() ?? {}, { end: index + whole.length })
+      } else tables.push({ start: index, end: 0, rows: [] })
+    } else if (/^[wa]:tr$/.test(name) && !isWhole && tables.length > 0) {
+      if (isClosing) Object.assign(rows.pop() ?? {}, { end: index + whole.length })
+      else {
+        place = '[Row of a table]'
+        const table = tables.at(-1)!
+        const row = { start: index, end: 0, table }
+        table.rows.push(row)
+        rows.push(row)
+      }
+    }
     if (name === names.paragraph && !isWhole) {
       if (!isClosing) {
         if (current) current.isOuter = true
-        open.push({ start: index, end: 0, pieces: [], text: '', mustStay: false, isOuter: false })
+        const row = rows.at(-1)
+        open.push({
+          start: index,
+          end: 0,
+          pieces: [],
+          text: '',
+          holdsMore: false,
+          mustStay: false,
+          isOuter: false,
+          row,
+        })
       } else if (current) {
         open.pop()
         current.end = index + whole.length
@@ -94,8 +129,12 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
       continue
     }
     if (!current) continue
-    if (/^(?:w:drawing|w:pict|w:object|w:sectPr|w:fldChar|w:footnoteReference|w:endnoteReference|a:fld)$/.test(name)) {
-      current.mustStay = true
+    if (
+      /^(?:w:drawing|w:pict|w:object|w:sectPr|w:fldChar|w:footnoteReference|w:endnoteReference|w:footnoteRef|w:endnoteRef|a:fld)$/.test(
+        name,
+      )
+    ) {
+      current.holdsMore = true
     }
     if (hidden > 0) continue
     if (name === names.text && !isWhole) {
@@ -111,7 +150,7 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
     .sort((one, other) => one.start - other.start)
     .map((paragraph) => ({
       ...paragraph,
-      mustStay: paragraph.mustStay || isAlone(xml, paragraph),
+      mustStay: paragraph.holdsMore || isAlone(xml, paragraph),
     }))
 }
 
@@ -119,7 +158,12 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
 function isAlone(xml: string, { start, end }: Paragraph): boolean {
   const before = /<\/?([\w:.-]+)[^<>]*>\s*$/.exec(xml.slice(Math.max(0, start - 2000), start))
   const isFirst = before !== null && !before[0].startsWith('</w:p>') && !before[0].startsWith('</a:p>')
-  return isFirst && /^\s*<\/(?:w:tc|w:txbxContent|[pa]:txBody|w:body|w:sdtContent)>/.test(xml.slice(end, end + 200))
+  return (
+    isFirst &&
+    /^\s*<\/(?:w:tc|w:txbxContent|[pa]:txBody|w:body|w:sdtContent|w:hdr|w:ftr|w:footnote|w:endnote)>/.test(
+      xml.slice(end, end + 200),
+    )
+  )
 }
 
 export function changeParagraphs(xml: string, edits: readonly LineEdit[], names: Names): string {
@@ -130,20 +174,93 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
   )
   // Before the first paragraph, new ones look like it.
   const first = fates.shift()!
+  const rows = rowsOf(paragraphs)
+  const gone = goneRows(xml, rows, fates)
   let changed = ''
   let at = 0
   for (const [place, paragraph] of paragraphs.entries()) {
     const { text, added, notes }: Fate = fates[place]!
-    const before = place === 0 ? first.added : []
+    const { row } = paragraph
+    const own = row ? rows.get(row)! : []
+    const more = own.at(-1) === place ? newRows(added, own.length) : []
     const old = xml.slice(paragraph.start, paragraph.end)
-    const [own, ...more] = text
-    changed += xml.slice(at, paragraph.start)
-    changed += before.map((line) => copyOf(old, line, names)).join('')
-    if (own !== undefined || paragraph.mustStay) changed += noted(rewritten(xml, paragraph, own ?? '', names), notes)
-    changed += [...more, ...added].map((line) => copyOf(old, line, names)).join('')
-    at = paragraph.end
+    if (row && gone.has(row)) {
+      // A table without any row is none.
+      const part = row.table.rows.every((one) => gone.has(one)) && names === word ? row.table : row
+      if (paragraph.start >= at) {
+        changed += xml.slice(at, part.start) + (part === row ? '' : '<w:p/>')
+        at = part.end
+      }
+    } else {
+      const before = place === 0 ? first.added : []
+      const [now, ...others] = text
+      const behind = more.length > 0 ? others : [...others, ...added]
+      changed += xml.slice(at, paragraph.start)
+      changed += before.map((line) => copyOf(old, line, names)).join('')
+      if (now !== undefined || paragraph.mustStay) changed += noted(rewritten(xml, paragraph, now ?? '', names), notes)
+      changed += behind.map((line) => copyOf(old, line, names)).join('')
+      at = paragraph.end
+    }
+    if (row && more.length > 0) {
+      changed += xml.slice(at, row.end)
+      changed += more
+        .map((cells) =>
+          copyOfRow(
+            xml,
+            row,
+            own.map((one) => paragraphs[one]!),
+            cells,
+            names,
+          ),
+        )
+        .join('')
+      at = Math.max(at, row.end)
+    }
   }
   return changed + xml.slice(at)
+}
+
+/** The paragraphs of each row, by their places. */
+function rowsOf(paragraphs: readonly Paragraph[]): Map<Row, number[]> {
+  const rows = new Map<Row, number[]>()
+  for (const [place, { row }] of paragraphs.entries()) {
+    if (row) rows.set(row, [...(rows.get(row) ?? []), place])
+  }
+  return rows
+}
+
+/** Rows of which nothing stays: an empty one is no deleted one. */
+function goneRows(xml: string, rows: ReadonlyMap<Row, readonly number[]>, fates: readonly Fate[]): Set<Row> {
+  const isGone = ([{ start, end }, own]: [Row, readonly number[]]) =>
+    own.every((place) => fates[place]!.text.length === 0 && fates[place]!.added.length === 0) &&
+    !/<(?:w:drawing|w:pict|w:object|w:vMerge|w:tbl)\b|\s(?:rowSpan|vMerge)=/.test(xml.slice(start, end))
+  return new Set([...rows].filter(isGone).map(([row]) => row))
+}
+
+/** A line for each cell of a row, behind its last one, is a row of its own. */
+function newRows(added: readonly string[], cells: number): string[][] {
+  const lines = added.length === 1 ? added[0]!.split(' | ') : added
+  if (cells < 2 || lines.length === 0 || lines.length % cells > 0) return []
+  return Array.from({ length: lines.length / cells }, (_, place) => lines.slice(place * cells, (place + 1) * cells))
+}
+
+function copyOfRow(
+  xml: string,
+  { start, end }: Row,
+  paragraphs: readonly Paragraph[],
+  cells: readonly string[],
+  names: Names,
+): string {
+  let copy = ''
+  let at = start
+  for (const [place, one] of paragraphs.entries()) {
+    copy += xml.slice(at, one.start) + copyOf(xml.slice(one.start, one.end), cells[place]!, names)
+    at = one.end
+  }
+  // It is no head that stands on each page, and has no number that another row has.
+  return (copy + xml.slice(at, end))
+    .replace(/<w:tblHeader\b[^<>]*\/>|<a:extLst>(?:(?!<\/a:extLst>)[\s\S])*a16:rowId[\s\S]*?<\/a:extLst>/g, '')
+    .replace(/\sw14:(?:paraId|textId)="[^"]*"/g, '')
 }
 
 /** Comments by their numbers, each around the whole paragraph. */
