@@ -1,40 +1,17 @@
+import { formulaInFile } from '#files/office/formula-names'
 import { type Formed, isOwn } from '#files/office-writer/cell-forms'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
-
-const names: Readonly<Record<string, string>> = {
-  ...{
-    SUMME: 'SUM',
-    MITTELWERT: 'AVERAGE',
-    WENN: 'IF',
-    ANZAHL: 'COUNT',
-    ANZAHL2: 'COUNTA',
-    RUNDEN: 'ROUND',
-    RMZ: 'PMT',
-  },
-  ...{ SUMA: 'SUM', PROMEDIO: 'AVERAGE', SI: 'IF', CONTAR: 'COUNT', REDONDEAR: 'ROUND', PAGO: 'PMT' },
-  ...{
-    SOMME: 'SUM',
-    MOYENNE: 'AVERAGE',
-    NB: 'COUNT',
-    ARRONDI: 'ROUND',
-    VPM: 'PMT',
-    SOMMA: 'SUM',
-    MEDIA: 'AVERAGE',
-    SE: 'IF',
-  },
-}
 
 /**
  * A formula as the file has it, whatever the language of Excel that its writer had in mind. A sum over the rows above often
  * takes in the cell that it stands in.
  */
 export function formulaAt(text: string, column: string, row: number): string {
-  const pieces = withPoints(text).split(/("(?:[^"]|"")*")/)
+  const pieces = formulaInFile(text).split(/("(?:[^"]|"")*")/)
   const known = pieces.map((piece, place) =>
     place % 2 === 1
       ? piece
       : piece
-          .replace(/(?<!\p{L})\p{L}+\d?(?=\()/gu, (name) => names[name.toUpperCase()] ?? name)
           .replace(/(?<![\d.])(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
             String(Number((share / 100).toPrecision(12))),
           )
@@ -45,19 +22,6 @@ export function formulaAt(text: string, column: string, row: number): string {
           ),
   )
   return known.join('')
-}
-
-/** "=B2*0,19" and "=SUM(B2;B3)" as the file has them: a comma between two digits parts what a function gets, or a number. */
-function withPoints(formula: string): string {
-  const isForeign = formula.replace(/"[^"]*"/g, '').includes(';')
-  /** Whether each bracket is that of a function. */
-  const open: boolean[] = []
-  return formula.replace(/"(?:[^"]|"")*"|[\p{L}\d.]*\(|\)|(?<=\d),(?=\d)|;/gu, (piece) => {
-    if (piece === ',') return isForeign || !open.at(-1) ? '.' : piece
-    if (piece === ')') open.pop()
-    else if (piece.endsWith('(')) open.push(piece.length > 1)
-    return piece === ';' ? ',' : piece
-  })
 }
 
 /** An amount that is only a text. */

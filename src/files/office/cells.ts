@@ -1,3 +1,4 @@
+import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
@@ -127,7 +128,7 @@ function written(name: string, value: string, look: Cell | undefined, workbook: 
     inner,
   })
   if (!value) return made('', '')
-  if (value.startsWith('=') && isHarmless(value)) return made('', `<f>${encode(value.slice(1))}</f>`)
+  if (value.startsWith('=') && isHarmless(value)) return made('', `<f>${encode(formulaInFile(value.slice(1)))}</f>`)
   if (/^(?:true|false)$/i.test(value)) return made(' t="b"', `<v>${/^t/i.test(value) ? 1 : 0}</v>`)
   const number = numberOf(value, workbook.formats[Number(style)] ?? null, workbook.shift)
   if (number !== null) return made('', `<v>${number}</v>`)
