@@ -1,36 +1,12 @@
 import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
 import { hostOf, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
+import { asText, lonelyTilde, wideBold } from '#render/marks'
 import { outsideCode } from '#render/passes'
 
 export interface ParseOptions extends KnownAddresses {
   /** Written by strangers: pictures and links are shown as plain addresses. */
   outsideText?: boolean | undefined
-}
-
-const widePunctuation = '[“”‘’…—、。〈-】〔-〟！-／：-＠［-｀｛-･]'
-const wideEdge = new RegExp(`^${widePunctuation}|${widePunctuation}$`)
-const wideLetter = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u
-
-/**
- * Markdown counts on blanks between words, which Chinese and Japanese don't have, nor Korean before its particles: bold
- * words would keep their asterisks there.
- */
-const wideBold: TokenizerExtension = {
-  name: 'strong',
-  level: 'inline',
-  tokenizer(source) {
-    const [raw, text] = /^\*\*(?![\s*])([^*\n]+)(?<!\s)\*\*(?!\*)/.exec(source) ?? []
-    if (!raw || !text || !(wideEdge.test(text) || wideLetter.test(source.slice(raw.length, raw.length + 2)))) return
-    return { type: 'strong', raw, text, tokens: this.lexer.inlineTokens(text) }
-  },
-}
-
-/** "~5 to ~10" strikes nothing out; "~~this~~" does. */
-const lonelyTilde: TokenizerExtension = {
-  name: 'text',
-  level: 'inline',
-  tokenizer: (source) => (/^~(?!~)/.test(source) ? asText('~') : undefined),
 }
 
 const patienceMs = 200
@@ -69,10 +45,6 @@ const hugeTable: TokenizerExtension = {
     cellsSoFar.set(this.lexer, cells)
     return
   },
-}
-
-function asText(sign: string): Tokens.Text {
-  return { type: 'text', raw: sign, text: sign }
 }
 
 const markdown = new Marked(

@@ -232,9 +232,9 @@ function resolveDoc100(chat: Chat, text: string): Entry[] {
 const lastUserPlace = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')
 
 const picks = [
-  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:1|first|one|erste[sn]?|primero?|premier|第一个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
-  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:2|second|two|zweite[sn]?|segundo|deuxième|第二个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
-  /^\W*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:3|third|three|dritte[sn]?|tercero?|troisième|第三个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?\W*$/i,
+  /^[^\p{L}\p{N}]*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:1|first|one|erste[sn]?|primero?|premier|第一个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?[^\p{L}\p{N}]*$/iu,
+  /^[^\p{L}\p{N}]*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:2|second|two|zweite[sn]?|segundo|deuxième|第二个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?[^\p{L}\p{N}]*$/iu,
+  /^[^\p{L}\p{N}]*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:3|third|three|dritte[sn]?|tercero?|troisième|第三个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?[^\p{L}\p{N}]*$/iu,
 ]
 
 /** The answer to what was asked back. Anything else is a message like any other, and the question stays open for a while. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { deckFrom, documentFrom, slideStarts, workbookFrom } from '#files/office-writer/from-markdown'
 import { papers } from '#files/office-writer/papers.fixture'
 import { validateSpec116 } from '#files/office-writer/slides'
+import { markdownBlocks } from '#files/pdf/blocks'
 import { manuscriptIn } from '#rules/answers/manuscript'
 
 const paper = (name: string) => manuscriptIn(papers.find((one) => one.name === name)!.reply)
@@ -33,6 +34,24 @@ test('remarks of a contract stand in its margin, and its clauses on lines of the
     'Three months is short for perennial crops. Consider six.',
   ])
   expect(blocks.find(({ text }) => String(text).startsWith('2.1'))?.text).toMatch(/\n2\.2 Either/)
+})
+
+test('remarks and notes keep their words in every script', () => {
+  const { blocks = [] } = documentFrom(
+    '# 合同\n\n试用期三个月。\n\n> **批注：**请核对试用期\n\n> Comment: 也请核对工资',
+    '',
+  )
+  expect(blocks[1]?.comment?.text).toBe('请核对试用期\n也请核对工资')
+  expect(deckFrom('# 计划\n\n备注：先讲目标\n\n- 请看图片：很美', '').slides?.[0]).toMatchObject({
+    notes: '先讲目标',
+    bullets: ['请看图片：很美'],
+  })
+})
+
+test('Chinese words are bold without blanks around them, and "~5" keeps its sign', () => {
+  expect(markdownBlocks('请看**“重点”**内容，~5到~10元')[0]).toMatchObject({
+    spans: [{ text: '请看' }, { text: '“重点”', bold: true }, { text: '内容，' }, { text: '~5到' }, { text: '~10元' }],
+  })
 })
 
 test('headings begin slides, quotations are notes, and numbers a chart without their sum', () => {

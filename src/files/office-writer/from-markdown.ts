@@ -58,9 +58,12 @@ function headedBlocks(markdown: string): Block[] {
 /** Lists are one step in. */
 const levelOf = ({ indent }: Text) => Math.max(0, Math.round(indent / 18) - 1)
 
+/** Blanks and signs: to `\W`, Chinese and Arabic letters are such too. */
+const gap = String.raw`[^\p{L}\p{N}]*`
+
 /** What a quotation begins with that speaks to the author, in the margin. */
 const remark = new RegExp(
-  `^\\W*${anyOf('comment, comments, kommentar, anmerkung, comentario, commentaire, remarque, commento, comentário', 'i').source}\\W*[:：—–-]\\W*|^\\W*(?:批注|评论|註解|تعليق)\\W*[:：]\\W*`,
+  `^${gap}(?:${anyOf('comment, comments, kommentar, anmerkung, comentario, commentaire, remarque, commento, comentário', 'i').source}${gap}[:：—–-]|(?:批注|评论|註解|تعليق)${gap}[:：])\\s*`,
   'iu',
 )
 
@@ -112,18 +115,18 @@ function addToList(blocks: DocumentBlock[], block: Text, text: string): void {
 }
 
 const spoken = new RegExp(
-  `^\\W*(?:${
+  `^${gap}(?:${
     anyOf(
       `speaker notes, speaker note, notes, note, presenter notes, sprechernotizen, notizen, notas, notas del orador,
   notes de l'orateur`,
       'i',
     ).source
-  }|演讲者备注|备注|讲稿)\\W*[:：]\\W*`,
+  }|演讲者备注|备注|讲稿)${gap}[:：]\\s*`,
   'iu',
 )
 /** What a model would like to see on the slide, and can't show. */
 const imagined = new RegExp(
-  `^\\W*(?:${anyOf('image, image suggestion, picture, visual, visuals, visual suggestion, graphic, photo, bild, grafik, imagen, visuel', 'i').source}|图片|配图)\\W*[:：]`,
+  `^${gap}(?:${anyOf('image, image suggestion, picture, visual, visuals, visual suggestion, graphic, photo, bild, grafik, imagen, visuel', 'i').source}|图片|配图)${gap}[:：]`,
   'iu',
 )
 const chartKind = /^\W*chart\s*[:：]\s*(bar|line|pie)\b/i

@@ -1,5 +1,6 @@
 import { Marked, type Tokens } from 'marked'
 import type { Face } from '#files/pdf/letters'
+import { lonelyTilde, wideBold } from '#render/marks'
 import { largestOf } from '#rules/largest'
 
 export interface Span extends Face {
@@ -31,7 +32,7 @@ export function tidy(text: string): string {
     .normalize('NFC')
 }
 
-const markdown = new Marked({ gfm: true })
+const markdown = new Marked({ gfm: true }, { extensions: [wideBold, lonelyTilde] })
 
 export function markdownBlocks(text: string): Block[] {
   return blocksOf(markdown.lexer(withRules(tidy(text))), { indent: 0 })
