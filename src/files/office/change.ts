@@ -16,10 +16,10 @@ import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#f
 import {
   countsFrom1904,
   stringsOf,
+  timeText,
   xlsxCellRefCol20,
   xlsxIsDateFormat20,
   xlsxNumberFormats20,
-  xlsxSerialToDate20,
 } from '#files/office/sheets'
 import { replaceMembers } from '#files/rezip'
 import { largestOf } from '#rules/largest'
@@ -216,7 +216,7 @@ function cellReader({ office }: Opened): (cell: Cell) => string {
     const format = formats[Number(attributeOf(attributes, 's'))]
     if (!value || (type && type !== 'n')) return value
     if (format?.includes('%')) return `${Math.round(Number(value) * 10_000) / 100}%`
-    return (xlsxIsDateFormat20(format) && Number(value) >= 1 && xlsxSerialToDate20(Number(value) + shift)) || value
+    return (xlsxIsDateFormat20(format) && timeText(Number(value), format!, shift)) || value
   }
 }
 

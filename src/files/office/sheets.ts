@@ -271,11 +271,15 @@ function shownAs({ type, style, value, inline, formula }: Cell, { strings, forma
   if (type === 'e' || type === 'str' || !value.trim() || !Number.isFinite(number)) return value
   const format = formats[style]
   if (format?.includes('%')) return `${Math.round(number * 10_000) / 100}%`
-  if (!xlsxIsDateFormat20(format)) return plainNumber(value, number)
-  if (/\[h+\]/i.test(format!)) return elapsed(number)
+  return xlsxIsDateFormat20(format) ? (timeText(number, format!, shift) ?? value) : plainNumber(value, number)
+}
+
+/** A day, an hour or both, as a cell of that format shows them. */
+export function timeText(number: number, format: string, shift: number): string | null {
+  if (/\[h+\]/i.test(format)) return elapsed(number)
   const date = xlsxSerialToDate20(number + shift)
   // Before the first day there are only times of a day.
-  return (number >= 0 && number < 1 ? `${date} 00:00`.slice(11, 16) : date) ?? value
+  return number >= 0 && number < 1 ? `${date} 00:00`.slice(11, 16) : date
 }
 
 /** Files hold more digits than a number has: 0.1 + 0.2 stands there as 0.30000000000000004. */
