@@ -99,7 +99,8 @@ function hourOf(text: string): Formed | null {
 export function shownText(value: unknown, cell: Formed | string | undefined): string {
   const format = typeof cell === 'object' ? (cell.format ?? '') : ''
   const kind = format && typeof value === 'number' ? kindOf(format) : 'plain'
-  if (kind !== 'day' && kind !== 'hour') return String(value ?? '')
+  // How long something took can be drawn, when it was can't.
+  if ((kind !== 'day' && kind !== 'hour') || format.startsWith('[')) return String(value ?? '')
   const time = new Date(Math.round((Number(value) - 25_569) * 1440) * 60_000).toISOString()
   if (kind === 'hour') return time.slice(11, 16)
   const [year = '', month = '', day = ''] = time.slice(0, 10).split('-')

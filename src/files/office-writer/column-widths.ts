@@ -3,6 +3,9 @@ import { largestOf } from '#rules/largest'
 
 const mostLetters = 34
 
+/** A table with more columns is read across the longer side of the page. */
+export const mostUpright = 6
+
 /** Each column gets room by what stands in it, and none so little that its words are broken. */
 export function columnWidths(rows: readonly (readonly string[])[], room: number): number[] {
   const count = rows.reduce((most, { length }) => Math.max(most, length), 1)

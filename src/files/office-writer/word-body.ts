@@ -1,3 +1,4 @@
+import { mostUpright } from '#files/office-writer/column-widths'
 import { type Part, type Relationship, relationships } from '#files/office-writer/office-package'
 import { emu, fitted, type Picture } from '#files/office-writer/pictures'
 import { isMostlyTurned, isRightToLeft, plainOf, runsOf, withoutLead } from '#files/office-writer/rich-text'
@@ -26,8 +27,6 @@ import { textOf } from '#rules/text'
 /** So many letters are some six pages: from there on, readers want to see what is where. */
 const longText = 14_000
 const fewHeadings = 4
-/** A table with more columns is read across the longer side of the page. */
-const mostUpright = 6
 
 const gap = xml`<w:p><w:pPr><w:spacing w:after="0" w:line="160" w:lineRule="exact"/></w:pPr></w:p>`
 

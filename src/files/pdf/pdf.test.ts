@@ -70,3 +70,18 @@ test('words that no line has room for are parted, and none is lost', async () =>
   expect(lines.length).toBeGreaterThan(2)
   expect(lines.join('').replaceAll(' ', '')).toBe(`See${address}soon`)
 })
+
+test('of a cell that is longer than a page nothing runs out of it, and words of wide tables stay whole', async () => {
+  const said = Array.from({ length: 900 }, (_, place) => `word${place}`)
+  const months = ['Item', 'January', 'February', 'March', 'April', 'September', 'October', 'November', 'December']
+  const wide = `|${months.join('|')}|\n|${'-|'.repeat(9)}\n|${'1|'.repeat(9)}`
+  const text = `| A | B | C |\n|-|-|-|\n| x | ${said.join(' ')} | ${said.slice(0, 200).join(' ')} |\n| y | end | z |`
+  const pages = await read(await writeSheet({ text, isMarkdown: true }))
+  expect(pages.length).toBeGreaterThan(1)
+  const all = words(pages).join(' ')
+  expect(said.filter((word) => !new RegExp(`${word}(?!\\d)`).test(all))).toEqual([])
+  expect(pages.flat().filter(({ y }) => y > 790 && y < 800)).toEqual([])
+  expect(Math.max(...pages.flat().flatMap(({ text, y }) => (text.includes('word') ? y : [])))).toBeLessThan(785)
+  const [page] = await read(await writeSheet({ text: wide, isMarkdown: true }))
+  expect(words([page!]).join(' ')).toContain(months.join(' '))
+})

@@ -1,4 +1,5 @@
 import { jsPDF } from 'jspdf'
+import { mostUpright } from '#files/office-writer/column-widths'
 import { fitted, type ImageEntry, type Picture, picturesOf } from '#files/office-writer/pictures'
 import { isMostlyTurned, isRightToLeft } from '#files/office-writer/rich-text'
 import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#files/pdf/blocks'
@@ -23,9 +24,7 @@ export interface Manuscript {
 
 // A4 in points.
 const left = 48
-const room = 515
 const firstLine = 56
-const lastLine = 770
 const leading = 16
 const usualSize = 11
 
@@ -55,7 +54,9 @@ export async function writeSheet({
   // A text that brings its own title needs no second one.
   const own = blocks[0]?.kind === 'text' && blocks[0].level === 1 ? blocks.shift() : undefined
   const heading = own ? spansIn(own) : [{ text: tidy(title) }]
-  const doc = new jsPDF({ unit: 'pt', format: 'a4', compress: true, putOnlyUsedFonts: true })
+  const columns = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.map(({ length }) => length) : []))
+  const orientation = largestOf(columns) > mostUpright ? 'landscape' : 'portrait'
+  const doc = new jsPDF({ unit: 'pt', format: 'a4', orientation, compress: true, putOnlyUsedFonts: true })
   const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
@@ -90,6 +91,9 @@ class Sheet {
   private y = firstLine
   /** Nothing is written on the page yet, so there is no need for a distance. */
   private isFresh = true
+  private readonly room: number
+  private readonly height: number
+  private readonly lastLine: number
 
   constructor(
     private readonly doc: jsPDF,
@@ -97,13 +101,17 @@ class Sheet {
     private readonly pictures: ReadonlyMap<string, Picture>,
     /** Most of it is written from the right, and so begins each column and each list. */
     private readonly isTurned: boolean,
-  ) {}
+  ) {
+    this.height = Math.round(doc.internal.pageSize.getHeight())
+    this.room = Math.round(doc.internal.pageSize.getWidth()) - 80
+    this.lastLine = this.height - 72
+  }
 
   async title(spans: readonly Span[]): Promise<void> {
     const bold = spans.map((span) => ({ ...span, bold: true }))
     await this.lines(bold, { size: 18, step: 22 })
     const under = this.y - 22 + 12
-    const start = this.isTurned ? left + room - 100 : left
+    const start = this.isTurned ? left + this.room - 100 : left
     this.doc
       .setDrawColor(accent)
       .setLineWidth(1.5)
@@ -128,7 +136,7 @@ class Sheet {
   async footer(text: string): Promise<void> {
     let x = left
     for (const { text: piece, by } of this.letters.pieces(text)) {
-      await this.letters.write(piece, by, { x, y: 820 }, 9, {}, grey)
+      await this.letters.write(piece, by, { x, y: this.height - 22 }, 9, {}, grey)
       x += this.letters.width(piece, by, 9, {})
     }
   }
@@ -138,7 +146,7 @@ class Sheet {
     const count = this.doc.getNumberOfPages()
     for (let page = 2; page <= count; page += 1) {
       this.doc.setPage(page).setFont('helvetica', 'normal').setFontSize(9).setTextColor(grey)
-      this.doc.text(String(page), left + room / 2, 812, { align: 'center' })
+      this.doc.text(String(page), left + this.room / 2, this.height - 30, { align: 'center' })
     }
   }
 
@@ -164,7 +172,7 @@ class Sheet {
         this.doc
           .setDrawColor(lineGrey)
           .setLineWidth(0.75)
-          .line(left, this.y - 4, left + room, this.y - 4)
+          .line(left, this.y - 4, left + this.room, this.y - 4)
         this.y += leading
     }
   }
@@ -182,9 +190,9 @@ class Sheet {
   /** As large as it is, as far as there is room. */
   private shown(picture: Picture | undefined): void {
     if (!picture) return
-    const { width, height } = fitted(picture, {}, { width: (room * 4) / 3, height: 560 })
+    const { width, height } = fitted(picture, {}, { width: (this.room * 4) / 3, height: this.height * 0.66 })
     const [across, down] = [width * 0.75, height * 0.75]
-    if (this.y - 11 + down > lastLine && !this.isFresh) this.turnPage()
+    if (this.y - 11 + down > this.lastLine && !this.isFresh) this.turnPage()
     const form = picture.ending === 'jpg' ? 'JPEG' : picture.ending.toUpperCase()
     this.doc.addImage(picture.bytes, form, left, this.y - 11, across, down, undefined, 'FAST')
     this.y += down + 12
@@ -197,7 +205,7 @@ class Sheet {
     const widths = pieces.map((piece) =>
       this.letters.pieces(piece).reduce((sum, one) => sum + this.letters.width(one.text, one.by, usualSize, {}), 0),
     )
-    const each = (room - indent - widths.reduce((sum, width) => sum + width, 0)) / (pieces.length - 1)
+    const each = (this.room - indent - widths.reduce((sum, width) => sum + width, 0)) / (pieces.length - 1)
     if (each < 40) return false
     this.need()
     let x = left + indent
@@ -234,7 +242,7 @@ class Sheet {
     const pieces = this.letters.pieces(marker)
     const widths = pieces.map(({ text, by }) => this.letters.width(text, by, usualSize, {}))
     const start = left + indent - 14
-    let x = isTurned ? 2 * left + room - start - widths.reduce((sum, width) => sum + width, 0) : start
+    let x = isTurned ? 2 * left + this.room - start - widths.reduce((sum, width) => sum + width, 0) : start
     for (const [place, { text, by }] of pieces.entries()) {
       await this.letters.write(text, by, { x, y: this.y }, usualSize, {}, grey)
       x += widths[place]!
@@ -251,7 +259,7 @@ class Sheet {
     { size = usualSize, step = leading, indent = 0, bar = false } = {},
   ): Promise<void> {
     const isTurned = this.isTurnedAt(spans.map(({ text }) => text).join(''))
-    const place = { x: isTurned ? left : left + indent, room: room - indent }
+    const place = { x: isTurned ? left : left + indent, room: this.room - indent }
     for (const line of linesOf(spans, size, place.room, this.letters)) {
       this.need()
       if (bar) {
@@ -279,7 +287,7 @@ class Sheet {
   private async code({ text, indent }: Extract<Block, { kind: 'code' }>): Promise<void> {
     const size = 9
     const step = 13
-    const place = { x: left + indent + 8, room: room - indent - 16 }
+    const place = { x: left + indent + 8, room: this.room - indent - 16 }
     const lines = text
       .split('\n')
       .flatMap((line) => linesOf([{ text: line, code: true }], size, place.room, this.letters))
@@ -294,9 +302,8 @@ class Sheet {
   }
 
   private async table({ rows, isHeadless }: Extract<Block, { kind: 'table' }>): Promise<void> {
-    const size = 9.5
+    const { size, widths } = this.columns(rows)
     const step = 13
-    const widths = columnWidths(rows, (text) => this.letters.width(text, 'own', size, {}))
     const texts = rows.map((row) =>
       row.map((spans) =>
         spans
@@ -311,6 +318,7 @@ class Sheet {
     })
     const isToFill = texts.flat().filter((text) => !text).length > texts.flat().length / 2
     const line = this.letters.width('_', 'own', size, {})
+    let headHeight = 0
     const draw = async (row: readonly Span[][], place: number) => {
       const isHead = place === 0 && !isHeadless
       const isBold = isHead || (place > 1 && isTotal(texts[place]!))
@@ -324,24 +332,49 @@ class Sheet {
         }))
         return linesOf(set, size, widths[column]! - 12, this.letters)
       })
-      const height = Math.max(...cells.map(({ length }) => length)) * step + (isToFill && !isHead ? 18 : 8)
-      if (this.y - 11 + height > lastLine + 8 && !this.isFresh) {
+      const isRight = figures.map((is, column) => is && (isHead || isFigure(texts[place]![column] ?? '')))
+      const around = isToFill && !isHead ? 18 : 8
+      const turn = async () => {
         this.turnPage()
-        if (place > 0 && !isHeadless && height < 500) await draw(rows[0]!, 0)
+        if (place > 0 && !isHeadless && headHeight < this.lastLine / 3) await draw(rows[0]!, 0)
       }
+      const count = Math.max(...cells.map(({ length }) => length))
+      const free = () => Math.floor((this.lastLine + 19 - this.y - around) / step)
+      if (count > free() && !this.isFresh && (count * step < this.lastLine / 2 || free() < 4)) await turn()
+      // What is longer than a page goes on at the next one.
+      while (cells.some(({ length }) => length > free())) {
+        const part = Math.max(1, free())
+        await drawPart(
+          cells.map((lines) => lines.splice(0, part)),
+          around,
+          isHead,
+          isRight,
+        )
+        await turn()
+      }
+      await drawPart(cells, around, isHead, isRight)
+    }
+    const drawPart = async (
+      cells: readonly Piece[][][],
+      around: number,
+      isHead: boolean,
+      isRight: readonly boolean[],
+    ) => {
+      const height = Math.max(...cells.map(({ length }) => length)) * step + around
+      if (isHead) headHeight = height
       const top = this.y - 11
-      if (isHead) this.doc.setFillColor(wash).rect(left, top, room, height, 'F')
+      if (isHead) this.doc.setFillColor(wash).rect(left, top, this.room, height, 'F')
       this.doc
         .setDrawColor(lineGrey)
         .setLineWidth(0.75)
-        .line(left, top + height, left + room, top + height)
+        .line(left, top + height, left + this.room, top + height)
       let x = left
       for (const [column, lines] of cells.entries()) {
         for (const [number, line] of lines.entries()) {
           const back = this.y
           this.y = top + 14 + number * step
-          const free = figures[column] ? widths[column]! - 12 - widthOf(line) : 0
-          const start = this.isTurned ? 2 * left + room - x - widths[column]! : x + free
+          const free = isRight[column] ? widths[column]! - 12 - widthOf(line) : 0
+          const start = this.isTurned ? 2 * left + this.room - x - widths[column]! : x + free
           await this.line(line, { x: start + 6, room: widths[column]! - 12 - free }, size, ink)
           this.y = back
         }
@@ -355,7 +388,7 @@ class Sheet {
   }
 
   private need(height: number = 0): void {
-    if (this.y + height > lastLine) this.turnPage()
+    if (this.y + height > this.lastLine) this.turnPage()
   }
 
   private turnPage(): void {
@@ -363,18 +396,43 @@ class Sheet {
     this.y = firstLine
     this.isFresh = true
   }
-}
 
-/** Each column gets what its longest text needs, as far as there is room; long texts share what is left. */
-function columnWidths(rows: readonly Span[][][], widthOfText: (text: string) => number): number[] {
-  const count = largestOf(
-    rows.map(({ length }) => length),
-    1,
-  )
-  const wanted = Array.from({ length: count }, (_, column) => {
-    const texts = rows.slice(0, 200).map((row) => (row[column] ?? []).map(({ text }) => text).join(''))
-    return Math.min(260, largestOf(texts.map(widthOfText), 24) * 1.08 + 14)
-  })
-  const sum = wanted.reduce((total, width) => total + width, 0)
-  return wanted.map((width) => (width * room) / sum)
+  /** Each column gets what its longest text needs, as far as there is room. Rather than break words, letters get smaller. */
+  private columns(rows: readonly Span[][][]): { size: number; widths: number[] } {
+    const count = largestOf(
+      rows.map(({ length }) => length),
+      1,
+    )
+    const looked = rows.slice(0, 200)
+    const texts = Array.from({ length: count }, (_, column) =>
+      looked.map((row) => (row[column] ?? []).map(({ text }) => text).join('')),
+    )
+    const widest = (some: readonly string[], size: number) =>
+      largestOf(
+        some.map((text) => this.letters.width(text, 'own', size, { bold: true })),
+        24,
+      ) + 14
+    const leastAt = (size: number) =>
+      texts.map((some) =>
+        Math.min(
+          this.room / 2,
+          widest(
+            some.flatMap((text) => text.split(/\s+|(?<=[-/])/)),
+            size,
+          ),
+        ),
+      )
+    const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
+    const size = [9.5, 8.5, 7.5].find((one) => sumOf(leastAt(one)) <= this.room) ?? 7.5
+    const least = leastAt(size)
+    const wanted = texts.map((some, column) => Math.max(least[column]!, Math.min(260, widest(some, size) * 1.05)))
+    const [needed, sum] = [sumOf(least), sumOf(wanted)]
+    if (needed >= this.room) return { size, widths: least.map((width) => (width * this.room) / needed) }
+    const share = (this.room - needed) / Math.max(1, sum - needed)
+    const widths =
+      sum <= this.room
+        ? wanted.map((width) => (width * this.room) / sum)
+        : wanted.map((width, column) => least[column]! + (width - least[column]!) * share)
+    return { size, widths }
+  }
 }

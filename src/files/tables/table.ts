@@ -53,7 +53,7 @@ export function cellsOf(line: string): string[] {
 }
 
 const total =
-  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|somme|totale|totaal|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
+  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|soma|somme|totale|totaal|(?:ال)?(?:مجموع|إجمالي)|합계|총계|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
 
 /** A row of the file's own that sums up others. A customer may be called "Total" too, but then the row says more. */
 export function isTotal(
