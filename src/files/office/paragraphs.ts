@@ -81,12 +81,18 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
   const tables: Row['table'][] = []
   const rows: Row[] = []
   let hidden = 0
+  let isNumber = false
   let textStart = -1
   let place = ''
   for (const { 0: whole, 1: slash, 2: name = '', 3: rest = '', index } of xml.matchAll(tag)) {
     const isClosing = slash === '/'
     const isWhole = rest.endsWith('/')
     if (passedOver.has(name) && !isWhole) hidden += isClosing ? -1 : 1
+    // The number of a page is worked out, not written.
+    if (name === 'w:fldSimple' && !isWhole && (isClosing ? isNumber : /\bw:instr="\s*(?:NUM)?PAGE/.test(rest))) {
+      isNumber = !isClosing
+      hidden += isClosing ? -1 : 1
+    }
     const current = open.at(-1)
     if (/^[wa]:tbl$/.test(name)) {
       if (isClosing) {
