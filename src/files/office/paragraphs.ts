@@ -74,6 +74,8 @@ const tag = /<(\/?)([\w:.-]+)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/g
 /** Also deleted text, which is still there for whoever takes the deletion back. */
 const passedOver = new Set(['mc:Fallback', 'w:del', 'w:moveFrom', 'w:instrText', 'w:pPr', 'a:pPr'])
 
+const numbered = /\bw:instr="\s*(?:NUM)?PAGE|\btype="slidenum"/
+
 /** The paragraphs with words in them, as they stand there. One that holds others, as around a text box, is none. */
 export function paragraphsIn(xml: string, names: Names): Paragraph[] {
   const found: Paragraph[] = []
@@ -89,7 +91,7 @@ export function paragraphsIn(xml: string, names: Names): Paragraph[] {
     const isWhole = rest.endsWith('/')
     if (passedOver.has(name) && !isWhole) hidden += isClosing ? -1 : 1
     // The number of a page is worked out, not written.
-    if (name === 'w:fldSimple' && !isWhole && (isClosing ? isNumber : /\bw:instr="\s*(?:NUM)?PAGE/.test(rest))) {
+    if (/^(?:w:fldSimple|a:fld)$/.test(name) && !isWhole && (isClosing ? isNumber : numbered.test(rest))) {
       isNumber = !isClosing
       hidden += isClosing ? -1 : 1
     }
