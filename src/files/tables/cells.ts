@@ -36,9 +36,10 @@ const forms: Readonly<Record<Notation, RegExp>> = {
   comma: /^(?:\d+|(?!0)\d{1,3}(?:[.'’\s]\d{3})+)(?:,\d*)?$/,
 }
 
-/** Which of the two the cells speak for; null when all could be read either way. */
-export function notationOf(cells: Iterable<string>): Notation | null {
+/** Which of the two the cells speak for; null when all could be read either way. A workbook's own numbers have points. */
+export function notationOf(cells: Iterable<string>, isWorkbook = false): Notation | null {
   let balance = 0
+  const found = { grouped: 0, small: 0, large: 0 }
   for (const cell of cells) {
     const { digits = '', unit = '' } = partsOf(cell) ?? {}
     const [isPoint, isComma] = [forms.point.test(digits), forms.comma.test(digits)]
@@ -46,8 +47,12 @@ export function notationOf(cells: Iterable<string>): Notation | null {
     const isThousand = isPoint && isComma && /\p{Sc}/u.test(unit)
     if (isPoint !== isComma) balance += isComma ? 1 : -1
     else if (isThousand && /[.,]/.test(digits)) balance += digits.includes('.') ? 1 : -1
+    else if (isPoint && digits.includes('.')) found.grouped += 1
+    else if (/^\d+$/.test(digits)) found[digits.length > 3 ? 'large' : 'small'] += 1
   }
-  return balance === 0 ? null : balance > 0 ? 'comma' : 'point'
+  if (balance !== 0) return balance > 0 ? 'comma' : 'point'
+  // Where 900 has no point and all above it have one, it parts the thousands.
+  return !isWorkbook && found.grouped > 1 && found.small > 0 && found.large === 0 ? 'comma' : null
 }
 
 /** NaN for what is no number. One that can only be read the other way is read so. */

@@ -64,6 +64,19 @@ test('a German bank’s table is read and told as it is written', () => {
   }
 })
 
+test.each([
+  ['12.750\n900\n1.250', '14.900'],
+  ['1.250\n2.5\n9', '12.75'],
+  ['1.250 €\n3.400 €', '4.650 €'],
+  ['25,- €\n1.250,50 €', '1.275,50 €'],
+])('%s is as much as it looks', (column, sum) => {
+  const text = `## CSV: a.csv\n| Day | Sales |\n${column
+    .split('\n')
+    .map((cell, place) => `| 1${place}.03.2026 | ${cell} |`)
+    .join('\n')}`
+  expect(figuresFor(text, 'How much?', 900, today)).toContain(`Sales: sum ${sum},`)
+})
+
 test('years can be the names of columns, and post codes are no numbers', () => {
   const text = '## Sheet: Towns\nTown | Code | 2024 | 2025\nUlm | 01234 | 5 | 6\nBonn | 04321 | 7 | 8'
   expect(figuresFor(text, 'How many in 2025?', 2000, today)).toMatch(

@@ -25,19 +25,25 @@ export interface Table {
 
 const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
 
+interface Rows {
+  title: string
+  rows: string[][]
+  isWorkbook: boolean
+}
+
 /**
  * The rows of each table, as the readers write them. Not of a PDF: there a table may go on over a page, and a sum of half of
  * it would pass for the whole.
  */
-export function rowsIn(text: string): { title: string; rows: string[][] }[] {
-  const found: { title: string; rows: string[][] }[] = []
-  let open: { title: string; rows: string[][] } | null = null
+export function rowsIn(text: string): Rows[] {
+  const found: Rows[] = []
+  let open: Rows | null = null
   let isPdf = false
   for (const line of text.split('\n')) {
     if (line.startsWith('[PDF ') || line.startsWith('[Project File: ')) isPdf = line.startsWith('[PDF ')
     const start = isPdf ? null : begins.exec(line)
     if (start) {
-      open = { title: start[2] ?? '', rows: [] }
+      open = { title: start[2] ?? '', rows: [], isWorkbook: start[1] === 'Sheet' }
       found.push(open)
     } else if (!open) continue
     else if (!line.trim() || (line.startsWith('[') && line.endsWith(']'))) open = null
@@ -93,10 +99,10 @@ export function headOf(rows: readonly (readonly string[])[]): number {
 }
 
 export function tablesIn(text: string): Table[] {
-  return rowsIn(text).map(({ title, rows }) => tableOf(title, rows))
+  return rowsIn(text).map(tableOf)
 }
 
-function tableOf(title: string, all: readonly string[][]): Table {
+function tableOf({ title, rows: all, isWorkbook }: Rows): Table {
   const head = headOf(all)
   const names = all[head] ?? []
   const body = all.slice(head + 1)
@@ -112,8 +118,14 @@ function tableOf(title: string, all: readonly string[][]): Table {
   })
   const sheet = Array.from({ length: width }, (_, column) => rows.map((cells) => cells[column] ?? ''))
   // Numbers such as 1.234 say nothing by themselves: the other columns do.
-  const usual = notationOf(sheet.flatMap((cells) => cells.slice(0, sample))) ?? 'point'
-  const columns = sheet.map((cells, column) => columnOf(names[column] || `Column ${column + 1}`, cells, usual))
+  const usual =
+    notationOf(
+      sheet.flatMap((cells) => cells.slice(0, sample)),
+      isWorkbook,
+    ) ?? 'point'
+  const columns = sheet.map((cells, column) =>
+    columnOf(names[column] || `Column ${column + 1}`, cells, usual, isWorkbook),
+  )
   return { title, hasNames: head >= 0, columns, rows }
 }
 
@@ -122,12 +134,12 @@ function share(rows: readonly (readonly string[])[], column: number, fits: (cell
   return cells.length === 0 ? 0 : cells.filter(fits).length / cells.length
 }
 
-function columnOf(name: string, cells: readonly string[], usual: Notation): Column {
+function columnOf(name: string, cells: readonly string[], usual: Notation, isWorkbook: boolean): Column {
   const some = cells
     .slice(0, sample * 5)
     .filter(Boolean)
     .slice(0, sample)
-  const notation = notationOf(some) ?? usual
+  const notation = notationOf(some, isWorkbook) ?? usual
   const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
   const order = some.some(isDated) ? dayOrderOf(cells) : null
   if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
