@@ -44,3 +44,15 @@ test('a row that was not shown is only changed along with others', () => {
     { sheet: '', cell: 'B2:B3', value: '=B2*1.05' },
   ])
 })
+
+test('whole rows come and go, if they were seen', () => {
+  expect(readCells('row 2+ = Internet | 40 |\n- `row 3-`', shown)).toEqual({
+    cells: [],
+    exchanges: [],
+    rows: [
+      { sheet: '', row: 2, kind: 'add', values: ['Internet', '40'] },
+      { sheet: '', row: 3, kind: 'cut', values: [] },
+    ],
+  })
+  expect(readCells('row 99-', shown)).toBeNull()
+})

@@ -9,9 +9,18 @@ interface NamedCell {
   value: string
 }
 
-/** What is to change in a workbook. */
+/** A new row behind one, or one that goes. */
+interface NamedRow {
+  sheet: string
+  row: number
+  kind: 'add' | 'cut'
+  values: string[]
+}
+
+/** What is to change in a workbook. All of it goes by the numbers that its rows had when they were shown. */
 export interface TableChange {
   cells: NamedCell[]
+  rows: NamedRow[]
   /** Words that give way to others in every cell. */
   exchanges: Exchange[]
 }
@@ -20,6 +29,17 @@ const setting =
   /^(?:(?:'([^']+)'|([^!=|]+))!)?\$?([A-Z]{1,3})\$?(\d{1,7})(?::\$?([A-Z]{1,3})\$?(\d{1,7}))? *=(?!=)(.*)$/i
 /** "412.5 (was 400)" */
 const withRemark = /^[-+]?\d[\d.,]*\s*(?:\(|#|\/\/|←|<-)/
+
+/** "row 5+ = Internet | 40" and "row 7-" */
+const wholeRow = /^(?:(?:'([^']+)'|([^!=|]+))!)?row *(\d{1,7}) *(?:(-)|\+ *[=|:]? *(.*?)[ |]*)$/i
+
+function rowIn(line: string): NamedRow[] {
+  const [, quoted, plain, row, gone, values = ''] = wholeRow.exec(line) ?? []
+  if (!row) return []
+  const cells = values.split('|').map((value) => value.trim())
+  const sheet = (quoted ?? plain ?? '').trim()
+  return [{ sheet, row: Number(row), kind: gone ? 'cut' : 'add', values: gone ? [] : cells }]
+}
 
 /** What an answer changes, or null for one in which a part is not recognised. `shown` is what the model has seen. */
 export function readCells(reply: string, whole: string, shown: string = whole): TableChange | null {
@@ -33,12 +53,15 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
       : []
   })
   const before = rowsOf(shown)
-  const found = (cells.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
+  const rows = said.flatMap(rowIn)
+  const found = (cells.length + rows.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
     ...one,
     value: newOf(one, before),
   }))
   const isSure = found.every((cell) => !withRemark.test(cell.value) && isSeen(cell, whole, shown))
-  return isSure && found.length + exchanges.length > 0 ? { cells: found, exchanges } : null
+  const isKnown = rows.every(({ sheet, row }) => row === 0 || hasRow(shown, sheet, row))
+  const isAny = found.length + exchanges.length + rows.length > 0
+  return isSure && isKnown && isAny ? { cells: found, rows, exchanges } : null
 }
 
 /** "412.5 => 500" names the old value too, and quotation marks only show where a text begins and ends. */
@@ -59,6 +82,8 @@ function isSeen({ sheet, cell }: NamedCell, whole: string, shown: string): boole
   const row = `\n${/\d+/.exec(cell)![0]} |`
   return cell.includes(':') || !rows.includes(row) || (sheetIn(shown, sheet) ?? '').includes(row)
 }
+
+const hasRow = (text: string, sheet: string, row: number) => (sheetIn(text, sheet) ?? '').includes(`\n${row} |`)
 
 function sheetIn(text: string, name: string): string | null {
   const sheets = text.split(/^(?=\[Sheet )/m)

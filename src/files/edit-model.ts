@@ -188,7 +188,9 @@ B5 =
 D2:D40 = =C2*0.19
 C2:C40 = =C2*1.05
 all| the old words => the new words
-The fourth of these empties B5. The fifth fills a column with a formula that goes on from row to row. The sixth raises each number that stands in these cells by 5 %. The last puts other words in the place of some in every cell. A cell of another sheet than the first has the sheet's name before it: Costs!B2 = 5. Write numbers with a point and without signs for thousands, and days as 2026-12-31.`
+row 5+ = Internet | 40 |
+row 7-
+The fourth of these empties B5. The fifth fills a column with a formula that goes on from row to row. The sixth raises each number that stands in these cells by 5 %. The seventh puts other words in the place of some in every cell. The eighth puts a new row behind row 5, with its cells from column A on; one that is worked out as in the row above it is left empty. The last takes out row 7. All numbers are those that are shown: rows and formulas below move by themselves. A cell of another sheet than the first has the sheet's name before it: Costs!B2 = 5. Write numbers with a point and without signs for thousands, and days as 2026-12-31.`
 
 const partOfTable = `The table is long, so only some of its rows are shown: "${gapSign}" stands for others, which stay as they are.`
 

@@ -275,8 +275,8 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   checkLength(name, shown)
   const edited = await editCells(order, shown)
   if (!edited.ok) throw new Refusal(edited.error)
-  const { cells, exchanges } = edited.edits
-  const blob = await atDesk('changeWorkbook', [original, cells, exchanges], stopOf(order))
+  const { cells, rows, exchanges } = edited.edits
+  const blob = await atDesk('changeTable', [original, cells, exchanges, rows], stopOf(order))
   return remade(order, blob, blob && reportOfCells(shown, await list(blob)))
 }
 

@@ -2,6 +2,7 @@ import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit, WordEdit } from '#files/office/change'
+import type { RowEdit } from '#files/office/rows'
 import type { Frame, OfficeKind } from '#files/office-writer/of-answer'
 import type { DeckSpec, Manifest } from '#files/office-writer/slides'
 import type { DocumentSpec } from '#files/office-writer/word'
@@ -66,8 +67,8 @@ export const work = {
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
     (await import('#files/office/change')).changeText(file, edits, author),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
-  changeWorkbook: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[]) =>
-    (await import('#files/office/change')).changeWorkbook(file, edits, exchanges),
+  changeTable: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[], rows: RowEdit[]) =>
+    (await import('#files/office/rows')).changeTable(file, edits, exchanges, rows),
   /** What a project holds, with the lines that a request may be about. */
   async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
     const { files } = await (await import('#files/zip-text')).readWorkspace(archive)

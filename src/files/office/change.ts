@@ -27,13 +27,13 @@ import { largestOf } from '#rules/largest'
 /** As much of one part as can be changed. */
 const mostXml = 50_000_000
 
-interface Opened {
+export interface Opened {
   office: OfficePackage
   /** The whole of a part. */
   text(path: string): string
 }
 
-async function open(file: Blob): Promise<Opened> {
+export async function open(file: Blob): Promise<Opened> {
   const archive: Archive = await openArchive(file)
   const members = new Map(archive.members.map((member) => [member.name, member]))
   const find = (path: string) => {
@@ -187,12 +187,12 @@ function introduced(text: Opened['text']): [path: string, xml: string][] {
   ]
 }
 
-interface Sheet {
+export interface Sheet {
   name: string
   path: string
 }
 
-function sheetsOf({ office }: Opened): Sheet[] {
+export function sheetsOf({ office }: Opened): Sheet[] {
   return (
     officeOrderedParts20(office, 'xl/workbook.xml', 'sheet', 'name') ??
     numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
@@ -370,7 +370,7 @@ export async function changeWorkbook(
 const bytes = (text: string) => new TextEncoder().encode(text)
 
 /** Excel keeps a list of all formulas in the order in which it works them out. It makes a new one when there is none. */
-function withoutChain({ office, text }: Opened): [string, string | null][] {
+export function withoutChain({ office, text }: Opened): [string, string | null][] {
   const book = text('xl/workbook.xml')
   const calc = /<calcPr\b([^<>]*?)\/>/.exec(book)
   const anew = (attributes: string) =>

@@ -1,0 +1,67 @@
+/** Where each row of a sheet stands once others were put in or taken out. Rows count from 1. */
+export class RowShift {
+  private readonly added = new Map<number, number>()
+  private readonly cut = new Set<number>()
+
+  constructor(edits: readonly { row: number; kind: 'add' | 'cut' }[]) {
+    for (const { row, kind } of edits) {
+      if (kind === 'cut') this.cut.add(row)
+      else this.added.set(row, (this.added.get(row) ?? 0) + 1)
+    }
+  }
+
+  at(row: number): number {
+    let now = row
+    for (const one of this.cut) if (one < row) now -= 1
+    for (const [behind, count] of this.added) if (behind < row) now += count
+    return now
+  }
+
+  isGone(row: number): boolean {
+    return this.cut.has(row)
+  }
+
+  /** So many were put in right behind it. */
+  behind(row: number): number {
+    return this.added.get(row) ?? 0
+  }
+
+  /** Throws `Lost` when nothing of it is left. `isBelow` when whoever reads it means what comes behind its end, too. */
+  range(first: number, last: number, isBelow: boolean): [first: number, last: number] {
+    let [top, bottom] = first <= last ? [first, last] : [last, first]
+    const more = isBelow && bottom > top ? this.behind(bottom) : 0
+    while (top <= bottom && this.isGone(top)) top += 1
+    while (bottom >= top && this.isGone(bottom)) bottom -= 1
+    if (top > bottom) throw new Lost()
+    return [this.at(top), this.at(bottom) + more]
+  }
+}
+
+/** Something still needs a row that was to go. */
+export class Lost extends Error {}
+
+const references =
+  /"(?:[^"]|"")*"|((?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*)!)?(?<![\p{L}\p{N}_.$])(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?(?![\p{L}\p{N}_(.!])/gu
+
+interface Reader {
+  /** The sheet whose rows have moved. */
+  name: string
+  /** The row of that sheet in which the formula stands, as it was; nothing for one elsewhere. */
+  row?: number
+}
+
+/** A formula that reads the same cells as before, and of a list also what was put behind its last one. */
+export function shiftedFormula(formula: string, shift: RowShift, { name, row }: Reader): string {
+  return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
+    if (!column) return whole
+    const named = sheet.slice(0, -1).replace(/^'|'$/g, '').replaceAll("''", "'")
+    if (sheet ? named.toLowerCase() !== name.toLowerCase() : row === undefined) return whole
+    if (!last) {
+      if (shift.isGone(Number(first))) throw new Lost()
+      return sheet + column + shift.at(Number(first))
+    }
+    const isBelow = row === undefined || row > Math.max(Number(first), Number(end))
+    const [top, bottom] = shift.range(Number(first), Number(end), isBelow)
+    return `${sheet}${column}${top}:${last}${bottom}`
+  })
+}

@@ -1,0 +1,270 @@
+import { attributeOf, type Cell, cellsIn, moved, rowPattern, withoutResults } from '#files/office/cells'
+import {
+  changeWorkbook,
+  type Opened,
+  open,
+  type SheetEdit,
+  sheetsOf,
+  type WordEdit,
+  withoutChain,
+} from '#files/office/change'
+import { lettersOf } from '#files/office/letters'
+import { relationsOf } from '#files/office/package'
+import { decode, encode } from '#files/office/paragraphs'
+import { Lost, RowShift, shiftedFormula } from '#files/office/row-shift'
+import { replaceMembers } from '#files/rezip'
+
+/** A new row behind one, or one that goes. */
+export interface RowEdit {
+  /** The first sheet when it is empty. */
+  sheet: string
+  row: number
+  kind: 'add' | 'cut'
+  /** From the first column on. An empty one gets the formula that the row above it has there. */
+  values: string[]
+}
+
+/**
+ * Changes cells, then rows: all of them go by the numbers that they had at first. Null when something of it can't be done.
+ */
+export async function changeTable(
+  file: Blob,
+  cells: readonly SheetEdit[],
+  exchanges: readonly WordEdit[],
+  rows: readonly RowEdit[],
+): Promise<Blob | null> {
+  const isChanged = cells.length + exchanges.length > 0
+  let now = isChanged ? await changeWorkbook(file, cells, exchanges) : file
+  for (const sheet of new Set(rows.map((edit) => edit.sheet.toLowerCase()))) {
+    const own = rows.filter((edit) => edit.sheet.toLowerCase() === sheet)
+    now &&= await changeRows(now, own)
+  }
+  return now
+}
+
+async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob | null> {
+  const opened = await open(file)
+  const sheets = sheetsOf(opened)
+  const [{ sheet = '' } = {}] = edits
+  const target = sheet ? sheets.find(({ name }) => name.toLowerCase() === sheet.toLowerCase()) : sheets[0]
+  if (!target) return null
+  try {
+    const shift = new RowShift(edits)
+    const changes = new Map<string, Uint8Array | null>()
+    for (const [path, xml] of [...shiftedParts(opened, shift, target), ...withoutChain(opened)]) {
+      const before = changes.get(path)
+      // The workbook names its cells, and is told to work everything out anew.
+      const both = before && xml !== null && path === 'xl/workbook.xml' ? withNames(xml, shift, target.name) : xml
+      changes.set(path, both === null ? null : new TextEncoder().encode(both))
+    }
+    const made = await replaceMembers(file, changes)
+    const values = newValues(edits, shift, target.name)
+    return made && values.length > 0 ? changeWorkbook(made, values) : made
+  } catch (error) {
+    if (!(error instanceof Lost)) throw error
+    // A row that others still read can only be emptied.
+    const added = edits.filter(({ kind }) => kind === 'add')
+    const emptied = emptiedCells(opened.text(target.path), edits, target.name)
+    const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
+    return without && added.length > 0 ? changeRows(without, added) : without
+  }
+}
+
+function newValues(edits: readonly RowEdit[], shift: RowShift, sheet: string): SheetEdit[] {
+  const before = new Map<number, number>()
+  return edits.flatMap(({ kind, row, values }) => {
+    if (kind === 'cut') return []
+    const place = (before.get(row) ?? 0) + 1
+    before.set(row, place)
+    const at = behindRow(shift, row) + place
+    return values.flatMap((value, column) => (value ? { sheet, cell: `${lettersOf(column)}${at}`, value } : []))
+  })
+}
+
+/** Where the rows behind one begin. */
+const behindRow = (shift: RowShift, row: number) => shift.at(row) - Number(shift.isGone(row))
+
+function emptiedCells(xml: string, edits: readonly RowEdit[], sheet: string): SheetEdit[] {
+  const gone = new Set(edits.flatMap(({ kind, row }) => (kind === 'cut' ? row : [])))
+  return rowsOf(xml).flatMap(({ number, cells }) =>
+    gone.has(number)
+      ? [...cells.keys()].map((column) => ({ sheet, cell: `${lettersOf(column)}${number}`, value: '' }))
+      : [],
+  )
+}
+
+interface Row {
+  number: number
+  attributes: string
+  cells: Map<number, Cell>
+}
+
+function rowsOf(sheet: string): Row[] {
+  let number = 0
+  return Array.from(sheet.matchAll(rowPattern), ([, attributes = '', inner = '']) => {
+    number = Number(attributeOf(attributes, 'r')) || number + 1
+    return { number, attributes, cells: cellsIn(inner) }
+  })
+}
+
+/** All parts that name cells of that sheet. */
+function* shiftedParts(
+  { office, text }: Opened,
+  shift: RowShift,
+  { name, path: own }: { name: string; path: string },
+): Generator<[string, string]> {
+  const formulas = (xml: string, element: string) =>
+    xml.replace(
+      new RegExp(`(<${element}\\b[^<>]*(?<!/)>)([^<]*)(?=</${element}>)`, 'g'),
+      (_, start: string, formula: string) => start + encode(shiftedFormula(decode(formula), shift, { name })),
+    )
+  for (const path of office.paths) {
+    if (path === own) yield [path, withoutResults(shiftedSheet(text(path), shift, name))]
+    else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
+      yield [path, withoutResults(['f', 'formula', 'formula1', 'formula2'].reduce(formulas, text(path)))]
+    } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
+    else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), shift, name)]
+  }
+  for (const { path, type } of relationsOf(office, own).values()) {
+    if (!office.has(path)) continue
+    if (/\/(?:table|comments)$/.test(type)) yield [path, withReferences(text(path), shift)]
+    const moveBy = (element: string) =>
+      text(path).replace(new RegExp(`(?<=<${element}>)\\s*(\\d+)\\s*(?=</${element}>)`, 'g'), (_, row) =>
+        String(shift.at(Number(row) + 1) - 1),
+      )
+    if (type.endsWith('/drawing')) yield [path, moveBy('xdr:row')]
+    if (type.endsWith('/vmlDrawing')) yield [path, moveBy('x:Row')]
+  }
+}
+
+function withNames(workbook: string, shift: RowShift, name: string): string {
+  return workbook.replace(
+    /(<definedName\b[^<>]*>)([^<]*)/g,
+    (_, start: string, formula: string) => start + encode(shiftedFormula(decode(formula), shift, { name })),
+  )
+}
+
+/** Merged cells, colours by rule, choices, links and filters. */
+function withReferences(xml: string, shift: RowShift): string {
+  const moveAll = (list: string) =>
+    list.replace(/([A-Z]{1,3})(\d+)(?::([A-Z]{1,3})(\d+))?/g, (_, left, top, right, bottom) => {
+      if (!right) {
+        if (shift.isGone(Number(top))) throw new Lost()
+        return left + shift.at(Number(top))
+      }
+      const [first, last] = shift.range(Number(top), Number(bottom), true)
+      return `${left}${first}:${right}${last}`
+    })
+  return xml.replace(/(\s(?:ref|sqref)=")([^"]*)/g, (_, start: string, list: string) => start + moveAll(list))
+}
+
+function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
+  const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
+  if (!data) throw new Lost()
+  const [before = '', behind = ''] = sheet.split(data)
+  const rows = rowsOf(data)
+  const bases = new Map<string, { formula: string; row: number; column: number }>()
+  const written: string[] = []
+  let above = new Map<number, string>()
+  for (const [place, { number, attributes, cells }] of rows.entries()) {
+    const formulas = new Map<number, string>()
+    const now = Array.from(cells, ([column, cell]): [number, Cell, string] => {
+      const formula = formulaIn(cell, number, column, bases)
+      formulas.set(column, formula)
+      if (!formula || shift.isGone(number)) return [column, cell, formula]
+      const own = shiftedFormula(formula, shift, { name, row: number })
+      // A balance goes on from the row above, whichever that is now.
+      const goesOn = shift.behind(number - 1) > 0 && formula === moved(above.get(column) ?? '', 1, 0)
+      return [column, cell, goesOn ? pointed(own, [shift.at(number - 1)], shift.behind(number - 1)) : own]
+    })
+    above = formulas
+    if (!shift.isGone(number)) written.push(rowXml(attributes, shift.at(number), now))
+    const count = shift.behind(number)
+    // Below the names of the columns, a new row looks like the next one.
+    const next = place === 0 ? rows[1] : undefined
+    const like = next?.number === number + 1 ? next : { number, attributes, cells }
+    for (let added = 1; added <= count; added += 1) {
+      written.push(
+        newRow(like, behindRow(shift, number) + added, (formula) => {
+          if (shift.isGone(like.number)) return ''
+          const own = shiftedFormula(formula, shift, { name, row: like.number })
+          const [from, to] = [shift.at(like.number), behindRow(shift, number) + added]
+          return pointed(own, [from - 1, from], to - from)
+        }),
+      )
+    }
+  }
+  const rest = (xml: string) =>
+    withReferences(withoutGone(xml, shift), shift).replace(
+      /(<(formula[12]?|xm:f)>)([^<]*)/g,
+      (_, start: string, __, formula: string) =>
+        start + encode(shiftedFormula(decode(formula), shift, { name, row: Number.POSITIVE_INFINITY })),
+    )
+  return `${rest(before)}<sheetData>${written.join('')}</sheetData>${rest(behind)}`
+}
+
+/** What was chosen and how far the sheet reaches are found out anew. Links and merged cells go with their rows. */
+function withoutGone(xml: string, shift: RowShift): string {
+  return xml
+    .replace(/<(?:dimension|selection)\b[^<>]*\/>/g, '')
+    .replace(
+      /<(?:hyperlink|mergeCell)\b[^<>]*\sref="[A-Z]+(\d+)(?::[A-Z]+(\d+))?"[^<>]*\/>/g,
+      (whole, top, bottom = top) =>
+        Array.from({ length: bottom - top + 1 }, (_, place) => Number(top) + place).every((row) => shift.isGone(row))
+          ? ''
+          : whole,
+    )
+    .replace(/<(hyperlinks|mergeCells)\b[^<>]*>\s*<\/\1>/g, '')
+    .replace(/(<mergeCells\b[^<>]*?) count="\d+"/, '$1')
+}
+
+const formulaPattern = /<f\b((?:[^"<>]|"[^"]*")*?)(?:\/>|>([^<]*)<\/f>)/
+
+/** Cells that share a formula each get their own. One over several cells at once can't be moved here. */
+function formulaIn(
+  { inner }: Cell,
+  row: number,
+  column: number,
+  bases: Map<string, { formula: string; row: number; column: number }>,
+): string {
+  const [whole, attributes = '', text = ''] = formulaPattern.exec(inner) ?? []
+  if (!whole) return ''
+  const type = attributeOf(attributes, 't')
+  if (type === 'array' || type === 'dataTable') throw new Lost()
+  const formula = decode(text)
+  const group = attributeOf(attributes, 'si')
+  if (type !== 'shared' || !group) return formula
+  if (formula) bases.set(group, { formula, row, column })
+  const base = bases.get(group)
+  return formula || (base ? moved(base.formula, row - base.row, column - base.column) : '')
+}
+
+function rowXml(attributes: string, number: number, cells: readonly [number, Cell, string][]): string {
+  const own = attributes.replace(/ (?:r|spans)="[^"]*"|\s*\/$/g, '')
+  const inner = cells.map(([column, cell, formula]) => {
+    const head = cell.attributes.replace(/(?:^|\s)r="[^"]*"|\s*\/$/g, '')
+    const content = formula ? cell.inner.replace(formulaPattern, () => `<f>${encode(formula)}</f>`) : cell.inner
+    return `<c r="${lettersOf(column)}${number}"${head && ` ${head.trim()}`}${content ? `>${content}</c>` : '/>'}`
+  })
+  return `<row r="${number}"${own && ` ${own.trim()}`}>${inner.join('')}</row>`
+}
+
+/** A formula that reads others in place of these rows, but for what is fixed to them. */
+function pointed(formula: string, rows: readonly number[], further: number): string {
+  const there = `"(?:[^"]|"")*"|(?<![\\w.!:'$])(\\$?[A-Z]{1,3})(${rows.join('|')})(?![\\w:(.!])`
+  return formula.replace(new RegExp(there, 'g'), (whole, column?: string, row?: string) =>
+    column ? column + (Number(row) + further) : whole,
+  )
+}
+
+/** It looks like another, and works out what that works out of its own cells. */
+function newRow({ number, attributes, cells }: Row, at: number, now: (formula: string) => string): string {
+  const own = Array.from(cells, ([column, cell]): [number, Cell, string] => {
+    const formula = formulaIn(cell, number, column, new Map())
+    const isOfRow = new RegExp(`(?<![\\w!'$:])\\$?[A-Z]{1,3}${number}(?![\\d:(])`).test(formula)
+    const style = attributeOf(cell.attributes, 's')
+    const copied = isOfRow ? now(formula) : ''
+    return [column, { xml: '', attributes: style && ` s="${style}"`, inner: copied && '<f></f>' }, copied]
+  })
+  return rowXml(attributes, at, own)
+}
