@@ -154,7 +154,10 @@ function numberOf(value: string, format: string | null, shift: number): number |
   if (/^-?\d+(?:\.\d+)?\s?%$/.test(text) && format?.includes('%'))
     return Number((Number.parseFloat(text) / 100).toPrecision(15))
   if (!xlsxIsDateFormat20(format)) return null
-  const [, day = '', hours = 0, minutes = 0] = /^(\d{4}-\d\d-\d\d)?(?:[ T]?(\d{1,2}):(\d\d))?$/.exec(text) ?? []
+  const iso = text.replace(/^(\d{1,2})\.(\d{1,2})\.(\d{4})(?!\d)/, (_, day, month, year) =>
+    [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-'),
+  )
+  const [, day = '', hours = 0, minutes = 0] = /^(\d{4}-\d\d-\d\d)?(?:[ T]?(\d{1,2}):(\d\d))?$/.exec(iso) ?? []
   if (!text || (!day && !text.includes(':'))) return null
   const days = day ? Date.parse(day) / dayMs + 25_569 - shift : 0
   const time = (Number(hours) * 60 + Number(minutes)) / 1440

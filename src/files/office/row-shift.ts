@@ -28,12 +28,12 @@ export class RowShift {
 
   /** Throws `Lost` when nothing of it is left. `isBelow` when whoever reads it means what comes behind its end, too. */
   range(first: number, last: number, isBelow: boolean): [first: number, last: number] {
-    let [top, bottom] = first <= last ? [first, last] : [last, first]
+    const [top, bottom] = first <= last ? [first, last] : [last, first]
+    const start = this.at(top)
     const more = isBelow && bottom > top ? this.behind(bottom) : 0
-    while (top <= bottom && this.isGone(top)) top += 1
-    while (bottom >= top && this.isGone(bottom)) bottom -= 1
-    if (top > bottom) throw new Lost()
-    return [this.at(top), this.at(bottom) + more]
+    const end = this.at(bottom) - Number(this.isGone(bottom)) + more
+    if (end < start) throw new Lost()
+    return [start, end]
   }
 }
 

@@ -36,6 +36,11 @@ test('a row goes without a gap', async () => {
 `)
 })
 
+test('what takes the place of a row is in the sum, as that was', async () => {
+  const after = await changeTable(costs(), [], [], [row(2, 'Glue', '3.4.2026', '5'), row(3)])
+  expect(await listCells(after!)).toContain('3 | Glue | 2026-04-03 | 5 | =C3/C4\n4 | Total |  | =SUM(C2:C3)')
+})
+
 test('one that others read is emptied, and new rows come all the same', async () => {
   const after = await changeTable(costs(), [], [], [row(4), row(1, 'Glue', '', '5')])
   expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share
