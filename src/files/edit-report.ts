@@ -13,9 +13,14 @@ export interface Report {
   text: string
 }
 
-export function reportOf(before: readonly string[], after: readonly string[]): Report {
+export function reportOf(
+  before: readonly string[],
+  after: readonly string[],
+  /** What of a line makes it another one. */
+  seen: (line: string) => string = (line) => line,
+): Report {
   const said: string[] = []
-  for (const { old, now } of stretchesBetween(before, after)) {
+  for (const { old, now } of stretchesBetween(before.map(seen), after.map(seen))) {
     const [was, is] = [before.slice(...old), after.slice(...now)]
     for (let place = 0; place < Math.max(was.length, is.length); place += 1) {
       const [one, other] = [was[place], is[place]]
@@ -46,6 +51,14 @@ export function reportOfCells(before: string, after: string): Report {
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
   const count = changed.length.toLocaleString('en-US')
   return { isRewritten, text: `${count} cells have changed, from ${changed[0]} to ${changed.at(-1)}.` }
+}
+
+/** The same where rows have come or gone, which changes the names of all cells below, and those in formulas. */
+export function reportOfRows(before: string, after: string): Report {
+  const rows = (shown: string) => shown.split('\n').flatMap((line) => /^\d+ \| ?(.*)$/.exec(line)?.[1] ?? [])
+  const withoutPlaces = (line: string) =>
+    line.replace(/=[^|]*/g, (formula) => formula.replace(/(?<=[A-Z]{1,3}\$?)\d+/g, '#'))
+  return reportOf(rows(before), rows(after), withoutPlaces)
 }
 
 /** The filled ones by their names, with that of their sheet where there are several. */

@@ -160,6 +160,12 @@ test('a model that gives back whole rows of a table is understood too', async ()
   expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
 })
 
+test('of rows that come and go, only they are told', async () => {
+  const message = await edit('Add a ladder, without the paint', [real('costs.xlsx')], 'row 3+ = Ladder |  | 80\nrow 2-')
+  expect(message.content).toContain('\n- Paint | 2026-03-14 | 412.5 | =C2/C4\n+ Ladder |  | 80 | =C3/C4\n```')
+  expect(await listCells(made(message))).toContain('4 | Total |  | =SUM(C2:C3)')
+})
+
 test('of a long file a model sees what the request is about, and the rest stays', async () => {
   const lines = Array.from({ length: 3000 }, (_, place) => `§ ${place + 1} The tenant pays ${place} euros.`)
   lines[2100] = '§ 2101 The deposit is 900 euros.'

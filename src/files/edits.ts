@@ -8,7 +8,7 @@ import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
-import { type Report, reportOf, reportOfCells } from '#files/edit-report'
+import { type Report, reportOf, reportOfCells, reportOfRows } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
 import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
@@ -277,7 +277,8 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   if (!edited.ok) throw new Refusal(edited.error)
   const { cells, rows, exchanges } = edited.edits
   const blob = await atDesk('changeTable', [original, cells, exchanges, rows], stopOf(order))
-  return remade(order, blob, blob && reportOfCells(shown, await list(blob)))
+  const report = rows.length > 0 ? reportOfRows : reportOfCells
+  return remade(order, blob, blob && report(shown, await list(blob)))
 }
 
 /** What is said of the change was read from the new file itself. */

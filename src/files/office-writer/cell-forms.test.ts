@@ -73,6 +73,12 @@ test('what is dialled or copied keeps its digits, and nobody counts in post code
   ])
 })
 
+test('whoever comes by phone is counted', async () => {
+  const text =
+    '| Day | Desktop | Mobile |\n|-|-|-|\n| Mon | 1200 | 3,400 |\n| Tue | 900 | 800 |\n| Sum | =SUM(B2:B3) | =SUM(C2:C3) |'
+  expect(await workedOut(text)).toEqual({ B4: 2100, C4: 4200 })
+})
+
 test('the labels of a chart are days as they were written', () => {
   const text = '| Day | Sold |\n|-|-|\n| 14.03.2026 | 3 |\n| 15.03.2026 | 5 |\n\nChart: line'
   expect(workbookFrom(text, '').sheets![0]!.charts).toMatchObject([{ categories: ['14.03.2026', '15.03.2026'] }])

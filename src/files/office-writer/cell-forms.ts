@@ -40,12 +40,13 @@ const longestCode = 11
  * their form, and each looks as it was written.
  */
 export function cellOf(text: string, { notation, days, name, isCounted }: ColumnKind): Formed | string {
-  if (dialled.test(name)) return text
+  const digits = text.replace(/\D/g, '').length
+  // A column "Mobile" may count visitors, too.
+  if (dialled.test(name) && digits > 6 && !/[.,]/.test(text)) return text
   const time = dayOf(text, days) ?? hourOf(text)
   if (time) return time
   const counted = isCounted ? /^([-+−]?\d[\d.,'’\s]*?)\s?(\p{L}[\p{L}²³/.]{0,14})$/u.exec(text) : null
   const number = numberIn(counted?.[1] ?? text, notation)
-  const digits = text.replace(/\D/g, '').length
   if (Number.isNaN(number) || digits > mostDigits) return text
   if (percent.test(text)) {
     const share = number / 100
