@@ -34,6 +34,9 @@ test.each([
   ['| Was | Preis |\n|-|-|\n| Miete | 1.250 € |\n| Strom | 3.400 € |\n| Summe | =SUM(B2:B3) |', 4650],
   ['| What | m |\n|-|-|\n| The long board in the hall | 1.250 |\n| Short | 3.400 |\n| Sum | =SUM(B2:B3) |', 4.65],
   ['| What | Rs |\n|-|-|\n| Rent | 1,25,000 |\n| Tea | 500.50 |\n| Sum | =SUM(B2:B3) |', 125_500.5],
+  ['| Item | Valor |\n|-|-|\n| Aluguel | R$ 1.250 |\n| Chá | R$ 50 |\n| Soma | =SOMA(B2:B3) |', 1300],
+  ['| 项目 | 金额 |\n|-|-|\n| 房租 | 12,000元 |\n| 茶 | 50.5元 |\n| 合计 | =SUM(B2:B3) |', 12_050.5],
+  ['| البند | السعر |\n|-|-|\n| حاسوب | 4,500 درهم |\n| شاشة | 900 درهم |\n| المجموع | =SUM(B2:B3) |', 5400],
 ])('%s', async (text, sum) => {
   expect(await workedOut(text)).toEqual({ B4: sum })
 })

@@ -20,7 +20,7 @@ export interface ColumnKind {
 }
 
 const percent = /^[-+−]?\d[\d.,]*\s?%$/
-const currency = /^(?:\p{Sc}|[A-Z]{3}|Fr\.?|kr|zł|Kč|Ft|lei|руб\.?|₽)$/u
+const currency = /^(?:[A-Z]{0,2}\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|zł|Kč|Ft|lei|Rs\.?|руб\.?|元|円|원|درهم|ريال|دينار|جنيه)$/u
 const isoCode = /^[A-Z]{3}$/
 const codes: ReadonlySet<string> = new Set([...Intl.supportedValuesOf('currency'), 'RMB'])
 const isMoney = (unit: string) => currency.test(unit) && (!isoCode.test(unit) || codes.has(unit))

@@ -44,7 +44,7 @@ export function notationOf(cells: Iterable<string>, isWorkbook = false): Notatio
     const { digits = '', unit = '' } = partsOf(cell) ?? {}
     const [isPoint, isComma] = [forms.point.test(digits), forms.comma.test(digits)]
     // "1.234" may be more than a thousand or little more than one. Only money has no thousandths.
-    const isThousand = isPoint && isComma && /\p{Sc}/u.test(unit)
+    const isThousand = isPoint && isComma && /\p{Sc}|^[A-Z]{3}$/u.test(unit)
     if (isPoint !== isComma) balance += isComma ? 1 : -1
     else if (isThousand && /[.,]/.test(digits)) balance += digits.includes('.') ? 1 : -1
     else if (isPoint && digits.includes('.')) found.grouped += 1
