@@ -76,6 +76,14 @@ test('what is dialled or copied keeps its digits, and nobody counts in post code
   ])
 })
 
+test('a dash counts as nothing, and growth is a share', async () => {
+  const text =
+    '| Text | In | Out | Left | More |\n|-|-|-|-|-|\n| Start | €100 | – | =B2 | =(B2-D2)/D2 |\n| Tea | - | €4.50 | =D2+B3-C3 | =D3/D2-1 |'
+  expect(await workedOut(text)).toEqual({ D2: 100, E2: 0, D3: 95.5, E3: -0.045_000_000_000_000_04 })
+  const rows = workbookFrom(text, '').sheets![0]!.rows!
+  expect(rows.map((row) => (row[4] as { format?: string }).format)).toEqual([undefined, '0.0%', '0.0%'])
+})
+
 test('whoever comes by phone is counted', async () => {
   const text =
     '| Day | Desktop | Mobile |\n|-|-|-|\n| Mon | 1200 | 3,400 |\n| Tue | 900 | 800 |\n| Sum | =SUM(B2:B3) | =SUM(C2:C3) |'

@@ -43,6 +43,8 @@ export function cellOf(text: string, { notation, days, name, isCounted }: Column
   const digits = text.replace(/\D/g, '').length
   // A column "Mobile" may count visitors, too.
   if (dialled.test(name) && digits > 6 && !/[.,]/.test(text)) return text
+  // Else nothing could be worked out with it.
+  if (isCounted && /^[-–—]$/.test(text)) return ''
   const time = dayOf(text, days) ?? hourOf(text)
   if (time) return time
   const counted = isCounted ? /^([-+−]?\d[\d.,'’\s]*?)\s?(\p{L}[\p{L}²³/.]{0,14})$/u.exec(text) : null
@@ -134,6 +136,9 @@ export const isOwn = (format: string | undefined): boolean =>
 const withCents = (format: string) => format.replace(/#,##0(?!\.)/, '#,##0.00')
 const ratio = /^=\s*\$?([A-Z]{1,2})\$?(\d+)\s*\/\s*\$?([A-Z]{1,2})\$?(\d+)\s*$/
 
+const growth =
+  /^=\s*(?:\(\s*(\$?[A-Z]{1,2}\$?\d+)\s*-\s*(\$?[A-Z]{1,2}\$?\d+)\s*\)\s*\/\s*(?:\1|\2)|\$?[A-Z]{1,2}\$?\d+\s*\/\s*\$?[A-Z]{1,2}\$?\d+\s*-\s*1)\s*$/
+
 /** What a formula gives is of the kind that it is worked out of. An amount in relation to another is a share of it. */
 export function formatOfFormula(
   formula: string,
@@ -141,6 +146,7 @@ export function formatOfFormula(
   formatAt: (column: string, row: number) => string | undefined,
 ): string | undefined {
   if (/^=\s*COUNTA?\([^()]*\)\s*$/i.test(formula)) return '0'
+  if (growth.test(formula)) return '0.0%'
   const [, left = '', top, right = '', bottom] = ratio.exec(formula) ?? []
   const parts = [formatAt(left, Number(top)), formatAt(right, Number(bottom))]
   if (parts.every((format) => format && kindOf(format) === 'money') && Math.abs(Number(value)) <= 2) return '0.0%'
