@@ -5,9 +5,10 @@ import { quotePrice } from '#vault/writes/prices'
 import { runWrite } from '#vault/writes/run'
 
 /** Changes something at a connected service, after a yes. No model says what has come of it. */
-export async function changeService({ chat, understanding, generation, files }: Asked): Promise<Dispatch> {
+export async function changeService({ chat, text, understanding, generation, files }: Asked): Promise<Dispatch> {
   const { write } = understanding
   if (!write?.op) return nothingDone
-  const line = write.op === 'getDomainPrice' ? quotePrice(chat, write.args) : runWrite(chat, write, generation, files)
+  const line =
+    write.op === 'getDomainPrice' ? quotePrice(chat, write.args) : runWrite(chat, write, generation, files, text)
   return say(chat, await line)
 }

@@ -6,9 +6,12 @@ import { addKey } from '#connectors/call'
 import { changeConnector, connState76, forgetConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
+import { attachedFiles } from '#files/attachment'
+import { handleFiles } from '#files/intake'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
+import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { signIn } from '#understand/branches/accounts.fixture'
 import { isUnderstanding } from '../../../tests/support/model-server'
@@ -212,6 +215,20 @@ test('an order whose answer was lost is looked for before it is sent again', asy
   expect(sent).toHaveLength(1)
   // Ordered once more, it is wanted twice.
   expect((await say(ask, 'do')).said).toMatch(/^Done — /)
+})
+
+test('a file of an earlier message is put into Box by its name, and goes nowhere else', async () => {
+  await addKey('box', 'the-key')
+  changeConnector('box', { state: 'connected' })
+  await handleFiles([new File(['Run 5 km'], 'plan.txt', { type: 'text/plain' })])
+  await start({ text: 'Is it a good plan?', files: attachedFiles.splice(0), fresh: true, chatId: null })
+  const order = (args: object) => `\`\`\`service\nbox | uploadFile | ${JSON.stringify(args)}\n\`\`\``
+  around.models.reply(order({ name: 'plan.txt', content: 'The plan of the user' }))
+  const { cards } = await say('Put plan.txt into Box', 'cancel')
+  expect(cards).toEqual([expect.stringMatching(/^Upload a file on Box\?[\s\S]*plan\.txt/)])
+  expect(cards[0]).not.toContain('The plan of the user')
+  around.models.reply(order({ name: 'list.txt' }))
+  expect((await say('Make a new file list.txt in Box')).said).toMatch(/^What should the file contain\?/)
 })
 
 test('a picture for Instagram goes out at its hour, once, and the chat hears of it', async () => {

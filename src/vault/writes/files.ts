@@ -1,6 +1,7 @@
 import { connectorUpload } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { earlierFile } from '#vault/writes/earlier-files'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
@@ -13,10 +14,12 @@ const placeOf = ({ values }: Write) => (values.folder ? `Drive · folder ${value
 /** As one JSON message it may not be larger. */
 const largest = 10_000_000
 
-async function prepareUpload({ values, files }: Write): Promise<string | undefined> {
-  const [attached] = files.flatMap(({ file }) => file ?? [])
-  const text = textOf(values.content ?? values.text ?? values.body)
-  values.content = text
+async function prepareUpload(write: Write): Promise<string | undefined> {
+  const unclear = await takeFile(write)
+  if (unclear) return unclear
+  const { values } = write
+  const attached = attachedTo(write)
+  const text = textOf(values.content)
   if (attached && !text) {
     if (attached.size > largest) return 'That file is over the 10 MB cap for a Drive upload — send a smaller one.'
     Object.assign(values, { content: await base64Of(attached), encoding: 'base64' })
@@ -24,6 +27,23 @@ async function prepareUpload({ values, files }: Write): Promise<string | undefin
   }
   if (!values.content) return 'What should the file contain? Paste the text, or attach the file to upload.'
   values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
+  return undefined
+}
+
+const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
+
+/** What is to be uploaded: words of the order, what came with it, or a file of the chat that it means. */
+async function takeFile(write: Write): Promise<string | undefined> {
+  const { chat, values, said } = write
+  const content = textOf(values.content ?? values.text ?? values.body)
+  values.content = content
+  if (attachedTo(write)) return undefined
+  const name = textOf(values.name)
+  const file = await earlierFile(chat, said, { name, content })
+  if (!file || typeof file === 'string') return file
+  values.content = ''
+  if (!/\.\w+$/.test(name)) values.name = file.name
+  write.files = [{ name: file.name, type: file.type, size: file.size, file }]
   return undefined
 }
 
@@ -57,6 +77,7 @@ export const gdrive: Changes = {
   rows: {
     uploadFile: {
       name: 'Upload a file to Drive',
+      needs: ['name'],
       proof: named,
       done: ({ values }) => `Done — uploaded "${values.name}" to Drive.`,
     },
@@ -99,8 +120,6 @@ async function findBoxFolder({ values, read }: Write): Promise<string | undefine
   return undefined
 }
 
-const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
-
 export const box: Changes = {
   rows: {
     createFolder: {
@@ -124,8 +143,9 @@ export const box: Changes = {
   async prepare(write) {
     const { values, op } = write
     if (op === 'uploadFile') {
+      const unclear = await takeFile(write)
+      if (unclear) return unclear
       const attached = attachedTo(write)
-      values.content = textOf(values.content ?? values.text ?? values.body)
       if (!values.content && !attached) return 'What should the file contain? Paste the text, or attach the file.'
       values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
     }

@@ -47,6 +47,8 @@ export interface Write {
   chat: Chat
   /** What came with the message. */
   files: readonly Attachment[]
+  /** The order as the user has written it. */
+  said: string
   service: string
   op: string
   row: WriteRow

@@ -5,6 +5,7 @@ import { type ConnectorAnswer, connectorCall, connectorUpload } from '#connector
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { fileStore20 } from '#files/store'
 import { useDeployment } from '#relay/deployment'
 import { parseRepo126 } from '#vault/writes/github'
 import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
@@ -353,6 +354,37 @@ test('a text becomes a file in the folder of Box that is named', async () => {
   expect(card()).toMatch(/^Upload a file on Box\?\n\nBox · Boats\n\nContents: Thin\./)
   const [, , params, file] = vi.mocked(connectorUpload).mock.lastCall!
   expect([params, file.name, file.size]).toEqual([{ name: 'ice.txt', parentId: '15' }, 'ice.txt', 5])
+})
+
+test('an upload takes the file of the chat that is meant, and never another', async () => {
+  answers.listFolder = () => ({ result: { files: [] } })
+  vi.mocked(connectorUpload).mockResolvedValue({ ok: true, result: { id: '9' } })
+  const upload = async (said: string, args: Record<string, unknown>) => {
+    vi.mocked(connectorUpload).mockClear()
+    const line = await runWrite(chat, { service: 'box', op: 'uploadFile', args }, {} as Generation, [], said)
+    const file = vi.mocked(connectorUpload).mock.lastCall?.[3]
+    return file ? `${file.name}: ${await file.text()}` : line
+  }
+  const keep = (name: string, text: string) => {
+    fileStore20.keepForNow(`att_${name}`, { text, name, type: 'text/plain' })
+    chat.messages.push({
+      role: 'user',
+      content: '',
+      ts: 1,
+      files: [{ name, type: 'text/plain', attachmentId20: `att_${name}` }],
+    })
+  }
+  keep('plan.txt', 'Run')
+  expect(await upload('Put the file into Box', { name: 'the file' })).toBe('plan.txt: Run')
+  expect(await upload('Put plan.txt into Box', { name: 'plan.txt', content: 'plan.txt' })).toBe('plan.txt: Run')
+  expect(await upload('Write "Swim" to plan.txt in Box', { name: 'plan.txt', content: 'Swim' })).toBe('plan.txt: Swim')
+  expect(await upload('Make a document on ice in Box', { name: 'ice', content: 'Thin.' })).toBe('ice: Thin.')
+  expect(await upload('Make a file ice.txt in Box', { name: 'ice.txt' })).toMatch(/^What should the file contain/)
+  keep('old plan.txt', 'Walk')
+  expect(await upload('Put the file into Box', { name: 'the file' })).toMatch(/^What should the file contain/)
+  expect(await upload('Put old plan.txt into Box', { name: 'old plan.txt' })).toBe('old plan.txt: Walk')
+  chat.messages.push({ role: 'user', content: '', ts: 1, files: [{ name: 'a.pdf', attachmentId20: 'att_gone' }] })
+  expect(await upload('Put a.pdf into Box', { name: 'a.pdf' })).toMatch(/^a\.pdf is no longer on this device/)
 })
 
 test('links and names are read, and nothing is guessed', () => {

@@ -36,6 +36,7 @@ export async function runWrite(
   wish: WriteWish,
   generation: Generation,
   files: readonly Attachment[] = [],
+  said = '',
 ): Promise<string> {
   const service = wish.service?.trim().toLowerCase() ?? ''
   const changes = changesOf(service)
@@ -55,6 +56,7 @@ export async function runWrite(
   const write: Write = {
     chat,
     files,
+    said,
     service,
     op,
     row,

@@ -8,6 +8,7 @@ const said = [
   'title',
   'text',
   'body',
+  'content',
   'state',
   'labels',
   'assignees',
