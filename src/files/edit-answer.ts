@@ -50,7 +50,7 @@ export function readPartAnswer(
   if (!orders) return lookFor ? { lookFor } : null
   const seen = new Set(Array.from(shown.matchAll(/^(\d+)\|/gm), ([, number]) => Number(number)))
   const { everywhere, own } = orders
-  const isSeen = own?.every(({ line }) => line === 0 || seen.has(line))
+  const isSeen = own?.every(({ line, kind }) => line === 0 || kind === 'slide' || seen.has(line))
   return own && isSeen && everywhere.length + own.length > 0 ? [...everywhere, ...own] : null
 }
 
@@ -67,8 +67,9 @@ function readOrders(reply: string, lines: readonly string[], hasForm = false): O
   const exchanges = said.flatMap(exchangeIn)
   const slides = hasForm && slideOrder.exec(reply)?.[1]?.match(/\d+/g)
   if (slides) return { everywhere: exchange(lines, exchanges), own: [{ line: 0, kind: 'order', text: [...slides] }] }
-  const moves = hasForm ? [] : said.flatMap((line) => moveIn(line, lines))
-  const isOther = (line: string) => exchangeIn(line).length === 0 && (hasForm || !moveSign.test(line))
+  const pages = hasForm ? said.flatMap(slideIn) : []
+  const moves = hasForm ? pages : said.flatMap((line) => moveIn(line, lines))
+  const isOther = (line: string) => exchangeIn(line).length === 0 && !(hasForm ? wholeSlide : moveSign).test(line)
   const rest = exchanges.length + moves.length > 0 ? said.filter(isOther).join('\n') : reply
   const isNumbered = hasNumbers(rest, lines)
   if (!isNumbered && exchanges.length + moves.length === 0) return null
@@ -78,6 +79,15 @@ function readOrders(reply: string, lines: readonly string[], hasForm = false): O
 
 /** "slides: 2, 1, 3" */
 const slideOrder = /^\W*slides?:\s*(\d{1,4}(?:[\s,]+\d{1,4})+)\W*$/im
+
+/** "slide 3+ = Costs | They grow | We save" and "slide 2-" */
+const wholeSlide = /^\W*slide (\d{1,4}) ?(?:-|\+ ?[=|:]? ?(\S.*?))[ |`]*$/i
+
+function slideIn(line: string): LineEdit[] {
+  const [, number, words] = wholeSlide.exec(line) ?? []
+  const text = words?.split('|').flatMap((word) => word.trim() || []) ?? []
+  return number ? [{ line: Number(number), kind: 'slide', text }] : []
+}
 
 const moveSign =
   /^\W*move (?:lines? )?(\d{1,6})(?: ?(?:-|–|to) ?(\d{1,6}))? (behind|after|before) (?:line )?(\d{1,6})\W*$/i

@@ -160,6 +160,12 @@ test('a model that gives back whole rows of a table is understood too', async ()
   expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
 })
 
+test('slides come and go beside other changes', async () => {
+  const answer = 'slide 2-\n`slide 1+ = Costs | Hives cost 200 €`\n1| Bees in town'
+  const message = await edit('Add one about costs, drop the second', [real('talk.pptx')], answer)
+  expect((await listParagraphs(made(message))).lines).toEqual(['Bees in town', 'Costs', 'Hives cost 200 €'])
+})
+
 test('of rows that come and go, only they are told', async () => {
   const message = await edit('Add a ladder, without the paint', [real('costs.xlsx')], 'row 3+ = Ladder |  | 80\nrow 2-')
   expect(message.content).toContain('\n- Paint | 2026-03-14 | 412.5 | =C2/C4\n+ Ladder |  | 80 | =C3/C4\n```')

@@ -257,7 +257,10 @@ Where the user wants comments, one in the margin of line 12 is:
 
 const slideRules = `${rowRules}
 Where slides are to follow each other in another way, name all of them by their numbers in the new order:
-slides: 2, 1, 3`
+slides: 2, 1, 3
+A new slide behind slide 3, with its title and its points, and slide 2 taken out:
+slide 3+ = Title | first point | second point
+slide 2-`
 
 /** Comments change no word of a document, so they are told by themselves. */
 function withNotes(report: Report, notes: readonly LineEdit[], lines: readonly string[]): Report {

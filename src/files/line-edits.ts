@@ -3,9 +3,11 @@ export interface LineEdit {
   line: number
   /**
    * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "cut" takes it out. "note" is a
-   * comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other.
+   * comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other. For
+   * "slide", the line is the number of a slide: behind it comes a new one with that title and these points, or it goes when
+   * there is no text.
    */
-  kind: 'set' | 'add' | 'cut' | 'note' | 'order'
+  kind: 'set' | 'add' | 'cut' | 'note' | 'order' | 'slide'
   text: string[]
 }
 
@@ -94,7 +96,7 @@ export function fatesOf(lines: readonly string[], edits: readonly LineEdit[]): F
   for (const { line, kind, text } of edits) {
     if (kind === 'add') fates[line]!.added.push(...text)
     else if (kind === 'note') fates[line]!.notes.push(...text)
-    else if (kind !== 'order') fates[line]!.text = text
+    else if (kind !== 'order' && kind !== 'slide') fates[line]!.text = text
   }
   return fates
 }

@@ -57,6 +57,22 @@ test('the slides of a presentation change one by one', async () => {
   ])
 })
 
+test('slides are put into a presentation and taken out of it', async () => {
+  const before = given('talk.pptx')
+  const slide = (line: number, ...text: string[]): LineEdit => ({ line, kind: 'slide', text })
+  const after = await changeText(before, [
+    slide(1),
+    slide(2, 'Costs & gains', 'Hives cost 200 €', 'Honey sells'),
+    slide(2, 'End'),
+  ])
+  expect((await listParagraphs(after!)).shown.replace(/^\d+\| /gm, '')).toBe(
+    '[Slide 1]\nForty hives stand on⏎roofs in Leipzig\nEach gives 18 kg of honey\n[Slide 2]\nCosts & gains\nHives cost 200 €\nHoney sells\n[Slide 3]\nEnd',
+  )
+  const parts = await partsOf(after!)
+  expect(Object.values(parts).join('')).not.toContain('Bees in the city')
+  expect(await changeText(before, [slide(1), slide(2)])).toBeNull()
+})
+
 const bold = '<w:rPr><w:b/></w:rPr>'
 const paragraph = (inner: string) => `<w:body><w:p><w:pPr><w:jc/></w:pPr>${inner}</w:p></w:body>`
 const runs = `<w:r><w:t xml:space="preserve">Pay </w:t></w:r><w:r>${bold}<w:t>nine</w:t></w:r><w:r><w:t xml:space="preserve"> euros</w:t><w:tab/><w:t>now</w:t></w:r>`

@@ -21,6 +21,7 @@ import {
   xlsxIsDateFormat20,
   xlsxNumberFormats20,
 } from '#files/office/sheets'
+import { changedSlides, withoutSections } from '#files/office/slide-changes'
 import { replaceMembers } from '#files/rezip'
 import { largestOf } from '#rules/largest'
 
@@ -94,7 +95,7 @@ export async function listParagraphs(file: Blob): Promise<{ shown: string; lines
 
 export async function changeText(file: Blob, given: readonly LineEdit[], author: string = ''): Promise<Blob | null> {
   const opened = await open(file)
-  const changes = new Map<string, Uint8Array>()
+  const changes = new Map<string, Uint8Array | null>()
   const { edits, comments } = withComments(opened, given.filter(isPossible(opened)), author || 'Vexora')
   for (const [path, xml] of comments) changes.set(path, bytes(xml))
   const order = edits.find(({ kind }) => kind === 'order')?.text
@@ -105,7 +106,7 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
     const xml = opened.text(path)
     const { length } = paragraphsIn(xml, namesFor(path))
     const own = edits.flatMap((edit) => {
-      if (edit.kind === 'order') return []
+      if (edit.kind === 'order' || edit.kind === 'slide') return []
       const line = edit.line - before
       const isHere = line >= 1 && line <= length
       // Before the very first line there is only the first part.
@@ -113,6 +114,13 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
     })
     if (own.length > 0) changes.set(path, new TextEncoder().encode(changeParagraphs(xml, own, namesFor(path))))
     before += length
+  }
+  const slides = edits.filter(({ kind }) => kind === 'slide')
+  if (slides.length > 0) {
+    const now = (path: string) => new TextDecoder().decode(changes.get(path) ?? undefined) || opened.text(path)
+    const changed = opened.office.has(deckPath) && changedSlides(opened, slides, now)
+    if (!changed) return null
+    for (const [path, xml] of changed) changes.set(path, xml === null ? null : bytes(xml))
   }
   return changes.size > 0 ? replaceMembers(file, changes) : null
 }
@@ -133,10 +141,7 @@ function withSlidesIn({ office, text }: Opened, order: readonly number[]): strin
   const isWhole = order.length === slides.length && slides.every((_, place) => order.includes(place + 1))
   if (!isWhole) return null
   const now = order.map((number) => slides[number - 1]).join('')
-  return xml
-    .replace(list, () => now)
-    .replace(/<p:ext\b[^<>]*>\s*<p14:sectionLst\b[\s\S]*?<\/p14:sectionLst>\s*<\/p:ext>/, '')
-    .replace(/<p:extLst>\s*<\/p:extLst>/, '')
+  return withoutSections(xml.replace(list, () => now))
 }
 
 const commentsPath = 'word/comments.xml'

@@ -335,7 +335,7 @@ function holderOf(pieces: readonly Piece[], from: number, until: number): Piece 
 }
 
 /** One more paragraph that looks like this one, and holds nothing but these words. */
-function copyOf(paragraph: string, text: string, names: Names): string {
+export function copyOf(paragraph: string, text: string, names: Names): string {
   const head = /^<[\w:.-]+/.exec(paragraph)![0]
   const look = elementIn(paragraph, names.look).replace(/<w:sectPr\b[\s\S]*?<\/w:sectPr>/g, '')
   const run = paragraph.indexOf(`<${names.run}>`) + 1 || paragraph.indexOf(`<${names.run} `) + 1

@@ -1,0 +1,145 @@
+import type { LineEdit } from '#files/line-edits'
+import type { Opened } from '#files/office/change'
+import { relationsOf } from '#files/office/package'
+import { copyOf, slides as names } from '#files/office/paragraphs'
+import { largestOf } from '#rules/largest'
+
+const deckPath = 'ppt/presentation.xml'
+const linksOf = (path: string) => path.replace(/([^/]+)$/, '_rels/$1.rels')
+
+interface Listed {
+  xml: string
+  path: string
+}
+
+/**
+ * The parts of a presentation that change, or go, when slides are put in or taken out. `now` is what a slide says after its
+ * other changes. Null when no slide has a form that a new one could have too.
+ */
+export function changedSlides(
+  opened: Opened,
+  edits: readonly LineEdit[],
+  now: (path: string) => string,
+): Map<string, string | null> | null {
+  const { office, text } = opened
+  const deck = now(deckPath)
+  const [list = ''] = /(?<=<p:sldIdLst>)[\s\S]*?(?=<\/p:sldIdLst>)/.exec(deck) ?? []
+  const targets = relationsOf(office, deckPath)
+  const before = Array.from(
+    list.matchAll(/<p:sldId\b[^<>]*\/>|<p:sldId\b[^<>]*>[\s\S]*?<\/p:sldId>/g),
+    ([xml]): Listed => {
+      return { xml, path: targets.get(/\sr:id="([^"]*)"/.exec(xml)?.[1] ?? '')?.path ?? '' }
+    },
+  )
+  const gone = new Set(edits.flatMap(({ line, text }) => (text.length === 0 ? (before[line - 1]?.path ?? []) : [])))
+  if (gone.size === before.length || edits.some(({ line }) => line > before.length)) return null
+  const changes = new Map<string, string | null>()
+  let types = text('[Content_Types].xml')
+  let links = text(linksOf(deckPath))
+  const drop = (path: string) => {
+    changes.set(path, null)
+    if (office.has(linksOf(path))) changes.set(linksOf(path), null)
+    types = types.replace(new RegExp(`<Override\\b[^<>]*"/${path}"[^<>]*/>`), '')
+  }
+  for (const path of gone) {
+    const isLinked = before.some(
+      (one) => !gone.has(one.path) && [...relationsOf(office, one.path).values()].some((to) => to.path === path),
+    )
+    // A button on another slide still leads to it: then it's only left out.
+    if (isLinked) continue
+    for (const { path: note, type } of relationsOf(office, path).values()) if (type.endsWith('/notesSlide')) drop(note)
+    drop(path)
+    links = links.replace(new RegExp(`<Relationship\\b[^<>]*"[^"]*${path.slice('ppt/'.length)}"[^<>]*/>`), '')
+  }
+
+  let number = largestOf(office.paths.map((path) => Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(path)?.[1] ?? 0)))
+  let id = largestOf(
+    Array.from(list.matchAll(/<p:sldId\b[^<>]*?\sid="(\d+)"/g), ([, one]) => Number(one)),
+    256,
+  )
+  const after = (line: number): string =>
+    edits
+      .filter((edit) => edit.line === line && edit.text.length > 0)
+      .map(({ text: words }) => {
+        const near = [...before.slice(Math.max(0, line - 1)), ...before]
+        const like = [false, true].flatMap((isBare) => near.find(({ path }) => placesIn(now(path), isBare)) ?? [])[0]
+        const made = like && newSlide(now(like.path), words)
+        if (!made) return ''
+        number += 1
+        id += 1
+        const path = `ppt/slides/slide${number}.xml`
+        changes.set(path, made)
+        const own = text(linksOf(like.path)).replace(/<Relationship\b[^<>]*\/(?:notesSlide|comments)"[^<>]*\/>/g, '')
+        changes.set(linksOf(path), own)
+        const [kind = ''] =
+          new RegExp(`(?<="/${like.path}" ContentType=)"[^"]*"|"[^"]*"(?= PartName="/${like.path}")`).exec(types) ?? []
+        types = types.replace(
+          '</Types>',
+          () => `<Override PartName="/${path}" ContentType=${kind || slideType}/></Types>`,
+        )
+        const [type = ''] = /Type="[^"]*\/slide"/.exec(links) ?? []
+        links = links.replace(
+          '</Relationships>',
+          () => `<Relationship Id="rIdNew${number}" ${type} Target="slides/slide${number}.xml"/></Relationships>`,
+        )
+        return `<p:sldId id="${id}" r:id="rIdNew${number}"/>`
+      })
+      .join('')
+  const listed = [
+    after(0),
+    ...before.map(({ xml, path }, place) => (gone.has(path) ? '' : xml) + after(place + 1)),
+  ].join('')
+  if (edits.some(({ text }) => text.length > 0) && !listed.includes('rIdNew')) return null
+  changes.set(deckPath, withoutSections(deck.replace(list, () => listed)))
+  changes.set('[Content_Types].xml', types)
+  changes.set(linksOf(deckPath), links)
+  return changes
+}
+
+const slideType = '"application/vnd.openxmlformats-officedocument.presentationml.slide+xml"'
+
+/** They name the slides that they hold, and would put them back. */
+export function withoutSections(deck: string): string {
+  return deck
+    .replace(/<p:ext\b[^<>]*>\s*<p14:sectionLst\b[\s\S]*?<\/p14:sectionLst>\s*<\/p:ext>/, '')
+    .replace(/<p:extLst>\s*<\/p:extLst>/, '')
+}
+
+const shape = /<p:(sp|pic|graphicFrame|cxnSp)>[\s\S]*?<\/p:\1>/g
+
+function kindOf(xml: string): 'title' | 'points' | null {
+  const [, about] = /^<p:sp>[\s\S]*?<p:ph\b([^<>]*)>/.exec(xml) ?? []
+  const type = about === undefined ? '' : (/\stype="([^"]*)"/.exec(about)?.[1] ?? 'obj')
+  return type === 'title' ? 'title' : /^(?:body|obj)$/.test(type) ? 'points' : null
+}
+
+const hasWords = (xml: string) =>
+  xml.startsWith('<p:sp>') && /<a:t>/.test(xml.replace(/<a:fld\b[\s\S]*?<\/a:fld>/g, ''))
+
+/** Where a title and points can stand. In decks of bare text boxes, the first is the title, or holds all. */
+function placesIn(slide: string, isBare: boolean): { title: string; points?: string } | null {
+  const shapes = slide.includes('<p:grpSp>') ? [] : Array.from(slide.matchAll(shape), ([one]) => one)
+  const boxes = shapes.filter((one) => one.includes('</a:p>') && (isBare ? hasWords(one) : kindOf(one) !== null))
+  const title = isBare ? boxes[0] : boxes.find((one) => kindOf(one) === 'title')
+  const points = boxes.find((one) => one !== title && (isBare || kindOf(one) === 'points'))
+  return title && (points || isBare) ? { title, ...(points && { points }) } : null
+}
+
+/** A slide that looks like another, with a title and points of its own. */
+function newSlide(like: string, [title = '', ...points]: readonly string[]): string | null {
+  const places = placesIn(like, false) ?? placesIn(like, true)
+  if (!places) return null
+  const written = like.replace(shape, (whole) => {
+    if (whole === places.title) return filled(whole, places.points ? [title] : [title, ...points])
+    if (whole === places.points) return filled(whole, points.length > 0 ? points : [''])
+    // Lines and the number of the slide belong to its look.
+    return whole.startsWith('<p:sp>') && !hasWords(whole) && kindOf(whole) === null ? whole : ''
+  })
+  return written.replace(/(<\/p:clrMapOvr>|<p:clrMapOvr\/>)[\s\S]*(?=<\/p:sld>)/, '$1')
+}
+
+function filled(xml: string, texts: readonly string[]): string {
+  const [paragraph = ''] = /<a:p\b(?:[^<>]*[^/<>])?>[\s\S]*?<\/a:p>/.exec(xml) ?? []
+  const [whole = ''] = /<a:p\b(?:[^<>]*[^/<>])?>[\s\S]*<\/a:p>/.exec(xml) ?? []
+  return xml.replace(whole, () => texts.map((text) => copyOf(paragraph, text, names)).join(''))
+}
