@@ -1,6 +1,7 @@
 import { appendChatMessage20, messageKey } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
 import { isWhole } from '#core/kept'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
 import { repaint } from '#core/shows'
@@ -86,6 +87,8 @@ export function noteResumeExhausted81(chat: Chat, messageId: string | undefined)
   // Nothing is finished later any more.
   if (chat.id === state.currentChatId) setStatus('')
   save(chat)
+  // What was written meanwhile has waited for this answer.
+  late.sendWaiting?.(chat.id)
 }
 
 /** A message leaves the offline queue by its entry, never by its text: two equal messages are two entries. */
@@ -95,12 +98,16 @@ export function leaveQueue(message: Message | null): void {
   delete message.queueId20
 }
 
-/** What was stopped is neither sent later nor taken up again. */
-export function stopTurnCleanup81(chatId: string): void {
+/**
+ * What was stopped is neither sent later nor taken up again. Others that were written without a connection still wait for
+ * their own answers.
+ */
+export function stopTurnCleanup81(chatId: string, messageId?: string): void {
   const chat = state.chats[chatId]
   if (!chat) return
+  const message = messageId ? findMessage(chat, messageId) : lastUserMessage20(chat)
+  if (!messageId && isQueued(message?.queueId20)) return
   delete chat.pendingGen57
-  const message = lastUserMessage20(chat)
   leaveQueue(message)
   if (message?.sendState20 === 'sending') delete message.sendState20
   save(chat)

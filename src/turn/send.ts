@@ -10,7 +10,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles, clearAttachments } from '#files/attachment'
-import { shouldQueue } from '#relay/connection'
+import { isProven, shouldQueue } from '#relay/connection'
 import { isQueued, queueMessage } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
@@ -124,7 +124,8 @@ function supersede(chat: Chat): void {
 function keepsItsTurn(chat: Chat, message: Message | null): boolean {
   if (!message || turnAlreadyReplied81(chat, message.id20)) return false
   if (isQueued(message.queueId20)) return true
-  if (!shouldQueue() || pendingTurn177(chat) !== message || isAtNode86(chat.id, message.id20!)) return false
+  // It takes a while until a connection counts as lost.
+  if (isProven() || pendingTurn177(chat) !== message || isAtNode86(chat.id, message.id20!)) return false
   const entry = queueMessage(message.content, chat.id)
   if (!entry) return false
   delete chat.pendingGen57

@@ -4,7 +4,7 @@ import { cancelPendingAsks74 } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { genStop, isAnswering } from '#core/running'
+import { genStop, isAnswering, newestGeneration } from '#core/running'
 import { stopTurnCleanup81 } from '#talk/send-label'
 
 /** A reply or a build is under way, and Stop would end it. */
@@ -27,10 +27,11 @@ export function stopChat({ id }: Chat): void {
 
 /** Only the newest turn: a build of the chat goes on. */
 export function stopTurn(id: string): void {
+  const stopped = newestGeneration(id)?.messageId20
   const steps: [string, () => void][] = [
     ['Stopping a turn', () => genStop(id)],
     ['Ending open questions', () => cancelPendingAsks74(id)],
-    ['Settling a stopped turn', () => stopTurnCleanup81(id)],
+    ['Settling a stopped turn', () => stopTurnCleanup81(id, stopped)],
   ]
   for (const [name, step] of steps) guard(name, step, undefined)
 }
