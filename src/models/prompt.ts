@@ -1,3 +1,4 @@
+import { messageKey } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -59,9 +60,8 @@ export function buildPrompt(subject: Subject): Prompt {
     if (words) added += `${joined === 'line' ? '\n' : '\n\n'}${words}`
     if (words && isWish) wishes.push(words)
   }
-  const isRevising = subject.chat?.messages.some(({ role, hidden71, amendTarget71 }) =>
-    Boolean(role === 'user' && !hidden71 && amendTarget71),
-  )
+  const asked = subject.generation?.messageId20
+  const isRevising = subject.chat?.messages.some((message) => message.amendTarget71 && messageKey(message) === asked)
   if (isRevising) wishes.push(revision)
   return {
     text: systemText() + added + (isRevising ? `\n\n${revision}` : ''),

@@ -67,10 +67,14 @@ export function isFailureAnswer177(text?: string | null): boolean {
   return classifyLimitText177(text).kind !== 'answer'
 }
 
-/** What a new reply is compared with, so that a notice never counts as the last answer. */
+/** What the user sees as the last answer: no notice, and nothing that has become part of an earlier one. */
 export function lastRealAnswer177(chat?: Chat | null): Message | null {
   const isAnswer = (message: Message) =>
-    message.role === 'assistant' && !message.narration76 && !isFailed(message) && !isFailureAnswer177(message.content)
+    message.role === 'assistant' &&
+    !message.narration76 &&
+    !message.hidden71 &&
+    !isFailed(message) &&
+    !isFailureAnswer177(message.content)
   return chat?.messages.findLast(isAnswer) ?? null
 }
 

@@ -27,17 +27,23 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   const reading = await understand(turn)
   const understanding = reading?.understanding ?? null
   if (reading) turn.confirmed = true
-  if (understanding?.intent === 'amend_answer') {
-    const answered = findMessage(turn.chat, turn.message!.replyTo)
-    const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(turn.chat)
-    turn.message!.amendTarget71 = corrected?.id20
-  }
+  noteCorrected(turn, understanding)
   const done = await dispatch(turn, reading)
   const { handled, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
   if (handled) return 'ended'
   const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx && !findings
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
+}
+
+/** The answer that a message puts right, where it does nothing else: the two are shown as one, and the message is hidden. */
+function noteCorrected({ chat, message, readable, failed }: PreparedTurn, understanding: Understanding | null): void {
+  // The message may have been sent before, in other words.
+  delete message!.amendTarget71
+  if (understanding?.intent !== 'amend_answer' || readable.length + failed.length > 0) return
+  const answered = findMessage(chat, message!.replyTo)
+  const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(chat)
+  message!.amendTarget71 = corrected?.id20
 }
 
 /**

@@ -185,6 +185,8 @@ function commit(turn: AnsweringTurn): void {
   if (message?.id20) answer.turnId177 = message.id20
   const placed = commitRegenCandidate177(chat, answer, message)
   if (!placed) appendChatMessage20(chat, answer)
+  // The answer from before still stands there.
+  else if (answer.failure) setLabel(message)
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
 }
@@ -197,9 +199,11 @@ function tellPanel({ chat, message, answer }: AnsweringTurn): void {
 /** A correction becomes a new version of the answer that it corrects; the exchange about it is hidden. */
 function amend({ chat, message, answer }: AnsweringTurn): void {
   const target = findMessage(chat, message?.amendTarget71)
-  if (!message || !target || answer.failure) return
+  const { sources, ...more } = answer
+  // Half an answer takes the place of no whole one, and a file would be hidden with its message.
+  if (!message || !target || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
   // It speaks of the same files and pictures.
-  addAnswer(target, { ...target, content: answer.content, sources: answer.sources, translation20: undefined })
+  addAnswer(target, { ...target, content: answer.content, sources, translation20: undefined })
   message.hidden71 = true
   answer.hidden71 = true
   forgetSummaryOf(chat, target)

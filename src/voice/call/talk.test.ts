@@ -348,6 +348,16 @@ test('whoever goes on hears nothing of what their beginning has led to', async (
   expect(user()).toEqual(['Remind me at eight tomorrow'])
 })
 
+test('who corrects an answer hears it as it is now', () => {
+  appendChatMessage20(chat, { role: 'assistant', content: 'Ten minutes.', ts: 1, id20: 'old' })
+  const message = new CallTurn('No, at full heat.', [])
+  genEnd81(turn)
+  const [corrected, question] = chat.messages
+  Object.assign(corrected!, { content: 'Five minutes.', finishedAt83: Date.now() })
+  Object.assign(question!, { hidden71: true, amendTarget71: 'old' })
+  expect(message.look()).toEqual({ text: 'Five minutes.', isOver: true, isLost: false })
+})
+
 test('a reminder is told as soon as nobody speaks', async () => {
   heard = ['Thank you.']
   await sounds('######')

@@ -71,9 +71,7 @@ export class CallTurn {
     const isQuiet = now - this.busyAt > (this.isSent ? lostAfterMs : longestMs)
     if (!chat || !message || this.isGoingOn) return { text: '', isOver: false, isLost: isQuiet }
     this.keepSound(message)
-    const replies = chat.messages
-      .slice(chat.messages.indexOf(message) + 1)
-      .filter(({ role, hidden71, origin107 }) => role === 'assistant' && !hidden71 && origin107 !== 'scheduled')
+    const replies = repliesTo(message, chat)
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
     const said = replies.map((reply) =>
       reply.failure ? spokenFailure(reply.content, reply.failure.kind, call.language) : answerText(reply),
@@ -147,6 +145,15 @@ export class CallTurn {
     if (recorded.length > mostRecorded) forget(recorded.shift()!)
     save(this.chat())
   }
+}
+
+function repliesTo(question: Message, { messages }: Chat): Message[] {
+  // A correction is hidden, and the answer that it has put right is read out.
+  const corrected = question.hidden71 && messages.find((one) => messageKey(one) === question.amendTarget71)
+  if (corrected) return [corrected]
+  return messages
+    .slice(messages.indexOf(question) + 1)
+    .filter(({ role, hidden71, origin107 }) => role === 'assistant' && !hidden71 && origin107 !== 'scheduled')
 }
 
 /** Those of a whole day would fill the memory. */
