@@ -30,6 +30,7 @@ async function told(text: string, messages: Message[], readable: Attachment[] = 
     chat,
     text,
     readable,
+    message: messages.at(-1),
     failed: [],
     filesOnly: !text,
     answer: { content: '' },
@@ -86,6 +87,18 @@ test.each([
   [{ name: 'a.docx', pdfFailed: true }, '[System note: the attached Word document (a.docx) could not be read'],
 ])('%o is not passed off as read', async (file, line) => {
   expect(await told('What?', [], [file])).toContain(line)
+})
+
+test('a file that could not be sent is told of beside the others', async () => {
+  const message: Message = { role: 'user', content: 'Here', ts: 1 }
+  const [read, broken] = [
+    { name: 'a.txt', text: 'Blue' },
+    { name: 'b.zip', error: 'could not be read as a ZIP' },
+  ]
+  await keepFiles(message, [read], [broken])
+  expect(await told('What do they say?', [message], [read])).toMatch(
+    /Blue[\s\S]*Filename: b\.zip[\s\S]*contents NOT read\.\nReason: could not be read as a ZIP/,
+  )
 })
 
 const archive = (name: string, paths: string[]): Attachment => ({

@@ -40,8 +40,9 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
     ? now
     : await guard('Looking for earlier files', () => attachedBefore(chat, text, room, sees), nothing)
   turn.filesFromBefore = !isNow && told.text !== ''
+  const lost = readable.length > 0 ? await unreadBeside(turn) : ''
   // Our own words stand outside the frame, which calls all that is in it the user's files.
-  const whole = [told.text, seen].filter(Boolean).join('\n\n')
+  const whole = [told.text, lost, seen].filter(Boolean).join('\n\n')
   const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
   const notSeen = sees ? readable.filter((file) => pagesToShow(file).length === 0) : readable
   const note = unreadNote(notSeen)
@@ -53,8 +54,14 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const calculate = () => Promise.all((told.files ?? []).map((file) => figuresOf(file, text, room)))
   turn.figures = (await guard('Working out the sums of a table', calculate, [])).filter(Boolean).join('\n\n')
   turn.toolContext = [turn.toolContext, turn.figures].filter(Boolean).join('\n\n')
-  turn.filesStay = told.isWhole && !note && !build
+  turn.filesStay = told.isWhole && !lost && !note && !build
   return 'next'
+}
+
+/** Files that could not be sent along with the others: an answer must not pass over them in silence. */
+async function unreadBeside({ message }: AnsweringTurn): Promise<string> {
+  const notes = (message?.fileManifest20 ?? []).filter(({ error20 }) => error20)
+  return (await Promise.all(notes.map((note) => vxUserAttachmentEntry20(note)))).join('\n\n')
 }
 
 interface Told {
@@ -216,7 +223,7 @@ async function filesOf(message: Message, question: string, room: number, sees: b
   const { fileText, files = [] } = message
   // What a picture shows stands in no text. A model that sees has it in the talk.
   const notes = notesOf(message).filter(
-    ({ attachmentId20, type }) => attachmentId20 || !sees || !/^image\//i.test(type),
+    ({ attachmentId20, type, error20 }) => attachmentId20 || error20 || !sees || !/^image\//i.test(type),
   )
   const told = await entriesOf(notes, question, room)
   const marks = sees || !told.text ? [] : files.filter(hasPicture).map(markOf)

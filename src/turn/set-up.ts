@@ -54,9 +54,12 @@ export function begin(turn: Turn): After<RunningTurn> {
   chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(turn.text)
   const tone = toneRequest(turn.text)
   if (tone) chat.personaInstruction33 = tone
-  guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, turn.text), undefined)
   state.onboarded20 = true
-  const { fresh, messageId, background, fromQueue } = turn.order
+  const { fresh, messageId, background, fromQueue, origin = 'user' } = turn.order
+  // A routine or another chat answers nothing that the user was asked.
+  if (origin === 'user') {
+    guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, turn.text), undefined)
+  }
   // Sent, edited or repeated by the user, and not taken up by itself.
   const isByHand = fresh || (messageId && !background && !fromQueue)
   const gesture = isByHand ? runGesture(chat, turn.text, answered(turn, chat)) : null
@@ -148,16 +151,36 @@ export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
 
 async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
-  const isCutOff = !turn.order.fresh && !turn.message?.fileManifest20
-  if (isCutOff) await (await import('#files/reading')).readLeft(files)
-  await untilLoaded(files, generation)
-  const failed = files.filter((file) => file.status === 'error')
-  const readable = files.filter((file) => file.status !== 'error')
+  const isKept = Boolean(turn.message?.fileManifest20?.length)
+  if (!turn.order.fresh && !isKept) await (await import('#files/reading')).readLeft(files)
+  if (!(await untilLoaded(files, generation))) {
+    if (!isKept) void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
+    return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
+  }
+  const { readable, failed } = sorted(files)
   const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
   if (readable.length > 0) chat.fileTainted = true
-  if (!turn.message?.fileManifest20) await keepOnMessage(turn, readable, failed)
+  if (!isKept) await keepOnMessage(turn, readable, failed)
   void forgetRecordings(files)
   return Object.assign(turn, { readable, failed, filesOnly })
+}
+
+function sorted(files: Attachment[]): Pick<TurnWithFiles, 'readable' | 'failed'> {
+  return {
+    readable: files.filter(({ status }) => status !== 'error'),
+    failed: files.filter(({ status }) => status === 'error'),
+  }
+}
+
+/** Stop ends the answer alone: the message can be sent again, and has its files then. */
+async function keepOnceRead(turn: RunningTurn): Promise<void> {
+  const recordings = turn.files.filter(({ type }) => type?.startsWith('audio/'))
+  // Writing one down takes minutes. It is begun anew if the message is sent again.
+  for (const file of recordings) reading.get(file)?.abort()
+  if (recordings.length > 0) return
+  await untilLoaded(turn.files)
+  const { readable, failed } = sorted(turn.files)
+  await keepOnMessage(turn, readable, failed)
 }
 
 async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: Attachment[]): Promise<void> {
@@ -169,24 +192,27 @@ async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: 
   save(turn.chat)
 }
 
-async function untilLoaded(files: Attachment[], generation: Generation): Promise<void> {
+/** False when the turn was stopped before. */
+async function untilLoaded(files: Attachment[], generation?: Generation): Promise<boolean> {
   const isLoading = (file: Attachment) => file.status === 'loading'
   const stages = () => files.map(({ stage }) => stage).join()
   let end = Date.now() + loadingMs
   let before = stages()
-  while (Date.now() < end && !generation.stopped && files.some(isLoading)) {
-    generation.doing = files.find(isLoading)?.stage ?? ''
+  while (Date.now() < end && files.some(isLoading)) {
+    if (generation?.stopped) return false
+    if (generation) generation.doing = files.find(isLoading)?.stage ?? ''
     await new Promise((wake) => setTimeout(wake, 150))
     // A long recording takes its minutes, and tells how far it is.
     if (stages() !== before) end = Date.now() + loadingMs
     before = stages()
   }
-  delete generation.doing
+  delete generation?.doing
   for (const file of files.filter(isLoading)) {
     file.status = 'error'
     file.error = 'Still loading after 90 seconds — not included in this turn. Try attaching it again.'
     reading.get(file)?.abort()
   }
+  return true
 }
 
 /** Few messages do, and only then it is looked at what they want. */
