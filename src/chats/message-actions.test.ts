@@ -171,6 +171,8 @@ async function confirmDelete(message: Message, answer: 'confirmOk132' | 'confirm
 test('a message is deleted after a yes, is never sent or told of later, and leaves its answer', async () => {
   const entry = queueMessage('Hi', null)!
   const message = says('user', 'Hi', { queueId20: entry.id })
+  const generation = genStart('a')
+  generation.messageId20 = message.id20!
   const chat = showChat([message, says('assistant', 'Hello')], {
     pendingGen57: { t: 1 },
     summary67: 'The user said hi.',
@@ -178,6 +180,7 @@ test('a message is deleted after a yes, is never sent or told of later, and leav
   })
   await confirmDelete(message, 'confirmCancel132')
   expect([chat.messages.length, _readQueue().length, chat.summary67]).toEqual([2, 1, 'The user said hi.'])
+  expect(generation.stopped).toBe(false)
   await confirmDelete(message, 'confirmOk132')
   expect([chat.messages.length, _readQueue(), chat.pendingGen57, chat.summary67, notices()]).toEqual([
     1,
@@ -186,6 +189,7 @@ test('a message is deleted after a yes, is never sent or told of later, and leav
     undefined,
     ['Message deleted.'],
   ])
+  expect(generation.dropped).toBe(true)
 })
 
 test('a deletion that can’t be stored is taken back, and said', async () => {

@@ -15,7 +15,7 @@ import { WHATSAPP } from '#core/config'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { isAnswering } from '#core/running'
+import { dropGeneration, isAnswering, runningGenerations } from '#core/running'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { downloadBlob } from '#files/downloads'
@@ -275,6 +275,9 @@ async function remove({ message, chat }: Press): Promise<void> {
     chat.messages.splice(place, 0, message)
     notify20('fail', 'That message could not be deleted — nothing was changed.')
   } else {
+    // Nobody waits for its answer any more.
+    const answering = runningGenerations().filter(({ messageId20 }) => messageId20 && messageId20 === message.id20)
+    for (const generation of answering) dropGeneration(generation)
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
     notify20('done', 'Message deleted.')
   }

@@ -11,7 +11,12 @@ export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined):
     // anew stays until the new one is there.
     const isOfBuild = buildDone || buildJobId20 !== undefined
     const isOther =
-      isOfBuild || question !== messageId || origin107 === 'scheduled' || id20 === chat.regenTarget177?.id20
+      // What was still being read when the page went is read anew.
+      message.decision158?.pending ||
+      isOfBuild ||
+      question !== messageId ||
+      origin107 === 'scheduled' ||
+      id20 === chat.regenTarget177?.id20
     return role === 'assistant' && !narration76 && !isOther && !isFailed(message)
   })
 }

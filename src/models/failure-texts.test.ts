@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import {
   close,
@@ -117,6 +118,18 @@ describe('Try again', () => {
     expect(state.chats.B!.messages).toEqual([question])
     expect(late.retrySend20).toHaveBeenCalledWith(question)
     expect(button.disabled).toBe(true)
+  })
+
+  test('leaves the answer to another message alone', () => {
+    const chat = state.chats.B!
+    chat.messages.push(notice)
+    const generation = genStart('B')
+    generation.messageId20 = 'another'
+    rescue87(button, notice)
+    genEnd81(generation)
+    expect([generation.stopped, chat.messages.at(-1)]).toEqual([false, notice])
+    expect(document.body.textContent).toContain('Already answering in this chat')
+    expect(late.retrySend20).not.toHaveBeenCalled()
   })
 
   test.each([

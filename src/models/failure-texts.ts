@@ -1,8 +1,8 @@
 import { switchChat } from '#chats/chat'
-import { questionOf, vexoChatOfMsg70 } from '#chats/message'
+import { messageKey, questionOf, vexoChatOfMsg70 } from '#chats/message'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { genStop } from '#core/running'
+import { genStop, newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
@@ -248,6 +248,11 @@ export function rescue87(button: HTMLButtonElement, notice: Message): void {
     const why =
       place < 0 ? 'That reply could not be found in any chat' : 'There is no message of yours before that reply'
     notify20('fail', `${why}, so there is nothing to answer again — send the message once more.`)
+    return
+  }
+  const running = newestGeneration(chat.id)?.messageId20
+  if (running && running !== messageKey(question)) {
+    notify20('Already answering in this chat — wait for it, or tap Stop.')
     return
   }
   button.disabled = true

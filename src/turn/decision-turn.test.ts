@@ -37,6 +37,8 @@ const landed = () => chat.messages.map(({ content, decision158 }) => decision158
 
 test('a message is judged on one card, which stands there while it is read', async () => {
   models.reply({ json: judged })
+  // From a page that went in the middle of it.
+  chat.messages.push({ role: 'assistant', content: '', ts: 1, decision158: { pending: true } })
   const sorting = runDecisionTurn158(chat, ' Are you coming? ', generation)
   expect(landed()).toEqual([{ pending: true }])
   await sorting

@@ -14,6 +14,8 @@ export async function runDecisionTurn158(chat: Chat, text: string, generation?: 
     await postAssistant20(chat, nothingToRead)
     return
   }
+  // One that was being read when the page went would say so for ever.
+  chat.messages = chat.messages.filter(({ decision158 }) => !decision158?.pending)
   const card = appendChatMessage20(chat, {
     role: 'assistant',
     content: '',

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import '#schedule/offers'
+import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { orderedBeside } from '#turn/ordered-beside'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -27,10 +29,14 @@ test('what is ordered beside a PDF is done as well', async () => {
   chat.messages.at(-1)!.content = 'The rent is due on the first of each month, and the key lies under the mat. '.repeat(
     20,
   )
+  const isFree: boolean[] = []
+  late.sendWaiting = (id) => void isFree.push(!isAnswering(id))
   await say('Make a PDF of this and remind me tomorrow at 9 to send it', chat.id)
   const said = () => state.chats[chat.id]!.messages.slice(3).map(({ content, pdfName }) => pdfName ?? content)
   await vi.waitFor(
     () => expect(said()).toEqual([expect.stringMatching(/\.pdf$/), expect.stringContaining('remind')]),
     8000,
   )
+  // What was written meanwhile is sent now.
+  await vi.waitFor(() => expect(isFree.at(-1)).toBe(true))
 })

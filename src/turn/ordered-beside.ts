@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -31,6 +32,7 @@ export async function doOrderedBeside(turn: AnsweringTurn): Promise<void> {
     await carryOut({ ...turn, generation }, deeds)
   } finally {
     genEnd81(generation)
+    late.sendWaiting?.(chat.id)
     if (state.currentChatId === chat.id) hideTyping()
   }
 }
