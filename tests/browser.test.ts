@@ -64,7 +64,7 @@ testOutside(
     await ask(page, 'Öffne boats.example')
     const workspace = page.getByRole('region', { name: 'Browser workspace' })
     await workspace.getByRole('img', { name: 'Picture of the page: Boats' }).waitFor()
-    await answer(page, 'Opened boats.example in the browser.')
+    await answer(page, 'boats.example ist im Browser geöffnet.')
     const seen = () => workspace.locator('#bwSnapshot').getAttribute('src')
     const boats = await seen()
     await ask(page, 'open the second result')
@@ -79,7 +79,7 @@ testOutside(
     // The page on the server outlasts this one.
     await page.reload()
     await ask(page, 'schließ die Seite')
-    await answer(page, 'Closed the browser.')
+    await answer(page, 'Der Browser ist zu.')
     await expect.poll(() => workspace.isVisible()).toBe(false)
   },
 )

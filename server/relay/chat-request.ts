@@ -20,6 +20,8 @@ export interface ChatRequest {
   temperature: number | null
   /** The chat in which a person waits for the answer; small calls have none. */
   chat: string
+  /** What the user writes there, for what is no model's reply. */
+  language: string
   pin: boolean
   fileTurn: boolean
   tools: unknown[]
@@ -47,6 +49,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     effort: text(body.effort),
     temperature: typeof body.temperature === 'number' ? body.temperature : null,
     chat: text(body.sessionId),
+    language: text(body.language),
     pin: body.pin === true,
     fileTurn: body.fileTurn === true,
     tools,

@@ -264,6 +264,15 @@ describe('without a model', () => {
     )
   })
 
+  test.each([
+    ['de', /^Vexora läuft, aber es ist noch kein Sprachmodell verbunden[\s\S]*MODEL_KEY=dein Schlüssel/],
+    ['zh', /还没有连接语言模型/],
+    ['xx', /^Vexora is running, but no language model is connected/],
+  ])('who writes "%s" and has no model reads in that language how to connect one', async (language, told) => {
+    const reply = await ask({ messages, purpose: 'chat', language })
+    expect((await reply.json()).choices[0].message.content).toMatch(told)
+  })
+
   test('credit that is used up is no crowd that passes', async () => {
     const local = await models()
     local.when(() => true, { status: 429, code: 'insufficient_quota' })

@@ -36,7 +36,7 @@ export const chat: Capability = (relay, { models, settings }) => {
       if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
       const pieces = [
-        { content: await howToConnect(models.legs, settings.legs, outcome.failures, signal) },
+        { content: await howToConnect(models.legs, settings.legs, outcome.failures, request.language, signal) },
         { finish_reason: noModel },
       ]
       return streamed({ ...nobody, reply: pieces }, request, stop)
@@ -47,7 +47,7 @@ export const chat: Capability = (relay, { models, settings }) => {
     if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
     const reply = {
-      content: await howToConnect(models.legs, settings.legs, outcome.failures, signal),
+      content: await howToConnect(models.legs, settings.legs, outcome.failures, request.language, signal),
       finish_reason: noModel,
     }
     return context.json(whole({ ...nobody, reply }, request))

@@ -1,6 +1,7 @@
 import type { LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './legs'
 import { listModels } from './model-server'
+import { type Words, wordsIn } from './no-model-words'
 
 /**
  * What the user can do where no model answers. `set` are the servers that were named where Vexora is started; another one
@@ -10,32 +11,31 @@ export async function howToConnect(
   legs: readonly Leg[],
   set: readonly Leg[],
   failures: readonly LegFailure[],
+  language: string,
   signal: AbortSignal,
 ): Promise<string> {
+  const words = wordsIn(language)
   const all = failures.flatMap(({ leg: id, failure }) => {
     const leg = legs.find((leg) => leg.id === id)
     return leg ? { leg, isOnPage: !set.includes(leg), failure } : []
   })
-  const findings = [...new Set(await Promise.all(all.map((one) => findingFor(one, signal))))].join(' ')
+  const findings = [...new Set(await Promise.all(all.map((one) => findingFor(one, words, signal))))].join(' ')
   // A server that is there, or was, wants no other in its place.
   const isConnected = ({ leg, isOnPage, failure }: Finding) =>
     isOnPage || failure.code === 'PROVIDER_AUTH' || (failure.code === 'MODEL_NOT_ALLOWED' && leg.model !== '')
-  if (all.some(isConnected)) return `${findings}\n\nThen press "Try again".`
-  return `Vexora is running, but no language model is connected to it yet. ${findings}
+  const { notConnected, ways, key, name, finally: last } = words
+  if (all.some(isConnected)) return `${findings}\n\n${last}`
+  return `${notConnected} ${findings}
 
-There are three ways to connect one:
-
-- **On this page:** open ${onPage}, and type the address of a model server and its key.
-- **On this computer:** start a local model server and load a model. Vexora finds it by itself at \`http://127.0.0.1:11434/v1\`.
-- **Anywhere else:** write the address of any server with the chat-completions interface into the file \`.env\` in Vexora's folder, then start Vexora again:
+${ways(onPage)}
 
 \`\`\`ini
 MODEL_URL=https://models.example/v1
-MODEL_KEY=your key
-MODEL_NAME=name of the model
+MODEL_KEY=${key}
+MODEL_NAME=${name}
 \`\`\`
 
-Then press "Try again".`
+${last}`
 }
 
 interface Finding {
@@ -48,27 +48,20 @@ interface Finding {
 const onPage = '[Settings → Models](vexora://models)'
 
 /** What stands in the way, with the place where it is put right. */
-async function findingFor({ leg, isOnPage, failure }: Finding, signal: AbortSignal): Promise<string> {
+async function findingFor({ leg, isOnPage, failure }: Finding, words: Words, signal: AbortSignal): Promise<string> {
   const { url, model } = leg
   const isLocal = leg.id === LOCAL
   const place = (name: string) => (isOnPage ? onPage : `\`${isLocal ? 'MODEL' : leg.id.toUpperCase()}_${name}\``)
-  if (failure.finding === 'stranger') {
-    return `What answers at ${url} is no server for language models: look at the address in ${place('URL')}. Most end in \`/v1\`.`
-  }
-  if (failure.finding === 'no handshake') {
-    const other = url.startsWith('https') ? 'http' : 'https'
-    return `The server at ${url} can't be talked to under this kind of address: try \`${other}://\` in ${place('URL')}.`
-  }
-  if (failure.code === 'PROVIDER_DOWN') {
-    return `Nothing answers at ${url}.${isOnPage ? ` Start the model server there, or connect another one in ${onPage}.` : ''}`
-  }
-  if (failure.code === 'PROVIDER_AUTH') return `The server at ${url} doesn't accept the key in ${place('KEY')}.`
+  if (failure.finding === 'stranger') return words.stranger(url, place('URL'))
+  if (failure.finding === 'no handshake')
+    return words.wrongKind(url, url.startsWith('https') ? 'http' : 'https', place('URL'))
+  if (failure.code === 'PROVIDER_DOWN')
+    return [words.silent(url), isOnPage && words.startOne(onPage)].filter(Boolean).join(' ')
+  if (failure.code === 'PROVIDER_AUTH') return words.refused(url, place('KEY'))
   if (failure.code !== 'MODEL_NOT_ALLOWED') return ''
-  if (!model) return `The server at ${url} answers, but has no model to offer yet.`
+  if (!model) return words.empty(url)
   const offered = await listModels(leg, signal).catch(() => [])
   const others = offered.slice(0, 10).map((name) => `\`${name}\``)
-  const missing = isOnPage
-    ? `Your server at ${url} no longer has \`${model}\`.`
-    : `The server at ${url} has no model called \`${model}\`, the name in ${place(isLocal ? 'NAME' : 'MODEL')}.`
-  return others.length > 0 ? `${missing} It offers ${others.join(', ')}. Choose one in ${onPage}.` : missing
+  const missing = isOnPage ? words.goneModel(url, model) : words.noModel(url, model, place(isLocal ? 'NAME' : 'MODEL'))
+  return others.length > 0 ? `${missing} ${words.offers(others.join(', '), onPage)}` : missing
 }

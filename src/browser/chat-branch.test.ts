@@ -52,3 +52,26 @@ test('where no page is open, an order for one says so, and what brings one', asy
   chat.messages[0]!.lvCard2 = { url, host: 'shop.example', state: 'ended' }
   expect(await switchTab()).toBe(`${none} “open it again” and its last page comes back.`)
 })
+
+test.each([
+  ['Öffne bitte shop.example für mich', 'Die Seite hat sich nicht geöffnet.', 'shop.example ist im Browser geöffnet.'],
+  ['Abre shop.example para mi', 'La página no se ha abierto.', 'shop.example está abierto en el navegador.'],
+  ['Ouvre shop.example pour moi', "La page ne s'est pas ouverte.", 'shop.example est ouvert dans le navigateur.'],
+  ['Apri shop.example per me', 'La pagina non si è aperta.', 'shop.example è aperto nel browser.'],
+  ['Abra shop.example para minha mãe', 'A página não abriu.', 'shop.example está aberto no navegador.'],
+  ['请打开 shop.example', '网页没有打开。', '已在浏览器中打开 shop.example。'],
+])('“%s” is answered in its language, and so is its card', async (said, failed, opened) => {
+  const chat = state.chats[createChat()]!
+  appendChatMessage20(chat, { role: 'user', content: said, ts: 1 })
+  const open = async () => {
+    await lvBranch2({ action: 'open', url, question: '' }, chat)
+    return chat.messages.at(-1)!
+  }
+  vi.mocked(lvPost5).mockRejectedValue(Object.assign(new Error("shop.example doesn't answer."), { code: 'PAGE' }))
+  expect((await open()).content.startsWith(failed)).toBe(true)
+  const page = { ok: true, sessionId: 's1', targetId: 't', engine: 'own', url, liveViewUrl: '/view' }
+  vi.mocked(lvPost5).mockResolvedValue({ ...page, state: { url, title: '' } } as never)
+  const { content, lvCard2 } = await open()
+  expect(content).toBe(opened)
+  expect(lvCard2!.words!.open).not.toBe('Open browser')
+})

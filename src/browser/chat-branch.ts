@@ -3,6 +3,7 @@ import { pageOf, takeOver } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { canSearch, usePage } from '#browser/page-deeds'
+import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
 import { taskAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
@@ -14,6 +15,7 @@ import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { tellingOf } from '#rules/language/languages'
 import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { cut } from '#rules/text'
@@ -27,13 +29,13 @@ interface Told {
   errandAt?: string[]
 }
 
-const whichSite = 'Which site should I open? Send me the address and I will open it.'
-const elsewhere = 'I open pages only in the chat that you are looking at. Say it there once more.'
+const wordsIn = ({ messages }: Chat): BrowserReplies => browserRepliesTo(tellingOf('', messages))
 
-const atWork = ({ displayTitle107: title, status, host }: BrowserTask) =>
-  status === 'needs-you'
-    ? `My task in the browser, “${title}”, waits for you. Go on with it, or say “stop”, and then tell me again.`
-    : `The browser is still working on your last instruction on ${host || 'that site'} — I'll finish that first. Say it again in a moment, or tap Open browser to watch it.`
+const atWork = (words: BrowserReplies, { displayTitle107: title = '', status, host = '' }: BrowserTask) =>
+  status === 'needs-you' ? words.waits(title) : words.atWork(host)
+
+const hostOf = (url: string) => lvHost102(lvNormUrl102(url))
+
 /** They change nothing in its page, or end it. */
 const besideTask = new Set(['close', 'hide', 'show'])
 
@@ -42,8 +44,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   const asked = intent.again ?? chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const running = taskMeant(intent, chat)
   if (running && lvFeedInstruction145(running, asked)) {
-    const host = running.lvTask?.host || 'that site'
-    await postAssistant20(chat, `Got it — I'll do that in the running task on ${host}.`)
+    await postAssistant20(chat, wordsIn(chat).takesUp(running.lvTask?.host ?? ''))
     return
   }
   const { content, opened, errandAt } = await carryOut(intent, chat)
@@ -74,17 +75,19 @@ function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Cha
 }
 
 async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
-  const { action, url, question, order, search } = intent
+  const { action, url, order, search } = intent
+  const words = wordsIn(chat)
   if (action === 'ask') {
+    const question = words.openOrRead ? (url ? words.openOrRead(hostOf(url)) : words.whichSite) : intent.question
     lvSetPendingAsk20(chat, url, question)
     return { content: question }
   }
   const isHere = state.currentChatId === chat.id
   const { urls = [], rest } = intent
   // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
-  if (!isHere && (order || !rest || search)) return { content: elsewhere }
+  if (!isHere && (order || !rest || search)) return { content: words.elsewhere }
   const task = taskAtWork(chat.id)?.lvTask
-  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(task) }
+  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(words, task) }
   if (isHere && action === 'use') await takeUpPage(chat.id)
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
@@ -95,21 +98,22 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
   if (url || search) return open(intent, chat)
-  lvSetPendingAsk20(chat, '', whichSite)
-  return { content: whichSite }
+  lvSetPendingAsk20(chat, '', words.whichSite)
+  return { content: words.whichSite }
 }
 
 async function open(
   { url, urls = [], search, inNewTab, order, rest, profile: named }: BrowserIntent,
   chat: Chat,
 ): Promise<Told> {
-  const host = lvHost102(lvNormUrl102(url))
+  const words = wordsIn(chat)
+  const host = hostOf(url)
   if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
-    return { content: `Your permissions don’t let me open ${host || 'pages'} in the browser.` }
+    return { content: words.denied(host) }
   }
   if (inNewTab && pageOf(chat.id)) {
     const { a, b } = lv102.sessions77
-    if (a && b) return { content: 'Two tabs are open already, and there is room for no more: close one first.' }
+    if (a && b) return { content: words.twoTabs }
     takeOver(chat.id)
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
@@ -118,22 +122,20 @@ async function open(
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
-    if (meant) lvSetPendingAsk20(chat, `https://${meant}`, lv102.lastOpenError42)
-    return { content: lv102.lastOpenError42 || 'I could not open that page just now.' }
+    const inEnglish = lv102.lastOpenError42 || 'I could not open that page just now.'
+    const why = (meant ? words.didYouMean?.(meant) : words.notOpened?.[lv102.notOpened ?? 'browser']) ?? inEnglish
+    if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
+    return { content: why }
   }
   if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
   const { sessionId, profile } = lv102
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
   if (sessionId) opened.sessionId = sessionId
+  if (words.card) opened.words = words.card
   const said = [
-    search
-      ? `Searched the web for “${search}” in the browser. Say which result to open.`
-      : `Opened ${opened.host} in the browser.`,
-    named &&
-      !options.profile &&
-      `I have no browser profile called “${cut(named, 32)}”, so it has the sign-ins of “${lvProfile77()}”.`,
-    urls.length > 1 &&
-      'I opened the first site only — Vexora’s browser shows one site at a time, so say which of the others to open next.',
+    search ? words.foundOnWeb(search) : words.opened(opened.host ?? ''),
+    named && !options.profile && words.noProfile(cut(named, 32), lvProfile77()),
+    urls.length > 1 && words.firstOnly,
     order && (await usePage(order, chat)),
   ]
   return { content: said.filter(Boolean).join(' '), opened }

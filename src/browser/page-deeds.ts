@@ -5,8 +5,10 @@ import { pageOf, takeOver } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import type { PageOrder } from '#browser/page-orders'
+import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
+import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
@@ -16,25 +18,24 @@ type Does = PageOrder['does']
 
 /** Does one thing in the page that the chat has open, and says what came of it. */
 export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
+  const words = browserRepliesTo(tellingOf('', chat.messages))
   const page = pageOf(chat.id)
-  if (!page) return nothingOpen(order, chat)
+  if (!page) return nothingOpen(words, order, chat)
   if (order.does === 'hide') {
     lvClose102()
-    return 'The browser is hidden. The page stays open: say “show the browser” to see it again.'
+    return words.hidden
   }
   takeOver(chat.id)
   await lvOpen102('', { isFromChat: true })
   const own = forTheBrowser[order.does]
-  if (own) return own()
-  let result = await inPage(order)
+  if (own) return own(words)
+  let result = await inPage(order, words)
   // The server ends pages that nobody has used for a while.
   if (result.error?.cause === 'SESSION_GONE' && (await lvOpen102(page.url, { isFromChat: true })))
-    result = await inPage(order)
+    result = await inPage(order, words)
   if (result.ok) return result.message
   const { code, detail } = result.error!
-  return code === 'busy'
-    ? 'The page is busy — try again in a moment.'
-    : `That didn't work: ${detail.replace(/\.$/, '')}.`
+  return code === 'busy' ? words.busy : words.failed(detail)
 }
 
 /** Where a page has no field for it, "look for the opening hours there" takes more than one step. */
@@ -44,36 +45,35 @@ export async function canSearch({ sessionId, targetId }: LiveSession): Promise<b
   return !taken || Boolean(searchField(taken.snapshot))
 }
 
-function nothingOpen({ does }: PageOrder, { messages }: Chat): string {
-  const none = 'There is no browser open in this chat right now.'
+function nothingOpen({ none, openAgain, sayWhich }: BrowserReplies, { does }: PageOrder, { messages }: Chat): string {
   if (does === 'close') return none
   const hadPage = messages.some(({ lvCard2, lvTask }) => lvCard2 || lvTask)
-  return `${none} Say ${hadPage ? '“open it again” and its last page comes back' : 'which site to open'}.`
+  return `${none} ${hadPage ? openAgain : sayWhich}`
 }
 
-const forTheBrowser: Partial<Record<Does, () => string>> = {
-  show: () => `Here it is: ${nameOfPage()}.`,
-  switch() {
+const forTheBrowser: Partial<Record<Does, (words: BrowserReplies) => string>> = {
+  show: (words) => words.here(nameOfPage(words)),
+  switch(words) {
     const other = otherTab()
-    if (!lv102.sessions77[other]) return 'Only one page is open. Say “open … in a new tab” for a second one.'
+    if (!lv102.sessions77[other]) return words.onlyOne
     lvSwitchSession77(other)
-    return `Here is the other tab: ${nameOfPage()}.`
+    return words.otherTab(nameOfPage(words))
   },
-  close() {
-    const name = nameOfPage()
+  close(words) {
+    const name = nameOfPage(words)
     lvCloseSession77(lv102.sessions77.active)
-    if (lv102.sessionId) return `Closed ${name}. ${nameOfPage()} is still open.`
+    if (lv102.sessionId) return words.closedOne(name, nameOfPage(words))
     lvClose102()
-    return 'Closed the browser.'
+    return words.closed
   },
 }
 
 const otherTab = () => (lv102.sessions77.active === 'a' ? 'b' : 'a')
 
-function nameOfPage(): string {
+function nameOfPage(words: BrowserReplies): string {
   const { title, url } = lv102
   const host = lvHost102(url).replace(/^www\./, '')
-  return title ? `“${cut(title, 80)}”${host && ` (${host})`}` : host || 'the page'
+  return title ? `“${cut(title, 80)}”${host && ` (${host})`}` : host || words.page
 }
 
 const kinds: Partial<Record<Does, Action['action']>> = {
@@ -86,10 +86,10 @@ const kinds: Partial<Record<Does, Action['action']>> = {
   reload: 'navigate',
 }
 
-function inPage(order: PageOrder): Promise<ToolResult> {
+function inPage(order: PageOrder, words: BrowserReplies): Promise<ToolResult> {
   const run = async (): Promise<Done> => {
     try {
-      return { summary: await work(order), url: lv102.url, detail: order.does }
+      return { summary: await work(order, words), url: lv102.url, detail: order.does }
     } catch (error) {
       return { error: whyOf(error), code: codeOf(error) || undefined }
     }
@@ -97,22 +97,22 @@ function inPage(order: PageOrder): Promise<ToolResult> {
   return runBrowserAction({ action: kinds[order.does] ?? 'scroll', sessionId: lv102.sessionId ?? '', run })
 }
 
-function work(order: PageOrder): Promise<string> {
+function work(order: PageOrder, words: BrowserReplies): Promise<string> {
   switch (order.does) {
     case 'press':
-      return press(order)
+      return press(order, words)
     case 'search':
-      return search(order.words)
+      return search(order.words, words)
     case 'write':
-      return write(order)
+      return write(order, words)
     case 'next':
-      return pressNext()
+      return pressNext(words)
     case 'back':
     case 'forward':
     case 'reload':
-      return go(order.does)
+      return go(order.does, words)
     default:
-      return scroll(order.does as keyof typeof scrolls)
+      return scroll(order.does as keyof typeof scrolls, words)
   }
 }
 
@@ -123,20 +123,20 @@ async function settled(): Promise<PageState> {
   return (await actOnScreen({ action: 'waitready', timeoutMs: 4000 })).state
 }
 
-async function go(where: 'back' | 'forward' | 'reload'): Promise<string> {
+async function go(where: 'back' | 'forward' | 'reload', words: BrowserReplies): Promise<string> {
   const before = lv102.url
   await stepOnScreen(where)
   // A page tells its name only once it is there.
   await settled()
-  if (where === 'reload') return `Loaded ${nameOfPage()} again.`
-  return lv102.url === before ? `There is no page to go ${where} to.` : `Went ${where} to ${nameOfPage()}.`
+  if (where === 'reload') return words.reloaded(nameOfPage(words))
+  return lv102.url === before ? words.noWay[where] : words.went[where](nameOfPage(words))
 }
 
 const scrolls = {
-  down: { by: 0.8, done: 'Scrolled down.' },
-  up: { by: -0.8, done: 'Scrolled up.' },
-  top: { by: -1000, done: 'This is the top of the page.' },
-  end: { by: 1000, done: 'This is the end of the page.' },
+  down: 0.8,
+  up: -0.8,
+  top: -1000,
+  end: 1000,
 }
 /** Whether the page stands at its top, at its end, and is longer than what is seen of it. */
 const place = `(async () => {
@@ -145,70 +145,70 @@ const place = `(async () => {
   return [scrollY <= 1, scrollY + innerHeight >= all - 2, all > innerHeight + 4]
 })()`
 
-async function scroll(where: keyof typeof scrolls): Promise<string> {
-  const { by, done } = scrolls[where]
+async function scroll(where: keyof typeof scrolls, words: BrowserReplies): Promise<string> {
+  const by = scrolls[where]
   if (Math.abs(by) > 1) {
     await actOnScreen({
       action: 'runcode',
       code: `scrollTo(0, ${by > 0 ? 'document.documentElement.scrollHeight' : 0})`,
     })
-    return done
+    return words[where]
   }
   await actOnScreen({ action: 'scroll', dy: Math.round(by * (lv102.shotH || 700)) })
   const { result } = await actOnScreen({ action: 'runcode', code: place })
   const [isTop, isEnd, isLong] = JSON.parse(result) as boolean[]
-  if (isLong && by > 0 && isEnd) return 'That is the end of the page.'
-  return isLong && by < 0 && isTop ? 'That is the top of the page.' : done
+  if (isLong && by > 0 && isEnd) return words.isEnd
+  return isLong && by < 0 && isTop ? words.isTop : words[where]
 }
 
-async function press(order: { place: number } | { name: string }): Promise<string> {
+async function press(order: { place: number } | { name: string }, words: BrowserReplies): Promise<string> {
   if ('name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)) {
     await actOnScreen({ action: 'key', key: 'Enter' })
     await settled()
-    return `Pressed Enter: ${nameOfPage()}.`
+    return words.entered(nameOfPage(words))
   }
   const page = await look()
   if ('name' in order) {
     const control = controlNamed(page, order.name)
-    return control ? click(control) : `I see no link or button called “${order.name}” on this page.`
+    return control ? click(control, words) : words.noControl(order.name)
   }
   const results = resultsIn(page)
   const found = results.at(order.place < 0 ? order.place : order.place - 1)
-  if (found) return click(found)
-  return results.length > 0
-    ? `This page has only ${results.length === 1 ? 'one' : results.length} of these.`
-    : 'I see nothing on this page that could be opened.'
+  if (found) return click(found, words)
+  return results.length > 0 ? words.only(results.length) : words.nothingToOpen
 }
 
-async function pressNext(): Promise<string> {
+async function pressNext(words: BrowserReplies): Promise<string> {
   const link = nextPageLink(await look())
-  return link ? click(link) : 'I see no link to a next page here.'
+  return link ? click(link, words) : words.noNext
 }
 
-async function click({ i, text }: PageElement): Promise<string> {
+async function click({ i, text }: PageElement, words: BrowserReplies): Promise<string> {
   const before = lv102.url
   await actOnScreen({ action: 'click', element: i, elementText: text })
   const { url } = await settled()
-  return url === before ? `Clicked “${cut(text, 80)}”.` : `Opened ${nameOfPage()}.`
+  return url === before ? words.clicked(cut(text, 80)) : words.openedPage(nameOfPage(words))
 }
 
-async function search(words: string): Promise<string> {
+async function search(wanted: string, words: BrowserReplies): Promise<string> {
   const field = searchField(await look())
-  if (!field)
-    return `I see no field to search with on this page. Say “open a new tab and search for ${words}” to search the web.`
-  await fill(field, words)
+  if (!field) return words.noSearch(wanted)
+  await fill(field, wanted)
   await actOnScreen({ action: 'key', key: 'Enter' })
   await settled()
-  return `Searched for “${words}”: ${nameOfPage()}.`
+  return words.searched(wanted, nameOfPage(words))
 }
 
-async function write({ words, field: name }: { words: string; field: string }): Promise<string> {
+async function write(
+  { words: text, field: name }: { words: string; field: string },
+  words: BrowserReplies,
+): Promise<string> {
   const { elements } = await look()
   const fields = elements.filter(({ tag }) => /^(?:input|textarea)$/.test(tag))
   const field = controlNamed({ elements: fields }, name)
-  if (!field) return `I see no field called “${name}” on this page.`
-  await fill(field, words)
-  return `Typed ${field.type === 'password' ? 'it' : `“${cut(words, 80)}”`} into “${field.text || name}”.`
+  if (!field) return words.noField(name)
+  await fill(field, text)
+  return words.typed(field.type === 'password' ? '' : cut(text, 80), field.text || name)
 }
 
 async function fill({ i, text }: PageElement, words: string): Promise<void> {

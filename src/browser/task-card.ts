@@ -42,10 +42,10 @@ export function statusOf27(task?: BrowserTask | null, opened?: OpenedBrowser | n
 
 function openedState(opened?: OpenedBrowser | null): CardState {
   if (!opened) return { key: 'closed', dot: 'closed', activity: 'Browser closed' }
-  const { state, note } = opened
+  const { state, note, words } = opened
   if (state === 'failed') return { key: 'failed', dot: 'stopped', activity: note || 'Could not open just now' }
-  if (state === 'ended') return { key: 'closed', dot: 'closed', activity: note || ENDED }
-  return { key: 'working', dot: 'working', activity: note || 'Open now' }
+  if (state === 'ended') return { key: 'closed', dot: 'closed', activity: note || words?.ended || ENDED }
+  return { key: 'working', dot: 'working', activity: note || words?.now || 'Open now' }
 }
 
 const ENDED = 'Session ended — tap Open browser to visit again'
@@ -58,7 +58,7 @@ export function cardHtml27(message: Message): Markup | null {
   if (task?.mcMode19) return ownChromeCard(message, task)
   const key = messageKey(message)
   const isOver = !task && opened?.state === 'live' && !isOpenFor(message)
-  const { dot, activity } = statusOf27(task, isOver ? { ...opened, state: 'ended', note: ENDED } : opened)
+  const { dot, activity } = statusOf27(task, isOver ? { ...opened, state: 'ended', note: undefined } : opened)
   const url = opened?.url ?? task?.url ?? ''
   const open = task ? html`data-lv-task="open" data-lv-msg="${key}"` : html`data-lv-open="${url}"`
   const shot = task?.shot && loadsByItself(task.shot, {}) ? task.shot : ''
@@ -73,7 +73,7 @@ export function cardHtml27(message: Message): Markup | null {
       <span class="bw-card-activity" data-bw-activity="1">${activity}</span>
     </div>
     ${task && siteRows(task)}
-    <button type="button" class="button bw-card-open" ${open}>Open browser</button>
+    <button type="button" class="button bw-card-open" ${open}>${opened?.words?.open ?? 'Open browser'}</button>
   </div>`
 }
 

@@ -82,6 +82,8 @@ export interface OpenedBrowser {
   /** The page on the server, which outlasts a reload of this one, and whose sign-ins it has. */
   sessionId?: string
   profile?: string
+  /** What stands on its card, where the chat is in another language than English. */
+  words?: Record<'open' | 'now' | 'ended', string>
 }
 
 // The buttons in here are pressed in the browser's room, which listens to the whole page for them.
@@ -101,10 +103,10 @@ addPieces({
     if (role !== 'assistant' || !opened?.url) return null
     const card = late.VexoraBrowserCard?.cardHtml(message)
     if (card) return card
-    const { url, host, note } = opened
+    const { url, host, note, words } = opened
     return html`<div class="card browser-card"><div class="browser-card-text"><strong>${icon('web')} ${host}</strong>${
       note && html`<span class="card-note">${note}</span>`
-    }</div><button type="button" class="button" data-lv-open="${url}">Open browser</button></div>`
+    }</div><button type="button" class="button" data-lv-open="${url}">${words?.open ?? 'Open browser'}</button></div>`
   },
 
   'browser-task': (message) => {

@@ -76,17 +76,22 @@ for (const kind of kinds) {
 function keyCard(message: Message, { field, hook, word, placeholder, unnamed }: Kind): Markup | null {
   const card = message[field]
   if (message.role !== 'assistant' || !card) return null
-  const { held, error, done, removed, serviceName } = card
+  const { held, error, done, removed, serviceName, words } = card
   const name = card.displayName || ('modelId' in card && card.modelId) || unnamed
   // The message above may have said the same.
-  const isTold = message.content.startsWith('Paste your ')
-  if (removed) return html`<p class="card-note">The ${word} for ${name} is removed.</p>`
+  const isTold = words !== undefined || message.content.startsWith('Paste your ')
+  if (removed) return html`<p class="card-note">${words?.removed ?? `The ${word} for ${name} is removed.`}</p>`
   if (done) return null
-  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span class="${isTold && 'visually-hidden'}">Paste your ${serviceName || 'service'} ${word === 'key' ? 'API key' : word} for ${name} here. It goes straight to the vault — it is never shown in the chat.</span><input class="input" type="password" placeholder="${placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
+  const label =
+    words?.label ??
+    `Paste your ${serviceName || 'service'} ${word === 'key' ? 'API key' : word} for ${name} here. It goes straight to the vault — it is never shown in the chat.`
+  const save = (held ? words?.replace : words?.save) ?? `${held ? 'Replace' : 'Save'} ${word}`
+  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span class="${isTold && 'visually-hidden'}">${label}</span><input class="input" type="password" placeholder="${words?.placeholder ?? placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
     error && html`<p class="field-error codewait74-error138" role="alert">${error}</p>`
-  }<div class="card-buttons"><button type="submit" class="button primary" ${attribute(`${hook}-save`)}>${held ? 'Replace' : 'Save'} ${word}</button>${
-    held && html`<button type="button" class="button" ${attribute(`${hook}-remove`)}>Remove</button>`
-  }<button type="button" class="button quiet" ${attribute(`${hook}-cancel`)}>Cancel</button></div></form>`
+  }<div class="card-buttons"><button type="submit" class="button primary" ${attribute(`${hook}-save`)}>${save}</button>${
+    held &&
+    html`<button type="button" class="button" ${attribute(`${hook}-remove`)}>${words?.remove ?? 'Remove'}</button>`
+  }<button type="button" class="button quiet" ${attribute(`${hook}-cancel`)}>${words?.cancel ?? 'Cancel'}</button></div></form>`
 }
 
 function attribute(name: string): Markup {
@@ -113,13 +118,13 @@ async function store({ element, row, message, chat }: Press, kind: Kind): Promis
   if (!field?.value.trim() || !card) return
   const button = element as HTMLButtonElement
   button.disabled = true
-  button.textContent = 'Saving…'
+  button.textContent = card.words?.saving ?? 'Saving…'
   const key = field.value
   // Whatever comes of it, the key leaves the page.
   field.value = ''
   const saved = await trying(() => kind.store(card, key, message), false)
   if (saved) return
-  card.error = `The ${kind.word} could not be saved — check the ${kind.word} and try again.`
+  card.error = card.words?.notSaved ?? `The ${kind.word} could not be saved — check the ${kind.word} and try again.`
   save(chat)
 }
 
@@ -131,11 +136,11 @@ async function remove({ element, message, chat }: Press, kind: Kind): Promise<vo
   if (!card) return
   if (button.dataset.armed138 !== 'true') {
     button.dataset.armed138 = 'true'
-    button.textContent = 'Confirm remove'
+    button.textContent = card.words?.confirm ?? 'Confirm remove'
     setTimeout(() => {
       if (button.disabled) return
       delete button.dataset.armed138
-      button.textContent = 'Remove'
+      button.textContent = card.words?.remove ?? 'Remove'
     }, armedTime)
     return
   }
@@ -145,7 +150,7 @@ async function remove({ element, message, chat }: Press, kind: Kind): Promise<vo
     kind.forget(card.ref, message)
     Object.assign(card, { done: true, removed: true, error: '' })
   } else {
-    card.error = `The ${kind.word} could not be removed — try again.`
+    card.error = card.words?.notRemoved ?? `The ${kind.word} could not be removed — try again.`
   }
   save(chat)
 }

@@ -2,38 +2,41 @@ import { vexoChatOfMsg70 } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { removeKey } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { keyProofNote152, saveKey } from '#connectors/keys'
+import { keyExtraLabel154, saveKey } from '#connectors/keys'
 import { connFind76 } from '#connectors/lookup'
 import { infoTile, legsOfTile } from '#connectors/modules'
 import { connectorRecord, connState76, forgetConnector, isUsable } from '#connectors/records'
+import { connectionRepliesTo, keyHintFor } from '#connectors/replies'
 import { needsSetUp, signInOf } from '#connectors/sign-in'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { tellingOf } from '#rules/language/languages'
 import { escapePattern } from '#rules/phrases'
+import { keyWords } from '#vault/key-words'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 
 const nameOf = (id: string) => connFind76(id)?.name ?? id
 
 /** What is said to whoever wants a service connected: a card for its key, or the way to its sign-in. */
-export function howToConnect(id: string): { line: string; fields?: Partial<Message> } {
+export function howToConnect(id: string, said: string): { line: string; fields?: Partial<Message> } {
   const name = nameOf(id)
+  const words = connectionRepliesTo(said)
   const { by } = signInOf(id)
-  if (connState76(id) === 'connected') return { line: `${name} is already connected and working.` }
-  if (by === 'nothing') return { line: infoTile(id)?.desc ?? `I can't connect ${name} yet.` }
-  if (needsSetUp(id))
-    return { line: `The ${name} sign-in isn't set up yet — its sign-in details need to be added first.` }
+  if (connState76(id) === 'connected') return { line: words.already(name) }
+  if (by === 'nothing') return { line: (words.isEnglish && infoTile(id)?.desc) || words.never(name) }
+  if (needsSetUp(id)) return { line: words.notSetUp(name) }
   const [leg] = legsOfTile(id)
   // Where more than a key is wanted, the screen has the fields for it.
-  if (by !== 'key' || !leg || leg.module.extraFields(leg.service).length > 0)
-    return { line: `[Connect ${name}](vexora://connect?service=${id}) — nothing happens until you tap Connect there.` }
-  const line = `Paste your ${name} token for ${name} below. It goes straight to the vault — it is never shown in the chat.\n\n${leg.module.keyHint(leg.service)}`
-  return { line, fields: { vaultApiKeyCard88: { ref: id, displayName: name, serviceName: name } } }
+  if (by !== 'key' || !leg || leg.module.extraFields(leg.service).length > 0) return { line: words.connect(name, id) }
+  const hint = keyHintFor(id, leg.module.keyHint(leg.service), said)
+  const card = { ref: id, displayName: name, serviceName: name, ...keyWords(said, name) }
+  return { line: [words.paste(name), hint].filter(Boolean).join('\n\n'), fields: { vaultApiKeyCard88: card } }
 }
 
 /** Where a message asks for something in an account that isn't connected: the way to connect it. */
-export function wayToAccount(message: string): string {
+export function wayToAccount(message: string, telling: string): string {
   const marks = said(message).marks
   if (!marks.has('own') && !marks.has('show')) return ''
   const text = namesOutside(message) ? message.toLowerCase() : message
@@ -41,8 +44,7 @@ export function wayToAccount(message: string): string {
     new RegExp(`(?<!\\w)${escapePattern(text === message ? name : name.toLowerCase())}(?!\\w)`).test(text)
   const isToConnect = ({ id }: { id: string }) => !isUsable(id) && signInOf(id).by !== 'nothing' && !needsSetUp(id)
   const named = CONNECTOR_CATALOG76.flatMap(({ items }) => items).find((one) => isNamed(one) && isToConnect(one))
-  if (!named) return ''
-  return `[Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
+  return named ? connectionRepliesTo(telling).connectFirst(named.name, named.id) : ''
 }
 
 /** The key goes to the server and nowhere else. False when it didn't get there. */
@@ -59,22 +61,24 @@ export async function saveVaultApiKey88(id: string, key: string, message: Messag
 
 async function tellOf(chat: Chat, id: string): Promise<void> {
   const name = nameOf(id)
-  const record = connectorRecord(id)
-  if (record?.keyProof === 'verified') {
-    await postAssistant20(chat, `Done — ${name} is connected. I read one thing from it to prove it answers.`)
+  const said = tellingOf('', chat.messages)
+  const words = connectionRepliesTo(said)
+  const { keyProof, keyProofMissing } = connectorRecord(id) ?? {}
+  if (keyProof === 'verified') {
+    await postAssistant20(chat, words.proven(name))
     return
   }
   // Some services tell only when they are asked for something, and others may just not have answered.
-  if (record?.keyProof === 'unproven') {
-    await postAssistant20(
-      chat,
-      `The key for ${name} is saved. It shows whether it works when you first ask me for something there.`,
-    )
+  if (keyProof === 'unproven') {
+    await postAssistant20(chat, words.unproven(name))
     return
   }
-  const error = `The key is saved${keyProofNote152(record, id).replace(/^ — (?:saved, )?/, ', but ')}`
-  const card = { ref: id, displayName: name, serviceName: name, held: true, error }
-  await postAssistant20(chat, `Paste your ${name} token for ${name} below.`, { vaultApiKeyCard88: card })
+  const isIncomplete = keyProof === 'not-configured' && keyProofMissing
+  const error = isIncomplete
+    ? words.incomplete(keyExtraLabel154(id, keyProofMissing))
+    : words[keyProof === 'not-accepted' ? 'refused' : 'unverified']
+  const card = { ref: id, displayName: name, serviceName: name, held: true, error, ...keyWords(said, name) }
+  await postAssistant20(chat, words.pasteAgain(name), { vaultApiKeyCard88: card })
 }
 
 export async function deleteVaultApiService88(id: string): Promise<{ ok?: boolean }> {

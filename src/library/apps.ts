@@ -10,6 +10,7 @@ import { copyText } from '#kit/clipboard'
 import { promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import type { At } from '#library/deeds'
+import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -20,7 +21,11 @@ const tell = (text: string) => void notify20('action', text)
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''
 const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
-export const gone = 'That build is on the shelf but its files are no longer saved here.'
+/** The Library itself speaks English, as every screen does. */
+const screenWords = libraryRepliesTo('')
+
+export const dayOf = (at: number, { language }: LibraryReplies): string =>
+  language === 'en' ? dayWord(at) : new Intl.DateTimeFormat(language, { dateStyle: 'medium' }).format(at)
 
 /** Shows it running, in the chat where it can be changed. One whose chat is gone gets a new one. */
 async function open(id: string): Promise<void> {
@@ -29,11 +34,11 @@ async function open(id: string): Promise<void> {
   if (!chat && record) {
     const found = await (await builder()).filesOf(record)
     const page = pageOf(record)
-    if (!found) return page ? void window.open(page, '_blank', 'noopener,noreferrer') : tell(gone)
+    if (!found) return page ? void window.open(page, '_blank', 'noopener,noreferrer') : tell(screenWords.gone)
     chat = state.chats[createBeside(record.name)]!
-    await bringBack(record, chat)
+    await bringBack(record, chat, screenWords)
   }
-  if (!chat) return tell(gone)
+  if (!chat) return tell(screenWords.gone)
   late.closeSettings76?.()
   switchChat(chat.id)
   const isPage = chat.messages.findLast(({ buildDone }) => buildDone)?.isPage
@@ -41,24 +46,23 @@ async function open(id: string): Promise<void> {
 }
 
 /** Makes a build that of this chat again, and says so there. The answer is why it can't be done. */
-export async function bringBack(record: ShelfRecord, chat: Chat): Promise<string> {
+export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryReplies): Promise<string> {
   const taken = await (await builder()).takeUp(record, chat)
-  if (taken === 'running') return 'That chat has a build running — wait for it to finish first.'
-  if (taken === 'gone') return gone
-  hand(chat, `Brought back "${record.name || 'the build'}" — ${from(taken.files, record)}`, taken.handed)
+  if (taken === 'running') return words.running
+  if (taken === 'gone') return words.gone
+  hand(chat, words.back(record.name || words.unnamed, taken.files, dayOf(record.at, words)), taken.handed)
   return ''
 }
 
-const from = (files: number, { at }: ShelfRecord) => `${files} file${files === 1 ? '' : 's'} from ${dayWord(at)}.`
-
 /** Its archive, in the chat where it was asked for. */
-export async function handAgain(record: ShelfRecord, chat: Chat): Promise<string> {
+export async function handAgain(record: ShelfRecord, chat: Chat, words: LibraryReplies): Promise<string> {
   const found = await (await builder()).filesOf(record)
-  if (!found) return gone
+  if (!found) return words.gone
   const { handedOver } = await import('#builder/delivery/finish')
   const { buildDone: _, ...handed } = await handedOver(found, record.zipName || `${record.name}.zip`)
-  if (!handed.zipBlobUrl) return `I could not rebuild the ZIP for "${record.name}" just now — try again.`
-  hand(chat, `Here is "${record.name}" again — ${from(Object.keys(found.files ?? {}).length, record)}`, handed)
+  if (!handed.zipBlobUrl) return words.notPacked(record.name)
+  const count = Object.keys(found.files ?? {}).length
+  hand(chat, words.again(record.name, count, dayOf(record.at, words)), handed)
   return ''
 }
 
@@ -70,7 +74,7 @@ function hand(chat: Chat, content: string, fields: Partial<Message>): void {
 
 async function download(record: ShelfRecord): Promise<void> {
   const found = await (await builder()).filesOf(record)
-  if (!found) return tell(gone)
+  if (!found) return tell(screenWords.gone)
   const { handedOver } = await import('#builder/delivery/finish')
   const { zipBlobUrl = '', zipName = 'app.zip' } = await handedOver(found, record.zipName || `${record.name}.zip`)
   const blob = blobRegistry.get(zipBlobUrl)
@@ -84,26 +88,24 @@ async function rename(record: ShelfRecord): Promise<void> {
     requireNonEmpty: true,
     maxlength: 200,
   })
-  if (name && !(await (await builder()).renameBuild(record, name))) tell(stillOldName.trim())
+  if (name && !(await (await builder()).renameBuild(record, name))) tell(screenWords.stillOldName.trim())
 }
 
-export const stillOldName = ' The online copy still shows the old name — I could not reach it to rename it there.'
-
 /** Also when it is there already: the page is then brought up to date. */
-export async function putOnline(record: ShelfRecord): Promise<string> {
+export async function putOnline(record: ShelfRecord, words: LibraryReplies = screenWords): Promise<string> {
   const hosted = await (await builder()).publishBuild(record)
-  if (hosted === 'gone') return gone
-  if (hosted === 'running') return 'It is still being built, and goes online when it is done.'
+  if (hosted === 'gone') return words.gone
+  if (hosted === 'running') return words.isBuilt
   const page = hosted.workerUrl || hosted.nodeUrl
-  if (page) return `It is online, and whoever has this link can open it:\n${page}`
-  if (hosted.status === 'no-html') return 'There is no page in it that could be put online.'
+  if (page) return `${words.online}\n${page}`
+  if (hosted.status === 'no-html') return words.noPage
+  const why = hosted.note === 'too-large-both' ? 'large' : hosted.note === 'no-room' ? 'full' : 'failed'
+  if (words.nowhere) return words.nowhere[why]
   const { hostedLines75 } = await import('#builder/delivery/hosted-page')
   return hostedLines75(hosted)[0] ?? 'It could not be put online just now. Please try once more.'
 }
 
-/** Behind "The online links are gone": what can't be said yet. */
-export const left = (waiting: readonly string[]): string =>
-  `I could not take this offline yet and will keep trying: ${waiting.join(', ')}.`
+const left = (waiting: readonly string[]) => screenWords.left(waiting.join(', '))
 
 export const apps: At = {
   open,

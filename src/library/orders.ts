@@ -3,52 +3,55 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { bringBack, handAgain, left, pageOf, putOnline, stillOldName } from '#library/apps'
+import { bringBack, dayOf, handAgain, pageOf, putOnline } from '#library/apps'
 import { meant } from '#library/names'
+import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { openLibrary116 } from '#library/screen'
-import { dayWord } from '#memory/record-list'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { begunLarge } from '#rules/text'
 import { said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
-  if (!about) return listing()
+  const words = libraryRepliesTo(tellingOf('', chat.messages))
+  if (!about) return listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const [record, ...others] = found
-  if (others.length > 0) {
-    const names = found.map((one) => literal(one.name)).join(', ')
-    return `More than one build matches "${literal(what)}": ${names} — which one did you mean?`
-  }
-  if (!record && ids.length > 0) return notFinished(ids[0]!)
-  if (!record && way.endsWith('line'))
-    return `No app here is called "${literal(what)}". Say "show my apps" to see them.`
-  if (!record) return search(what)
-  return does(way, record, name, chat)
+  if (others.length > 0) return words.several(literal(what), found.map((one) => literal(one.name)).join(', '))
+  if (!record && ids.length > 0) return notFinished(words, ids[0]!)
+  if (!record && way.endsWith('line')) return words.unknown(literal(what))
+  if (!record) return search(words, what)
+  return does(way, record, name, chat, words)
 }
 
-async function does(way: string, record: ShelfRecord, name: string, chat: Chat): Promise<string | true> {
-  const bold = `"${literal(record.name || 'the build')}"`
+async function does(
+  way: string,
+  record: ShelfRecord,
+  wanted: string,
+  chat: Chat,
+  words: LibraryReplies,
+): Promise<string | true> {
+  const name = literal(record.name || words.unnamed)
   const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/shelf')
   switch (way) {
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
-      if (!first) {
-        return `${bold} is not online. Say "put ${literal(record.name)} online" and it gets a link that others can open.`
-      }
-      return `Here is the link for ${bold}:\n${first}${second ? `\nSecond copy: ${second}` : ''}`
+      return first
+        ? `${words.link(name)}\n${first}${second ? `\n${words.second} ${second}` : ''}`
+        : words.notOnline(name)
     }
     case 'put online':
-      return putOnline(record)
+      return putOnline(record, words)
     case 'download':
-      return (await handAgain(record, chat)) || true
+      return (await handAgain(record, chat, words)) || true
     case 'rename': {
-      if (!name.trim()) return `Give the new name after "to" — say "rename ${literal(record.name)} to <new name>".`
-      const isRenamed = await renameBuild(record, name)
-      return `Renamed ${bold} to "${literal(record.name)}".${isRenamed ? '' : stillOldName}`
+      if (!wanted.trim()) return words.newName(name)
+      const isRenamed = await renameBuild(record, wanted)
+      return words.renamed(name, literal(record.name)) + (isRenamed ? '' : words.stillOldName)
     }
     case 'pin':
     case 'unpin': {
@@ -56,65 +59,60 @@ async function does(way: string, record: ShelfRecord, name: string, chat: Chat):
       const others = (state.library105.pinned ?? []).filter((one) => one !== id)
       state.library105.pinned = way === 'pin' ? [id, ...others] : others
       save()
-      return way === 'pin' ? `Pinned ${bold} — it stays at the top of your Library.` : `Unpinned ${bold}.`
+      return words[way === 'pin' ? 'pinned' : 'unpinned'](name)
     }
     case 'take offline': {
       const waiting = await unpublish(record)
-      const outcome =
-        waiting.length > 0 ? left(waiting) : 'the online links are gone, the build and its files are still saved here.'
-      return `Unpublished ${bold} — ${outcome}`
+      return waiting.length > 0 ? words.offlineBut(name, words.left(waiting.join(', '))) : words.offline(name)
     }
     case 'delete': {
-      const wasOnline = pageOf(record)
+      const wasOnline = pageOf(record) !== ''
       const goBack = wayBackTo(record)
       const waiting = await deleteBuild(record.id!)
-      offerUndo(`“${record.name}” deleted`, goBack, { back: `${bold} is back in your Library.` })
-      const outcome =
-        waiting.length > 0
-          ? left(waiting)
-          : wasOnline
-            ? 'its page on the web is gone too.'
-            : 'it is no longer in your Library.'
-      return `Deleted ${bold} — ${outcome}`
+      offerUndo(words.isDeleted(record.name), goBack, {
+        back: words.isBack(name),
+        said: tellingOf('', chat.messages),
+      })
+      return waiting.length > 0
+        ? words.deletedBut(name, words.left(waiting.join(', ')))
+        : words.deleted(name, wasOnline)
     }
     default:
-      return (await bringBack(record, chat)) || true
+      return (await bringBack(record, chat, words)) || true
   }
 }
 
 /** It has no place on the shelf yet. */
-async function notFinished(id: string): Promise<string> {
+async function notFinished({ unfinished }: LibraryReplies, id: string): Promise<string> {
   await openLibrary116(id)
-  return 'That one is not finished yet. Here it is in your Library.'
+  return unfinished
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
-async function search(what: string): Promise<string> {
+async function search({ found, library }: LibraryReplies, what: string): Promise<string> {
   const words = said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
   const wanted = words.map(({ text }) => text).join(' ')
   await openLibrary116('', wanted)
-  return wanted ? `This is what your Library has for “${literal(wanted)}”.` : 'Here is your Library.'
+  return wanted ? found(literal(wanted)) : library
 }
 
 /** "The photo of the lake" may be called by anything but the lake. */
 const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off'] as const
 
-function listing(): string {
+function listing(words: LibraryReplies): string {
   const pinned = new Set(state.library105.pinned)
   const isPinned = ({ id }: ShelfRecord) => pinned.has(`build:${id}`)
   const records = state.jobShelf20.toSorted(
     (one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at,
   )
-  if (records.length === 0) return 'You have no finished builds saved — finished builds land here automatically.'
+  if (records.length === 0) return words.none
   const lines = records.slice(0, mostListed).map((record) => {
     const page = pageOf(record)
-    const about = [isPinned(record) && 'pinned', page && `[online](${page})`, dayWord(record.at)]
-    return `- **${literal(begunLarge(record.name) || 'Untitled')}** · ${about.filter(Boolean).join(' · ')}`
+    const about = [isPinned(record) && words.isPinned, page && `[${words.isOnline}](${page})`, dayOf(record.at, words)]
+    return `- **${literal(begunLarge(record.name) || words.untitled)}** · ${about.filter(Boolean).join(' · ')}`
   })
-  const more = records.length > mostListed ? [`- …and ${records.length - mostListed} more in your Library`] : []
-  return `Your apps:\n${[...lines, ...more].join('\n')}\n\n${hint(records[0]!.name)}`
+  const more = records.length > mostListed ? [`- ${words.more(records.length - mostListed)}`] : []
+  return `${words.apps}\n${[...lines, ...more].join('\n')}\n\n${words.hint(literal(records[0]!.name))}`
 }
 
 const mostListed = 20
-const hint = (name: string) =>
-  `Say “open ${literal(name || 'it')}” to go on with one here. You can also share, rename, pin, download or delete them.`

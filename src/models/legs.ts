@@ -6,6 +6,7 @@ import { maxTokensFor156 } from '#models/facts'
 import { pickedModel76 } from '#models/picked-model'
 import { backupModels } from '#models/relay-legs'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
+import { latestTongue } from '#rules/language/languages'
 import { PATIENCE } from '#rules/wire/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined
@@ -152,6 +153,8 @@ export function relayOptions(walk: Walk): RelayOptions {
     purpose: 'chat',
     fileTurn: holdsFiles(context),
     sessionId: chat?.id,
+    // Where no model is connected, the relay says itself how that is done.
+    language: (chat && latestTongue(chat.messages)) ?? undefined,
     effort: effort === 'off' ? undefined : effort,
     temperature: walk.temperature,
     affinity: chat?.parentChatId,

@@ -57,12 +57,25 @@ export async function askRelay(
 
 /** Only what is set is sent: the relay takes an empty value for a wish. */
 function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): object {
-  const { model, maxTokens = 0, sessionId, effort, temperature, affinity, fileTurn, pin, purpose, lasting } = options
+  const {
+    language,
+    model,
+    maxTokens = 0,
+    sessionId,
+    effort,
+    temperature,
+    affinity,
+    fileTurn,
+    pin,
+    purpose,
+    lasting,
+  } = options
   return {
     purpose: purposeFor(purpose),
     model: model || undefined,
     max_tokens: maxTokens > 0 ? maxTokens : undefined,
     sessionId: sessionId || undefined,
+    language,
     effort: effort || undefined,
     temperature: temperature ?? undefined,
     affinity: affinity || undefined,

@@ -93,6 +93,8 @@ export interface RelayOptions {
   model?: string
   maxTokens?: number
   sessionId?: string
+  /** What the user writes. */
+  language?: string | undefined
   effort?: string
   temperature?: number | null
   /** The chat that this one was forked from. */

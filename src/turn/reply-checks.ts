@@ -6,6 +6,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
 import { claimsDeed, claimsLook, denialOf, saysItCannot } from '#rules/answers/deed-claims'
+import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { redactReply } from '#rules/safety/redact'
@@ -18,7 +19,7 @@ import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
 import { vaultRefusalFix176 } from '#vault/offer'
-import { ordersChange, toChange, whyNotThere } from '#vault/writes/meant'
+import { notThere, ordersChange, toChange } from '#vault/writes/meant'
 import { namesOutside } from '#wishes/services'
 
 interface Check {
@@ -137,13 +138,17 @@ const shortClaim = 200
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { dispatch, toolContext, answer, text } = turn
   // A table that was asked for may stand in the answer itself.
-  const isAway = whyNotThere(text)
-  const isElsewhere = isAway !== '' || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
+  const away = notThere(text)
+  const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
   const isChange = reply.length < shortClaim && isElsewhere
   if (!claimsDeed(text, reply, isChange) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
-  if (isAway) return isAway
+  if (away) {
+    const { connectionRepliesTo } = await import('#connectors/replies')
+    const { awayAndUndone, connectFirst } = connectionRepliesTo(tellingOf(text, turn.chat.messages))
+    return `${awayAndUndone(away.name)} ${connectFirst(away.name, away.id)}`
+  }
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(
@@ -184,5 +189,5 @@ async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | 
   const isRefusal = saysItCannot(reply) || reply === denialOf('look', text)
   if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
   const { wayToAccount } = await import('#connectors/by-talking')
-  return [reply, wayToAccount(text)].filter(Boolean).join('\n\n')
+  return [reply, wayToAccount(text, tellingOf(text, turn.chat.messages))].filter(Boolean).join('\n\n')
 }

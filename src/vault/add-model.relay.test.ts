@@ -31,7 +31,7 @@ test('a model is added with a key of one’s own, answers with the whole talk, a
   expect(asking.vaultKeyCard87).toMatchObject({ serviceName: 'Groq', held: false })
 
   expect(await saveVaultModelKey87(asking.vaultKeyCard87!.ref, key, asking)).toBe(true)
-  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Done — GPT-OSS 120B \/ via Groq is in your picker now/)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Fertig, GPT-OSS 120B \/ via Groq steht jetzt zur Auswahl/)
   const answer = await around.say('use my model GPT-OSS 120B', id)
   expect(answer.content).toBe('Said by my own model.')
   await around.say('And what did I say first?', id)

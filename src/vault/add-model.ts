@@ -7,8 +7,10 @@ import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { MAX_OPTIONS104, type ReplyOption } from '#render/options'
+import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import type { ModelService } from '#rules/wire/model-services'
+import { keyWords } from '#vault/key-words'
 import { deleteVaultModel87, saveVaultModel87, verifyVaultModel87 } from '#vault/model-leg'
 import * as own from '#vault/own-models'
 import { namesMeet, type OwnModel, vaultNormName87 as vaultModelNorm87, vaultModels87List } from '#vault/own-models'
@@ -20,6 +22,7 @@ import {
   vaultModelWaitForChat87,
   waitFor,
 } from '#vault/pending'
+import { type ModelReplies, modelRepliesTo, troubleWith } from '#vault/replies'
 import type { Understanding } from '#wishes/intents'
 
 export { vaultModelNorm87 }
@@ -44,6 +47,9 @@ export async function handleVaultModelAsk87(chat: Chat, understanding: Understan
 /** What is said, and the card below it. */
 type Line = string | [text: string, fields: Partial<Message>]
 
+const saidIn = ({ messages }: Chat) => tellingOf('', messages)
+const wordsIn = (chat: Chat): ModelReplies => modelRepliesTo(saidIn(chat))
+
 function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   const pending = vaultModelWaitForChat87(chat.id)
   if (!pending || !isStillAsked(pending, chat)) {
@@ -51,80 +57,73 @@ function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
     const isMeant = last?.options104?.options.some(({ order }) => 'vaultModelAnswer87' in recordOf(order))
     // Otherwise the yes is for something else.
     if (!isMeant) return null
-    return "That question about adding a model isn't open any more — ask me for the model again and I will walk you through it."
+    return wordsIn(chat).notOpen
   }
   const { kind, yesMeans, service, baseUrl = '' } = pending
   if (answer === 'yes' && kind === 'clarify' && !yesMeans) return null
   vaultModelClearOffer87(chat.id)
-  if (answer === 'no') return "No problem — I won't add it. Ask me again any time you want it."
+  if (answer === 'no') return wordsIn(chat).declined
   if (yesMeans) return offer(chat, definition(service, baseUrl, yesMeans))
   const model = definition(service, baseUrl, { modelId: pending.modelId!, displayName: pending.displayName! })
   vaultModelUpsert87(model)
-  return [pasteKey(model), { vaultKeyCard87: keyCard(model, false) }]
+  return [pasteKey(model, chat), { vaultKeyCard87: keyCard(model, chat, false) }]
 }
 
 async function removed(chat: Chat, asked: string, service: string): Promise<Line> {
+  const words = wordsIn(chat)
   const [model, ...others] = savedAs(asked, service)
-  if (others.length > 0) return whichSaved([model!, ...others], 'remove')
-  if (!model) {
-    return builtIn(asked, service).length > 0
-      ? 'That one is built into Vexora, so there is nothing to remove — it never needed a key from you.'
-      : "I don't have a saved model by that name. Tell me the exact model and service and I will check again."
-  }
+  if (others.length > 0) return whichSaved(words, [model!, ...others], 'remove')
+  if (!model) return builtIn(asked, service).length > 0 ? words.builtIn : words.notSaved
   const display = own.vaultModelDisplay87(model)
   const answer = await trying(() => deleteVaultModel87(model.ref))
-  if ('code' in answer)
-    return `I couldn't reach the vault just now, so ${display} is still saved. Try again in a moment.`
+  if ('code' in answer) return words.stillThere(display)
   vaultModelRemoveLocal87(model.ref)
   if (chat.model76 === own.vaultModelId87(model.ref)) vaultModelSetChatPick87(chat, null)
-  const wasGone = answer.deleted === false ? ' It was already gone from the vault, so I cleared it here too.' : ''
-  return `Done — ${display} is removed, key and all.${wasGone}`
+  return words.removed(display) + (answer.deleted === false ? words.wasGone : '')
 }
 
 /** Nothing to say when the chat has been given the model: it answers this very message. */
 function use(chat: Chat, asked: string, service: string): Line | null {
-  if (!asked)
-    return 'Which model would you like to use? Tell me its name — and the service it comes from, if you know it.'
+  const words = wordsIn(chat)
+  if (!asked) return words.which
   const [model, ...others] = savedAs(asked, service)
-  if (others.length > 0) return whichSaved([model!, ...others], 'use')
+  if (others.length > 0) return whichSaved(words, [model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
   if (model) {
-    const text = `${own.vaultModelDisplay87(model)} is saved, but its check didn't pass yet, so it can't answer. Paste the key below and I will check it again.`
-    return [text, { vaultKeyCard87: keyCard(model) }]
+    return [words.unchecked(own.vaultModelDisplay87(model)), { vaultKeyCard87: keyCard(model, chat) }]
   }
   const found = builtIn(asked, service)
   const [one, ...more] = found.filter(({ available }) => available)
   if (one && more.length === 0) return pick(chat, one.model)
   if (one) {
     const list = [one, ...more].map(({ model }) => model).join(', ')
-    const question = `More than one built-in model matches that — ${list}. Which one should I use?`
+    const question = words.whichBuiltIn(list)
     return clarify(
       chat,
       { question, model: asked, service },
-      [one, ...more].map(({ model }) => choice('use', model)),
+      [one, ...more].map(({ model }) => choice(words, 'use', model)),
     )
   }
   // A service that nobody has switched on here may still take the user's own key.
-  if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified')
-    return "That model is built into Vexora, but its service isn't switched on right now, so it can't answer. Try again later, or pick another model."
+  if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified') return words.switchedOff
   return add(chat, asked, service)
 }
 
 function add(chat: Chat, asked: string, service: string): Line {
+  const words = wordsIn(chat)
   const { outcome, row, modelId = '', displayName = '' } = vaultModelIdentify87(asked, service)
-  if (outcome === 'blocked')
-    return `I haven't checked ${service} yet, so I can't add a key for it. If you have the service's own docs page, share it and I will check it.`
+  if (outcome === 'blocked') return words.unknownService(service)
   if (!row) {
     const question = `Which service is ${asked} from? Tell me the service name`
     const known = `${question} — for example DeepSeek, HiLinkUP, Groq, OpenRouter or NVIDIA.`
-    const posted = `${question} and I will walk you through adding it.`
-    const services = own.VAULT_PROVIDERS87.map(({ label }) => choice('use', asked, label, label))
+    const posted = words.whichService(asked)
+    const services = own.VAULT_PROVIDERS87.map(({ label }) => choice(words, 'use', asked, label, label))
     return clarify(chat, { question: known, posted, model: asked, service: '' }, services)
   }
   if (outcome === 'identified') return offer(chat, definition(row.label, row.base, { modelId, displayName }), row)
-  const question = `Which exact model on ${row.label}? For example ${row.exampleDisplay} (${row.exampleModel}).`
+  const question = words.whichExactly(row.label, row.exampleDisplay, row.exampleModel)
   const yesMeans = { modelId: row.exampleModel, displayName: row.exampleDisplay }
-  const example = { ...choice('use', row.exampleModel, row.label, row.exampleDisplay), isYes: true }
+  const example = { ...choice(words, 'use', row.exampleModel, row.label, row.exampleDisplay), isYes: true }
   return clarify(chat, { question, model: asked, service: row.label, baseUrl: row.base, yesMeans }, [example])
 }
 
@@ -134,34 +133,46 @@ function clarify(chat: Chat, pending: Omit<Pending, 'chatId' | 'kind'>, options:
 }
 
 /** A button for one of several. Whoever types what stands on it means the same. */
-function choice(action: 'use' | 'remove', model: string, service = '', label = model): ReplyOption {
-  const text = `${action === 'use' ? 'Use' : 'Remove'} ${label === service ? `${model} from ${label}` : label}`
+function choice(
+  words: ModelReplies,
+  action: 'use' | 'remove',
+  model: string,
+  service = '',
+  label = model,
+): ReplyOption {
+  const text = words[action](label === service ? words.from(model, label) : label)
   return { label, text, order: { intent: 'chat', modelAsk87: { action, model, service } } }
 }
 
-function whichSaved(models: readonly OwnModel[], action: 'use' | 'remove'): Line {
+function whichSaved(words: ModelReplies, models: readonly OwnModel[], action: 'use' | 'remove'): Line {
   const names = models.map(own.vaultModelDisplay87)
-  const options = models.map(({ modelId, serviceName }, at) => choice(action, modelId ?? '', serviceName, names[at]))
-  const text = `More than one saved model matches that — ${names.join(', ')}. Which one should I ${action}?`
-  return [text, { options104: { options: options.slice(0, MAX_OPTIONS104) } }]
+  const options = models.map(({ modelId, serviceName }, at) =>
+    choice(words, action, modelId ?? '', serviceName, names[at]),
+  )
+  return [words.whichSaved(names.join(', '), action), { options104: { options: options.slice(0, MAX_OPTIONS104) } }]
 }
 
 function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, 'unresolved'> = {}): Line {
   const { ref, displayName = '', modelId, baseUrl, serviceName = '' } = model
-  const question = vaultModelOfferText87(model, unresolved)
+  const said = saidIn(chat)
+  const question = vaultModelOfferText87(model, unresolved, said)
   const named = { model: displayName, service: serviceName, ref, displayName, modelId, baseUrl }
   waitFor({ chatId: chat.id, kind: 'offer', question, ...named })
-  return [question, { options104: { options: answers } }]
+  return [question, { options104: { options: answersIn(modelRepliesTo(said)) } }]
 }
 
-const answers: ReplyOption[] = [
-  { label: 'Yes, add it', text: 'Yes', isYes: true, order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
-  { label: 'No', text: 'No', order: { intent: 'chat', vaultModelAnswer87: 'no' } },
+const answersIn = ({ yesAdd, yes, no }: ModelReplies): ReplyOption[] => [
+  { label: yesAdd, text: yes, isYes: true, order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
+  { label: no, text: no, order: { intent: 'chat', vaultModelAnswer87: 'no' } },
 ]
 
-export function vaultModelOfferText87({ displayName, serviceName }: OwnModel, unresolved = false): string {
-  const note = unresolved ? ' The exact model id still needs checking — the test will confirm it.' : ''
-  return `I can add ${displayName} from ${serviceName} for you. I will need your ${serviceName} API key — paste it on the card I show next, and I will check it with one small test before it goes in your picker. The service may charge for that check.${note} Shall I go ahead?`
+export function vaultModelOfferText87(
+  { displayName = '', serviceName = '' }: OwnModel,
+  unresolved: boolean = false,
+  said: string = '',
+): string {
+  const words = modelRepliesTo(said)
+  return words.offer(displayName, serviceName, unresolved ? words.unresolved : '')
 }
 
 function definition(
@@ -250,11 +261,12 @@ export function vaultModelRemoveLocal87(ref: string): boolean {
   return true
 }
 
-const pasteKey = ({ displayName, serviceName }: OwnModel) =>
-  `Paste your ${serviceName || 'service'} API key for ${displayName} below. It goes straight to the vault — it is never shown in the chat.`
+const pasteKey = ({ displayName = '', serviceName = '' }: OwnModel, chat: Chat) =>
+  wordsIn(chat).paste(serviceName, displayName)
 
-function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, held?: boolean): KeyCard {
-  return { ref, displayName, modelId, serviceName, held } as KeyCard
+function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, chat: Chat, held?: boolean): KeyCard {
+  const words = keyWords(saidIn(chat), displayName || modelId || '')
+  return { ref, displayName, modelId, serviceName, held, ...words } as KeyCard
 }
 
 /** The key goes to the vault and nowhere else. False when it didn't get there. */
@@ -267,15 +279,14 @@ export async function saveVaultModelKey87(ref: string, key: string, message: Mes
   const { verified, code } = await trying(() => verifyVaultModel87(ref))
   vaultModelUpsert87({ ...model, verificationStatus: verified ? 'verified' : 'unverified' })
   if (!chat) return true
+  const words = wordsIn(chat)
   if (verified) {
-    const text = `Done — ${own.vaultModelDisplay87(model)} is in your picker now, and I will answer with it when you pick it. The check I ran may have cost a tiny amount on that service.`
-    await postAssistant20(chat, text)
+    await postAssistant20(chat, words.ready(own.vaultModelDisplay87(model)))
     return true
   }
-  const error = own.vaultErrorText87(code || 'VAULT_BAD_RESPONSE')
-  const more = 'Your key is saved, so you can try again — check the model name and the key, then paste the key below.'
-  await postAssistant20(chat, `${error} ${more}`)
-  await postAssistant20(chat, pasteKey(model), { vaultKeyCard87: { ...keyCard(model, true), error } })
+  const error = troubleWith(code || 'VAULT_BAD_RESPONSE', saidIn(chat))
+  await postAssistant20(chat, `${error} ${words.again}`)
+  await postAssistant20(chat, pasteKey(model, chat), { vaultKeyCard87: { ...keyCard(model, chat, true), error } })
   return true
 }
 

@@ -38,14 +38,16 @@ declare module '#core/records' {
   interface Message {
     /** An episode of a podcast that can be heard here. */
     episode117?: string
+    /** What stands on its button, where the chat is in another language than English. */
+    listen?: string
   }
 }
 
 offer(voice)
 addPieces({
-  episode: ({ episode117 }) =>
+  episode: ({ episode117, listen = 'Listen' }) =>
     episode117 &&
-    html`<div class="recording" data-own><button type="button" class="button" data-hear-episode="${episode117}">${icon('speak')} Listen</button></div>`,
+    html`<div class="recording" data-own><button type="button" class="button" data-hear-episode="${episode117}">${icon('speak')} ${listen}</button></div>`,
 })
 addPresses({
   'data-hear-episode': async ({ value, element }) =>

@@ -1,3 +1,4 @@
+import type { NotOpened } from '#browser/replies'
 import type { Message } from '#core/records'
 import type { PageState } from '#rules/wire/live-view-routes'
 
@@ -59,6 +60,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   /** Why the latest page did not open, in a sentence. */
   lastOpenError42: string
   lastOpenFailed181: boolean
+  /** The same for whoever says it in another language. */
+  notOpened: NotOpened | null
   heading: Heading | null
   /** In pixels of the page, as are the sizes below. */
   lastTap: Point | null
@@ -97,6 +100,7 @@ export const lv102: LiveView = {
   open: false,
   opening: false,
   lastOpenError42: '',
+  notOpened: null,
   lastOpenFailed181: false,
   heading: null,
   lastTap: null,

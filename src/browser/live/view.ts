@@ -6,6 +6,7 @@ import { sentences } from '#browser/live/sentences'
 import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
+import type { NotOpened } from '#browser/replies'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'
 import { markHealthy, setBrowserMode, setConnectionState } from '#browser/status'
@@ -42,6 +43,7 @@ interface Refusal {
   hasFailed?: boolean
   /** The site has refused this way to it; another may be open. */
   isPage?: boolean
+  kind: NotOpened
 }
 
 let queue: Promise<unknown> = Promise.resolve()
@@ -88,14 +90,21 @@ async function inTurn(
   const stopsBefore = stops
   const mine = queue.then(async () => {
     const wasOpen = lv102.open
-    const broken = { why: sentences.couldNotOpen('something went wrong in the app'), hasFailed: true }
+    const broken = {
+      why: sentences.couldNotOpen('something went wrong in the app'),
+      hasFailed: true,
+      kind: 'browser',
+    } as const
     lv102.opening = true
     const refusal = await guard('Opening a page', () => work(() => stops === stopsBefore), broken)
     const why = lvScrub14(refusal?.why ?? '')
     const hasFailed = refusal?.hasFailed ?? false
     // What was opened for this page alone goes again; an address that was typed there stays to be mended.
     if (hasFailed && !wasOpen) lvClose102()
-    Object.assign(lv102, { opening: false, lastOpenError42: why, lastOpenFailed181: hasFailed })
+    Object.assign(lv102, {
+      ...{ opening: false, lastOpenError42: why, lastOpenFailed181: hasFailed },
+      notOpened: refusal?.kind ?? null,
+    })
     if (refusal && lv102.open) lvSetStatus102(why)
     else lvPaintStatus13()
     if (refusal && !lv102.open && !card114 && !isFromChat) toast132({ message: why, variant: 'error' })
@@ -108,15 +117,15 @@ async function inTurn(
 /** Plain words are no mistake: whoever has a page open sees it. */
 function notAnAddress(typed: string): Refusal | null {
   const meant = lvCommaDomain143(typed)
-  if (meant) return { why: sentences.didYouMean(meant) }
-  return lvHostShaped143(typed) ? { why: sentences.notPublic } : null
+  if (meant) return { why: sentences.didYouMean(meant), kind: 'address' }
+  return lvHostShaped143(typed) ? { why: sentences.notPublic, kind: 'address' } : null
 }
 
 /** The target is an address, words to search for, or nothing: then the page that is there will do. */
 async function open(target: string, options: OpenOptions, isWanted: () => boolean): Promise<Refusal | null> {
-  if (!isWanted()) return { why: sentences.stopped }
+  if (!isWanted()) return { why: sentences.stopped, kind: 'stopped' }
   const gate = lvIsRealUrl102(target) ? gateOpen20(target) : null
-  if (gate?.decision === 'BLOCK') return { why: sentences.refused(gate.reason) }
+  if (gate?.decision === 'BLOCK') return { why: sentences.refused(gate.reason), kind: 'unsafe' }
 
   // From here on the page can be made as large as it will be seen.
   if (!options.card114) await guard('Showing the browser', lvShow102, undefined)
@@ -133,18 +142,18 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
   }
-  return target ? openNew(target, options, chatId, isWanted) : { why: sentences.whichSite }
+  return target ? openNew(target, options, chatId, isWanted) : { why: sentences.whichSite, kind: 'address' }
 }
 
-const GONE: Refusal = { why: '' }
+const GONE: Refusal = { why: '', kind: 'browser' }
 
 async function goOn(target: string): Promise<Refusal | null> {
   if (target && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)) {
     const { error } = await navigateOnScreen(target)
     if (error?.cause === 'SESSION_GONE') return GONE
-    if (error?.detail === LEFT) return { why: sentences.stopped }
-    if (error?.code === 'busy') return { why: sentences.busy }
-    if (error) return { why: sentences.didNotOpen(error.detail), isPage: error.cause === 'PAGE' }
+    if (error?.detail === LEFT) return { why: sentences.stopped, kind: 'stopped' }
+    if (error?.code === 'busy') return { why: sentences.busy, kind: 'busy' }
+    if (error) return { why: sentences.didNotOpen(error.detail), isPage: error.cause === 'PAGE', kind: 'page' }
   }
   followPicture()
   lvPaint102()
@@ -165,10 +174,10 @@ async function openNew(
   if (spent) {
     // Pages that are open have the rest of the day.
     if (listLiveSessions().length === 0) setConnectionState('unavailable', 'Browser temporarily unavailable (limits)')
-    return { why: spent, hasFailed: true }
+    return { why: spent, hasFailed: true, kind: 'spent' }
   }
   if (limits?.browser?.ready === false)
-    return { why: limits.browser.reason || sentences.couldNotOpen(''), hasFailed: true }
+    return { why: limits.browser.reason || sentences.couldNotOpen(''), hasFailed: true, kind: 'browser' }
 
   lv102.heading = { url: target }
   setConnectionState('connecting')
@@ -179,7 +188,7 @@ async function openNew(
     if (!isWanted()) {
       lv102.heading = null
       endSession(session.sessionId)
-      return { why: sentences.stopped }
+      return { why: sentences.stopped, kind: 'stopped' }
     }
     putOnScreen(session, { chatId })
     setBrowserMode('cloud')
@@ -188,9 +197,9 @@ async function openNew(
     const [why, code] = [whyOf(error), codeOf(error)]
     const isSite = code === 'PAGE' || code === 'SLOW' || code === 'ADDRESS'
     setConnectionState(isSite ? 'connected' : 'error', isSite ? null : why)
-    if (isSite) return { why: sentences.pageFailed(why), hasFailed: true, isPage: code === 'PAGE' }
+    if (isSite) return { why: sentences.pageFailed(why), hasFailed: true, isPage: code === 'PAGE', kind: 'page' }
     const more = code ? '' : `${sentences.mayBeSpent}${limits ? '' : sentences.notChecked}`
-    return { why: `${sentences.couldNotOpen(why)}${more}`, hasFailed: true }
+    return { why: `${sentences.couldNotOpen(why)}${more}`, hasFailed: true, kind: 'browser' }
   }
   followPicture()
   lvPaint102()
@@ -204,8 +213,8 @@ async function fill(target: string): Promise<Refusal | null> {
   if (!error) return null
   if (sessionId) endSession(sessionId, error.detail)
   return error.detail === LEFT
-    ? { why: sentences.stopped }
-    : { why: sentences.pageFailed(error.detail), hasFailed: true }
+    ? { why: sentences.stopped, kind: 'stopped' }
+    : { why: sentences.pageFailed(error.detail), hasFailed: true, kind: 'page' }
 }
 
 /** The profile that was meant, if there is one. */

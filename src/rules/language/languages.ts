@@ -37,21 +37,23 @@ export function detectSourceLang76(text: string): string {
  */
 const understood = {
   en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
-    from you your are have save add make done goal task hours days`,
+    from you your are have save add make done goal task hours days open close connect publish`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
-    erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier`,
+    erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
+    öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
-      cuánto cuánta cuántos cuántas`,
-  fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie`,
+      cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca`,
+  fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
+    ouvre ferme montre connecte déconnecte publie cherche`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
-    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami`,
+    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
-    hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela`,
+    hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica`,
 }
 
 /** The same in others that are easily taken for one of them: their words mean something else there. */
 const foreign = {
-  nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar`,
+  nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open`,
   pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale`,
   tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her`,
   sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har`,

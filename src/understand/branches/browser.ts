@@ -2,6 +2,7 @@ import { lvBranch2 } from '#browser/chat-branch'
 import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
+import { browserRepliesTo } from '#browser/replies'
 import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
@@ -85,7 +86,7 @@ const asksTitle =
   /^(?:(?:what(?:'s| is)|tell me|show me) (?:the )?(?:page )?title(?: of (?:this|the|that) (?:open )?(?:page|site|website|tab))?|wie (?:heisst|lautet) (?:der titel (?:dieser|der) )?(?:diese |die )?seite|(?:cual es|que) (?:el )?titulo (?:tiene |de )?(?:esta|la) pagina)$/
 
 /** The answer comes from the page as it stands now, whatever was read there before. */
-export async function answerFromOpenPage({ text, chat, generation, understanding }: Asked): Promise<Outcome> {
+export async function answerFromOpenPage({ text, said, chat, generation, understanding }: Asked): Promise<Outcome> {
   const { signal } = generation.controller
   generation.doing = 'Reading the open page…'
   const page = await readCurrentBrowserPage20(chat, signal)
@@ -94,7 +95,7 @@ export async function answerFromOpenPage({ text, chat, generation, understanding
   // Nobody has to think about that.
   if (page?.title && asksTitle.test(bare(text))) {
     generation.doing = undefined
-    return say(chat, `The page open in the browser right now is titled "${page.title}".`)
+    return say(chat, browserRepliesTo(said).titled(page.title))
   }
   const answer = page
     ? await answerFromPage(chat, text, page)

@@ -25,7 +25,7 @@ beforeEach(() => {
 /** What comes of a message, read by its words alone or as a model has read it. */
 async function tell(text: string, connection105: Understanding['connection105'] = connectionAsk(text) ?? {}) {
   const understanding = { intent: 'connection_action', connection105 }
-  const outcome = await tendConnections({ chat, text, understanding } as unknown as Asked)
+  const outcome = await tendConnections({ chat, text, said: text, understanding } as unknown as Asked)
   return outcome?.handled ? chat.messages.at(-1)!.content : 'talk'
 }
 
@@ -72,12 +72,12 @@ test('a service is signed out after a yes', async () => {
 })
 
 test.each([
-  ['Turn off reading for GitHub', 'turned off'],
-  ['Schalte das Lesen für GitHub wieder ein', 'turned on'],
-  ['Desactiva la lectura de GitHub', 'turned off'],
-])('“%s”: it is %s', async (order, now) => {
+  ['Turn off reading for GitHub', 'Reading from GitHub is turned off now.'],
+  ['Schalte das Lesen für GitHub wieder ein', 'Bei GitHub darf ich jetzt lesen.'],
+  ['Desactiva la lectura de GitHub', 'Ya no leo en GitHub.'],
+])('“%s” is answered with “%s”', async (order, line) => {
   changeConnector('github', { state: 'connected' })
-  expect(await tell(order)).toBe(`Reading from GitHub is ${now} now.`)
+  expect(await tell(order)).toBe(line)
 })
 
 test('mail to somebody is asked about again', async () => {

@@ -1,13 +1,12 @@
 import { howToConnect } from '#connectors/by-talking'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { whyNotSignedOut } from '#connectors/detail-rows'
 import { connSignout64 } from '#connectors/grants'
 import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
+import { type ConnectionReplies, connectionRepliesTo } from '#connectors/replies'
 import { signInOf } from '#connectors/sign-in'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { appNames } from '#rules/app-names'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -24,99 +23,85 @@ const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(
 
 /** What the user asks of their connected services, and the ends of these. */
 export async function tendConnections(asked: Asked): Promise<Outcome> {
-  const { chat, text, understanding } = asked
+  const { chat, text, said, understanding } = asked
+  const words = connectionRepliesTo(said)
   const { action, service = '', recipient = '', tier } = understanding.connection105 ?? {}
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
-  if (action === 'list') return say(chat, whatIsConnected(tiles.filter(isLinked)))
+  if (action === 'list') return say(chat, whatIsConnected(words, tiles.filter(isLinked)))
   if (action === 'messages' || action === 'plans' || action === 'figures') {
     return (await import('#understand/branches/across')).tellAcross(asked, action)
   }
   if (action === 'journal') return (await import('#understand/branches/journal')).tellJournal(asked, service)
-  if (!service?.trim()) return say(chat, 'Which connection do you mean?')
+  if (!service?.trim()) return say(chat, words.which)
   const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
   const linked = called.filter(isLinked)
   const tile = linked[0] ?? called[0]
   if (!tile) {
     // "Is the lamp connected?" was taken for such a question by its words alone.
-    return connectionAsk(text) ? { handled: false } : say(chat, `I could not find a connection called "${service}".`)
+    return connectionAsk(text) ? { handled: false } : say(chat, words.unknown(service))
   }
-  if (action === 'reading') return setReading(chat, service, tier)
-  if (action === 'status') return say(chat, (linked.length > 0 ? linked : [tile]).map(statusOf).join('\n'))
+  if (action === 'reading') return setReading(asked, service, tier)
+  if (action === 'status')
+    return say(chat, (linked.length > 0 ? linked : [tile]).map((one) => statusOf(words, one)).join('\n'))
   if (action === 'connect') {
-    const { line, fields } = howToConnect(tile.id)
+    const { line, fields } = howToConnect(tile.id, said)
     return say(chat, line, fields)
   }
-  if (action === 'revoke_always') return revoke(chat, tile, recipient?.trim() ?? '')
-  if (action !== 'disconnect') {
-    return say(chat, 'For a connection I can tell you its status, connect or disconnect it — which one?')
-  }
+  if (action === 'revoke_always') return revoke(asked, tile, recipient?.trim() ?? '')
+  if (action !== 'disconnect') return say(chat, words.ways)
   if (linked.length > 1) {
-    const ways = linked.map(({ name }) => ({ label: name, text: `Disconnect ${name}` }))
-    return offer(chat, 'Which connection do you mean?', ways)
+    const ways = linked.map(({ name }) => ({ label: name, text: words.disconnect(name) }))
+    return offer(chat, words.which, ways)
   }
-  return disconnect(chat, tile)
+  return disconnect(asked, tile)
 }
 
-const tiers = { allow: 'turned on', ask: 'set to ask first', deny: 'turned off' } as const
-
 /** Whether the assistant may look into a service: at once, after a question, or not at all. */
-export async function setReading(chat: Asked['chat'], service: string, tier: unknown): Promise<Outcome> {
+export async function setReading({ chat, said }: Asked, service: string, tier: unknown): Promise<Outcome> {
+  const words = connectionRepliesTo(said)
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   const tile = servicesCalled(service, tiles).flatMap((id) => tiles.find((one) => one.id === id) ?? [])[0]
-  if (!tile) return say(chat, `I could not find a connection called "${service}".`)
+  if (!tile) return say(chat, words.unknown(service))
   const { id, name } = tile
-  if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') {
-    return say(
-      chat,
-      `Say whether reading from ${name} should be on, ask first, or off — for example "turn off reading for ${name}".`,
-    )
-  }
-  if (!isLinked(tile)) return say(chat, `${name} isn't connected, so there is nothing to switch off. Connect it first.`)
+  if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') return say(chat, words.howToRead(name))
+  if (!isLinked(tile)) return say(chat, words.nothingToRead(name))
   const reads = legsOfTile(id).flatMap(({ module, service }) =>
     Object.values(module.LEGS[service]!.ops).flatMap(([kind, permission]) => (kind === 'r' ? permission : [])),
   )
   const perms = Object.fromEntries(reads.map((permission) => [permission, tier] as const))
   changeConnector(id, { perms: { ...connectorRecord(id)?.perms, ...perms } })
-  return say(chat, `Reading from ${name} is ${tiers[tier]} now.`)
+  return say(chat, words.reading[tier](name))
 }
 
-function whatIsConnected(linked: readonly Tile[]): string {
-  if (linked.length === 0)
-    return `Nothing is connected right now. Connect a service in Settings → ${appNames.services}.`
-  return `Connected: ${linked.map(({ id, name }) => `${name} (${connState76(id)})`).join(', ')}.`
-}
-
-function statusOf({ id, name }: Tile): string {
+/** Until a sign-in has come to its end, nothing is connected. */
+function stateOf({ id }: Tile): keyof ConnectionReplies['states'] {
   const now = connState76(id)
-  if (now === 'attention')
-    return `${name} is connected but needs attention — open it in Settings → ${appNames.services}.`
-  return `${name} is ${now === 'connected' ? '' : 'not '}connected.`
+  return now === 'pending' ? 'disconnected' : now
 }
 
-async function disconnect(chat: Asked['chat'], { id, name }: Tile): Promise<Dispatch> {
-  if (connState76(id) === 'disconnected') return say(chat, `${name} is not connected — nothing to disconnect.`)
-  if (signInOf(id).by === 'server')
-    return say(chat, `${name} works with the key of your Vexora server, so there is nothing to disconnect.`)
-  const question = `Disconnect ${name}? This signs it out of Vexora.`
-  if (!(await isSure(chat, 'connection-disconnect105', question, 'Yes, disconnect it'))) {
-    return say(chat, 'Kept it — still connected.')
+function whatIsConnected({ none, all, states }: ConnectionReplies, linked: readonly Tile[]): string {
+  if (linked.length === 0) return none
+  return all(linked.map((tile) => `${tile.name} (${states[stateOf(tile)]})`).join(', '))
+}
+
+const statusOf = (words: ConnectionReplies, tile: Tile) => words[stateOf(tile)](tile.name)
+
+async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Dispatch> {
+  const words = connectionRepliesTo(said)
+  if (connState76(id) === 'disconnected') return say(chat, words.nothingToEnd(name))
+  if (signInOf(id).by === 'server') return say(chat, words.ofServer(name))
+  if (!(await isSure(chat, 'connection-disconnect105', words.end(name), words.yesEnd, words.keep))) {
+    return say(chat, words.kept)
   }
   const done = await connSignout64(id)
-  if (done.ok) return say(chat, `${name} is disconnected.`)
-  const isUnconfirmed = done.error === 'status_unavailable'
-  return say(
-    chat,
-    isUnconfirmed
-      ? whyNotSignedOut(done.error)
-      : `Disconnect did not go through — still signed in. Try again in Settings → ${appNames.services}.`,
-  )
+  if (done.ok) return say(chat, words.ended(name))
+  return say(chat, done.error === 'status_unavailable' ? words.maybeEnded : words.notEnded)
 }
 
-function revoke(chat: Asked['chat'], { id, name }: Tile, recipient: string): Promise<Dispatch> {
-  if (!recipient) return say(chat, 'Which address should stop being always allowed?')
-  if (!revokeAlwaysAllow125(state.connectors76, id, recipient)) {
-    return say(chat, `${recipient} was not always allowed for ${name} — nothing changed.`)
-  }
+function revoke({ chat, said }: Asked, { id, name }: Tile, recipient: string): Promise<Dispatch> {
+  const words = connectionRepliesTo(said)
+  if (!recipient) return say(chat, words.whichAddress)
+  if (!revokeAlwaysAllow125(state.connectors76, id, recipient)) return say(chat, words.neverAllowed(recipient, name))
   save()
-  return say(chat, `${recipient} will no longer send without asking.`)
+  return say(chat, words.asksAgain(recipient))
 }

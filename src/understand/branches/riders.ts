@@ -8,6 +8,9 @@ import { findDevice150 } from '#rules/records/devices'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 
+/** The riders are loaded for most messages, and these words seldom needed. */
+const browserWords = async (said: string) => (await import('#browser/replies')).browserRepliesTo(said)
+
 /** Where the results of a chat go. What else the message asks for is done as well. */
 export async function chooseDevice({ text, chat, understanding }: Asked): Promise<Outcome> {
   const name = understanding.device150?.target
@@ -29,11 +32,11 @@ export async function chooseDevice({ text, chat, understanding }: Asked): Promis
   return null
 }
 
-export async function passCode({ chat, understanding }: Asked): Promise<Outcome> {
+export async function passCode({ chat, said, understanding }: Asked): Promise<Outcome> {
   const { code } = understanding
   if (!code || !(await late.lvFeedCode74?.(chat.id, code))) return null
   forgetCode(chat, code)
-  return say(chat, 'Got it — I passed the code to the browser, it will carry on from there.')
+  return say(chat, (await browserWords(said)).codePassed)
 }
 
 /** The user was told that a code is used once and never kept. */
@@ -53,16 +56,16 @@ function forgetCode(chat: Chat, code: string): void {
   save()
 }
 
-export async function passAnswer({ chat, understanding }: Asked): Promise<Outcome> {
+export async function passAnswer({ chat, said, understanding }: Asked): Promise<Outcome> {
   const { askAnswer = '', askChoice = null } = understanding
   if (!(await late.lvFeedAnswer76?.(chat.id, askAnswer, askChoice))) return null
-  return say(chat, 'Got it — I passed your answer to the browser, it will carry on from there.')
+  return say(chat, (await browserWords(said)).answerPassed)
 }
 
-export async function renameTask({ chat, understanding }: Asked): Promise<Outcome> {
+export async function renameTask({ chat, said, understanding }: Asked): Promise<Outcome> {
   const { renameJobId = '', renameTitle = '' } = understanding.browser ?? {}
   const title = await late.lvRenameBrowserTask107?.(renameJobId, renameTitle)
-  return title ? say(chat, `Renamed that browser task to "${title}".`) : null
+  return title ? say(chat, (await browserWords(said)).renamed(title)) : null
 }
 
 const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as const
@@ -71,7 +74,7 @@ const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as con
 export async function askService(asked: Asked): Promise<Outcome> {
   const { action, service, args } = asked.understanding.apiAsk88 ?? {}
   const { setReading, tendConnections } = await import('#understand/branches/connections')
-  if (action === 'permission') return setReading(asked.chat, service ?? '', args?.readTier)
+  if (action === 'permission') return setReading(asked, service ?? '', args?.readTier)
   const way = action && Object.hasOwn(waysOf, action) && waysOf[action as keyof typeof waysOf]
   if (!way) return null
   const connection105 = { action: way, service: service ?? undefined }

@@ -17,7 +17,8 @@ beforeEach(() => {
   for (const service of ['gmail', 'github']) changeConnector(service, { state: 'connected' })
 })
 
-const asked = (text: string) => ({ text, chat: newChat(), understanding: { intent: 'schedule_action' } }) as Asked
+const asked = (text: string) =>
+  ({ text, said: text, chat: newChat(), understanding: { intent: 'schedule_action' } }) as Asked
 
 test.each([
   ['Watch flight kq 100', 'flightaware', { ident: 'KQ100' }],
@@ -64,7 +65,7 @@ test('who turns reading off is read no further, and the watch goes on with it', 
   await watchService(order, serviceWatched(order)!)
   const arePaused = () => schedulerMirrorRead20().map(isPaused)
   expect(arePaused()).toEqual([false])
-  await setReading(order.chat, 'GitHub', 'deny')
+  await setReading(order, 'GitHub', 'deny')
   await expect.poll(arePaused).toEqual([true])
 
   await watchService(order, serviceWatched(order)!)
@@ -72,6 +73,6 @@ test('who turns reading off is read no further, and the watch goes on with it', 
   expect(order.chat.messages.at(-1)!.content).toBe(line)
   expect(connectorCall).toHaveBeenCalledOnce()
 
-  await setReading(order.chat, 'GitHub', 'allow')
+  await setReading(order, 'GitHub', 'allow')
   await expect.poll(arePaused).toEqual([false])
 })

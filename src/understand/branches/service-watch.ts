@@ -102,7 +102,7 @@ const flightForm = (ident: string) => new RegExp(`${ident.slice(0, 2)}\\s?${iden
 
 function whyNot({ change, label, service }: ServiceWatch, error?: string): string {
   if (change !== 'flight' && error === 'not_connected')
-    return `I can't watch ${label} yet. ${howToConnect(service).line}`
+    return `I can't watch ${label} yet. ${howToConnect(service, '').line}`
   if (change !== 'flight') return `I can't watch ${label}: the service did not let me look there.`
   if (error === 'not_connected')
     return 'FlightAware is not connected yet — add your AeroAPI key in its Settings row first. The free Personal tier allows 500 calls a month.'

@@ -9,10 +9,11 @@ import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { everydayRepliesTo } from '#understand/everyday-replies'
 import { resolveVoiceId117 } from '#voice/library'
-import type { Episode } from '#voice/podcast/catalogue'
+import type { Episode, Failed } from '#voice/podcast/catalogue'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
 import { subscriptionCode117 } from '#voice/podcast/publish'
 import { podcastRenderEpisode117 } from '#voice/podcast/render'
+import { type PodcastReplies, podcastRepliesTo } from '#voice/podcast/replies'
 import {
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
@@ -35,26 +36,24 @@ function wishOf({ podcast117 }: Understanding): PodcastWish {
   return Object.fromEntries(names.map((name) => [name, podcast117?.[name] ?? ''])) as PodcastWish
 }
 
+const whyNot = ({ faults }: PodcastReplies, { error, cause = 'other' }: Failed) => faults?.[cause] ?? error
+
 export async function tendPodcast(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { chat, said, understanding } = asked
+  const words = podcastRepliesTo(said)
   const action = understanding.podcast117?.action
   const wish = wishOf(understanding)
-  if (action === 'list') return say(chat, podcastListText117())
+  if (action === 'list') return say(chat, podcastListText117(words))
   if (action === 'create_series') {
     const made = podcastCreateSeriesArgs117(wish.series)
-    return say(chat, made.ok ? `Series “${made.series.title}” made.` : made.error)
+    return say(chat, made.ok ? words.seriesMade(made.series.title) : whyNot(words, made))
   }
   if (action === 'create_episode') return makeEpisode(asked, wish)
-  if (!action) {
-    return say(chat, 'Tell me what to do with the podcast — make a series, write an episode, publish one, or play one.')
-  }
+  if (!action) return say(chat, words.ways)
   const called = wish.episode || wish.title
   const found = findEpisode(called)
-  if (found) return acts[action](chat, found.episode, found.series)
-  return say(
-    chat,
-    called ? `I could not find an episode called “${called}”.` : 'There is no episode yet — write one first.',
-  )
+  if (found) return acts[action](chat, found.episode, found.series, words)
+  return say(chat, called ? words.unknown(called) : words.none)
 }
 
 /** The one of that title, or else the newest. */
@@ -67,22 +66,21 @@ function findEpisode(title: string): { series: PodcastSeries; episode: Episode }
 }
 
 /** Where the user hasn't said what it is to say, it says what was talked about. */
-async function makeEpisode({ chat, text, generation }: Asked, wish: PodcastWish): Promise<Dispatch> {
+async function makeEpisode({ chat, text, said, generation }: Asked, wish: PodcastWish): Promise<Dispatch> {
+  const words = podcastRepliesTo(said)
   const stop = generation.controller.signal
   const { series, topic } = wish
   const hasTalk = topic !== '' || chat.messages.some(({ role }) => role === 'assistant')
-  if (!wish.script && !hasTalk) {
-    return say(chat, 'Tell me what the episode should be about, and what it should say.')
-  }
+  if (!wish.script && !hasTalk) return say(chat, words.about)
   const repeats = repeatsTopic(topic, seriesFor(series))
-  if (repeats) return say(chat, repeats.error)
+  if (repeats) return say(chat, whyNot(words, repeats))
   if (!wish.script && state.currentChatId === chat.id) setFeedLive83('Writing the episode…')
   const written = wish.script ? { title: '', script: wish.script } : await scriptFromTalk(chat, text, stop)
   if (stop.aborted) return { handled: true }
-  if (!written) return say(chat, 'The episode could not be written just now.')
+  if (!written) return say(chat, words.notWritten)
   const voice = wish.voice ? resolveVoiceId117(wish.voice) : state.voice76
-  if (!voice) return say(chat, noVoice(wish.voice))
-  if (!podcastSelected117() || series) makeSeries(series || 'My podcast')
+  if (!voice) return say(chat, words.noVoice(wish.voice))
+  if (!podcastSelected117() || series) makeSeries(series || words.series)
   const made = podcastCreateEpisodeArgs117({
     seriesTitle: series,
     title: wish.title || written.title,
@@ -90,9 +88,9 @@ async function makeEpisode({ chat, text, generation }: Asked, wish: PodcastWish)
     script: written.script,
     voice,
   })
-  if (!made.ok) return say(chat, made.error)
-  await say(chat, `Episode “${made.episode.title}” written — rendering it now…`)
-  return acts.render(chat, made.episode, made.series)
+  if (!made.ok) return say(chat, whyNot(words, made))
+  await say(chat, words.written(made.episode.title))
+  return acts.render(chat, made.episode, made.series, words)
 }
 
 function makeSeries(title: string): void {
@@ -100,32 +98,33 @@ function makeSeries(title: string): void {
   if (!isThere) podcastCreateSeriesArgs117(title)
 }
 
-type Act = (chat: Chat, episode: Episode, series: PodcastSeries) => Promise<Dispatch>
+/** An episode with the button that plays it. */
+const heard = (episode117: string, { listen }: PodcastReplies) => ({ episode117, ...(listen && { listen }) })
+
+type Act = (chat: Chat, episode: Episode, series: PodcastSeries, words: PodcastReplies) => Promise<Dispatch>
 
 const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
-  async render(chat, { episode_id: id }) {
+  async render(chat, { episode_id: id }, _, words) {
     if (state.currentChatId === chat.id) setFeedLive83('Speaking the episode…')
     const made = await podcastRenderEpisode117(id)
-    if (!made.ok) return say(chat, made.error)
-    return say(chat, `“${made.title}” is ready — I can publish it or play it.`, { episode117: id })
+    if (!made.ok) return say(chat, whyNot(words, made))
+    return say(chat, words.ready(made.title), heard(id, words))
   },
-  async play(chat, { episode_id: id, title, audioBytes, audioUrl }) {
-    if (!audioBytes && !audioUrl) return say(chat, 'That episode has no audio yet — render it first.')
-    return say(chat, `Here is “${title}”.`, { episode117: id })
+  async play(chat, { episode_id: id, title, audioBytes, audioUrl }, _, words) {
+    if (!audioBytes && !audioUrl) return say(chat, words.noSound)
+    return say(chat, words.here(title), heard(id, words))
   },
-  async publish(chat, { episode_id: id }, series) {
+  async publish(chat, { episode_id: id }, series, words) {
     const done = await podcastPublishEpisode117(id)
-    if (!done.ok) return say(chat, done.error)
+    if (!done.ok) return say(chat, whyNot(words, done))
     const { feedUrl } = subscriptionCode117(series, RELAY65)
-    return say(chat, `Published — “${done.title}” is live on your feed.\nFeed: <${feedUrl}>`)
+    return say(chat, `${words.published(done.title)}\n${words.feed} <${feedUrl}>`)
   },
-  async unpublish(chat, { episode_id: id }) {
+  async unpublish(chat, { episode_id: id }, _, words) {
     const done = await podcastUnpublishEpisode117(id)
-    return say(chat, done.ok ? `Unpublished — “${done.title}” is back to a draft.` : done.error)
+    return say(chat, done.ok ? words.unpublished(done.title) : whyNot(words, done))
   },
 }
-
-const noVoice = (name: string) => `I do not have a voice called “${name}” — try describing how it should sound instead.`
 
 /** Said again, “read it to me” doesn't mean this. */
 const readsNow = 'Reading that aloud now.'
@@ -164,7 +163,7 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
     )
   }
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
-  if (!preset) return say(chat, noVoice(voice ?? ''))
+  if (!preset) return say(chat, podcastRepliesTo(said).noVoice(voice ?? ''))
   const answer = chat.messages.findLast(
     ({ role, content }) => role === 'assistant' && content.trim() && ![readsNow, now].includes(content),
   )

@@ -45,15 +45,14 @@ export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): 
 /** "Reply", "close" and "write on", but no question and no letter. What exactly is to be changed a model finds out. */
 export const ordersChange = (message: string): boolean => mayOrder(message) || writesThere(message)
 
-/** What is said of an order for a service that isn't connected, where nothing can have been done. */
-export function whyNotThere(message: string): string {
+/** The service that an order is for and that isn't connected, so that nothing can have been done there. */
+export function notThere(message: string): { id: string; name: string } | null {
   const all = Object.entries(names).map(([id, name]) => ({ id, name }))
   // A box is also a thing.
   const isMeant = ({ name }: { name: string }) =>
     message.includes(name) || (namesOutside(message) && message.toLowerCase().includes(name.toLowerCase()))
   const named = ordersChange(message) ? all.find(isMeant) : null
-  if (!named || isConnected(named.id)) return ''
-  return `${named.name} is not connected yet, so nothing has been done there. [Connect ${named.name}](vexora://connect?service=${named.id}) — nothing happens until you tap Connect there, then ask me again.`
+  return named && !isConnected(named.id) ? named : null
 }
 
 /** Those of them that are connected and that a message may want changed. */

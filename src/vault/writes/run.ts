@@ -6,10 +6,12 @@ import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connectorRecord, isUsable } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
+import { connectionRepliesTo } from '#connectors/replies'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { appNames } from '#rules/app-names'
+import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
@@ -48,7 +50,7 @@ export async function runWrite(
     return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
   }
   const told = module.opSpec(service, row.leg ?? op)!
-  const closed = whyClosed(service, label, told)
+  const closed = whyClosed(service, label, told, chat)
   if (closed) return closed
 
   generation.doing = `Looking into ${label}…`
@@ -123,14 +125,14 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
 }
 
 /** Before anything is read there. */
-function whyClosed(service: string, label: string, { perm }: OperationSpec): string {
+function whyClosed(service: string, label: string, { perm }: OperationSpec, { messages }: Chat): string {
   const tile = serviceTile112(service) || service
   const record = connectorRecord(tile)
   if (permissionValue(record, perm) === 'deny')
     return `"${perm}" is turned off for ${label}. Turn it back on in Settings → ${appNames.services} → ${label}, then ask me again.`
-  if (!isUsable(tile))
-    return `${label} is not connected yet. [Connect ${label}](vexora://connect?service=${tile}) — nothing happens until you tap Connect there, then ask me again.`
-  return ''
+  if (isUsable(tile)) return ''
+  const { away, connectFirst } = connectionRepliesTo(tellingOf('', messages))
+  return `${away(label)} ${connectFirst(label, tile)}`
 }
 
 const phrases: Readonly<Record<string, string>> = {

@@ -52,9 +52,20 @@ export function hasSound({ audioUrl, audioBytes }: Episode): boolean {
   return Boolean(audioUrl) || audioBytes > 0
 }
 
-export type Verdict = { ok: true; error: '' } | { ok: false; error: string }
+/** What went wrong, for whoever says it in another language than English. */
+export type Cause =
+  | ('title' | 'topic' | 'voice' | 'script' | 'language' | 'silent' | 'retries' | 'gone' | 'sound')
+  | ('already' | 'long' | 'relay' | 'draft' | 'online' | 'other')
+
+export interface Failed {
+  ok: false
+  error: string
+  cause?: Cause
+}
+
+export type Verdict = { ok: true; error: '' } | Failed
 export const good: Verdict = { ok: true, error: '' }
-export const bad = (error: string): { ok: false; error: string } => ({ ok: false, error })
+export const bad = (error: string, cause?: Cause): Failed => ({ ok: false, error, ...(cause && { cause }) })
 
 export const MAX_SCRIPT_CHARS117 = 30_000
 
@@ -81,7 +92,7 @@ const faults: readonly [holds: (script: string) => boolean, error: (script: stri
 export function checkScript117(script: unknown): Verdict {
   const text = textOf(script)
   const fault = faults.find(([holds]) => holds(text))
-  return fault ? bad(`script check: ${fault[1](text)}`) : good
+  return fault ? bad(`script check: ${fault[1](text)}`, 'script') : good
 }
 
 /** Browsers make such ids themselves only at addresses with https. */
@@ -169,7 +180,7 @@ export function castRecord117(series: PodcastSeries, voiceId: string, role: stri
 export function hostVoiceAllowed117(voiceId: string = ''): Verdict {
   if (!voiceId) return bad('Pick a host voice first.')
   if (!/^(?:saved_|custom-)/.test(voiceId)) return good
-  return bad('A custom designed voice cannot host an episode — pick one of the nine library voices.')
+  return bad('A custom designed voice cannot host an episode — pick one of the nine library voices.', 'voice')
 }
 
 export function coverPrompt117(

@@ -24,23 +24,23 @@ const noAudio = 'Render the episode first — there is no audio to publish yet.'
 /** Puts the sound on the relay, and the episode into the feed of its series. */
 export async function podcastPublishEpisode117(id: string): Promise<Done> {
   const { episode, series } = podcastFindEpisode117(id) ?? {}
-  if (!episode || !series) return bad(gone)
+  if (!episode || !series) return bad(gone, 'gone')
   const check = publishCheck117(episode, episode.audioBytes)
   if (!check.ok) return check
   const sound = await soundOf(episode)
-  if (!sound) return bad(noAudio)
-  if (!RELAY65) return bad('The relay is not reachable right now — try again.')
+  if (!sound) return bad(noAudio, 'sound')
+  if (!RELAY65) return bad('The relay is not reachable right now — try again.', 'relay')
   if (!isGood(await ask('PUT', audioUrl117(id), sound, 'audio/wav'))) {
-    return bad('The publish did not go through — the audio upload failed. Try again.')
+    return bad('The publish did not go through — the audio upload failed. Try again.', 'relay')
   }
   // Another tab may have stored the catalogue anew meanwhile.
   const now = podcastFindEpisode117(id)
-  if (!now) return bad(gone)
+  if (!now) return bad(gone, 'gone')
   const { status, publishedAt, feedId, audioUrl } = now.episode
   publishRecord117(now.episode, now.series)
   if (!(await putFeed(now.series))) {
     Object.assign(now.episode, { status, publishedAt, feedId, audioUrl })
-    return bad('The audio is up but the feed did not update — try publishing again.')
+    return bad('The audio is up but the feed did not update — try publishing again.', 'relay')
   }
   save()
   return { ok: true, episode: now.episode, title: now.episode.title }
@@ -49,7 +49,7 @@ export async function podcastPublishEpisode117(id: string): Promise<Done> {
 /** The episode is a draft again at once. What the relay hasn't confirmed is asked for at each start. */
 export async function podcastUnpublishEpisode117(id: string): Promise<Done> {
   const { episode, series } = podcastFindEpisode117(id) ?? {}
-  if (!episode || !series) return bad(gone)
+  if (!episode || !series) return bad(gone, 'gone')
   const verdict = unpublish117(episode)
   if (!verdict.ok) return verdict
   episode.removal117 = true
@@ -57,6 +57,7 @@ export async function podcastUnpublishEpisode117(id: string): Promise<Done> {
   if (await remove(series, episode)) return { ok: true, episode, title: episode.title }
   return bad(
     'The episode is a draft again, but the relay has not confirmed its removal, so it may still be public. I will try again at the next start.',
+    'online',
   )
 }
 

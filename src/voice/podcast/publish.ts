@@ -41,13 +41,14 @@ export function subscriptionCode117(series: PodcastSeries, baseUrl: string): { f
 export function publishCheck117(episode: Episode | null, audioBytes: number = 0): Verdict {
   if (!episode) return bad('No episode.')
   if (episode.status === 'published') {
-    return bad('That episode is already published — unpublish it first to publish it again.')
+    return bad('That episode is already published — unpublish it first to publish it again.', 'already')
   }
   const script = checkScript117(episode.script)
-  if (!script.ok) return bad(`The content review stopped the publish: ${script.error}`)
+  if (!script.ok) return bad(`The content review stopped the publish: ${script.error}`, 'script')
   if (audioBytes <= MAX_EPISODE_AUDIO_BYTES117) return good
   return bad(
     `That episode is too long to host — the audio is ${Math.round(audioBytes / megabyte)} MB and the limit is 25 MB. Split it into two episodes.`,
+    'long',
   )
 }
 
@@ -60,7 +61,7 @@ export function publishRecord117(episode: Episode, series: PodcastSeries): Episo
 /** Also for one that was rendered anew since: the relay has the old sound still. */
 export function unpublish117(episode: Episode | null): Verdict {
   if (!episode) return bad('No episode.')
-  if (!episode.audioUrl) return bad('That episode is not published.')
+  if (!episode.audioUrl) return bad('That episode is not published.', 'draft')
   Object.assign(episode, { status: 'draft', publishedAt: null, feedId: null, audioUrl: null })
   return good
 }

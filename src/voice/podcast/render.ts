@@ -7,14 +7,14 @@ import { PATIENCE } from '#rules/wire/patience'
 import { isRetrying, scheduleRetry117 } from '#schedule/speech-retries'
 import { serverVoiceFor76 } from '#voice/library'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
-import { bad, checkScript117, type Episode } from '#voice/podcast/catalogue'
+import { bad, checkScript117, type Episode, type Failed } from '#voice/podcast/catalogue'
 import { keepSound } from '#voice/podcast/sounds'
 import { dropClip, ttsServer20 } from '#voice/speech/clip'
 import { gateSpeechLanguage117 } from '#voice/speech/languages'
 import { prepareSpokenText117 } from '#voice/speech/text'
 import { verifyRendered117 } from '#voice/speech/verify'
 
-export type Done = { ok: true; episode: Episode; title: string } | { ok: false; error: string }
+export type Done = { ok: true; episode: Episode; title: string } | Failed
 type Found = { series: PodcastSeries; episode: Episode }
 
 export const gone = 'That episode is gone.'
@@ -51,12 +51,12 @@ function tell(id: string, part: number | null): void {
 
 async function render(id: string, isRetry: boolean): Promise<Done> {
   const { episode } = podcastFindEpisode117(id) ?? {}
-  if (!episode) return bad(gone)
+  if (!episode) return bad(gone, 'gone')
   const { script, hostVoice117 } = episode
   const check = checkScript117(script)
   if (!check.ok) return check
   const gate = gateSpeechLanguage117(state.speechLanguage117)
-  if (!gate.ok) return bad(gate.error)
+  if (!gate.ok) return bad(gate.error, 'language')
   const chunks = splitEpisodeChunks117(prepareSpokenText117(script, gate.code || undefined))
   const voice = serverVoiceFor76(hostVoice117)
   const clips: ArrayBuffer[] = []
@@ -82,6 +82,7 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
       const goesOn = isRetry || session.isTemporary ? '' : ' It will retry on its own.'
       return bad(
         `The episode render stopped at chunk ${place + 1} of ${chunks.length} — the voice service did not answer, or the chunk did not come back sounding right.${goesOn}`,
+        goesOn ? 'retries' : 'silent',
       )
     }
     clips.push(spoken.clip)
@@ -90,7 +91,7 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
   if (!joined.ok) return joined
   // It may have been deleted or changed in another tab meanwhile.
   const now = podcastFindEpisode117(id)?.episode
-  if (!now) return bad(gone)
+  if (!now) return bad(gone, 'gone')
   await keepSound(now, new Blob([joined.buffer], { type: 'audio/wav' }))
   Object.assign(now, { audioBytes: joined.bytes, status: 'ready', ...(verified && { verified117: verified }) })
   save()

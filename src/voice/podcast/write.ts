@@ -13,6 +13,7 @@ import {
   coverPrompt117,
   type Episode,
   episodeCreate117,
+  type Failed,
   hostVoiceAllowed117,
   seriesCreate117,
   setSeriesCover117,
@@ -21,8 +22,6 @@ import {
   updateCover117,
 } from '#voice/podcast/catalogue'
 import { gone, podcastFindEpisode117, retryOf } from '#voice/podcast/render'
-
-type Failed = { ok: false; error: string }
 
 /** The series that the screen shows, and in which an episode is written that names none. */
 let podcastSelectedSeries117 = ''
@@ -37,7 +36,7 @@ export function selectSeries(id: string): void {
 }
 
 export function podcastCreateSeriesArgs117(title: string): { ok: true; series: PodcastSeries } | Failed {
-  if (!title.trim()) return bad('Give the series a title first.')
+  if (!title.trim()) return bad('Give the series a title first.', 'title')
   const series = seriesCreate117(state.podcastCatalog117, title.trim())
   selectSeries(series.series_id)
   save()
@@ -62,7 +61,7 @@ export function seriesFor(title: string = ''): PodcastSeries | null {
 /** To be asked before a model writes on it for a minute. */
 export function repeatsTopic(topic: string, series: PodcastSeries | null): Failed | null {
   const past = topic ? topicsCheck117(series, topic).tooCloseTo : null
-  return past && bad(`That topic is too close to “${past.topic}” — pick a fresher angle.`)
+  return past && bad(`That topic is too close to “${past.topic}” — pick a fresher angle.`, 'topic')
 }
 
 export function podcastCreateEpisodeArgs117(
@@ -118,16 +117,21 @@ export function removeSeries(id: string): () => void {
   }
 }
 
-const states: Readonly<Record<string, string>> = { published: 'published', ready: 'ready to publish' }
+const inEnglish = {
+  noSeries: 'No podcast series yet — tell me a series title and I will make one.',
+  states: { published: 'published', ready: 'ready to publish', draft: 'draft' },
+  noEpisodes: 'no episodes yet',
+}
 
-export function podcastListText117(): string {
+export function podcastListText117(words: Partial<typeof inEnglish> = {}): string {
+  const { noSeries, states, noEpisodes } = { ...inEnglish, ...words }
   const { series } = state.podcastCatalog117
-  if (series.length === 0) return 'No podcast series yet — tell me a series title and I will make one.'
+  if (series.length === 0) return noSeries
   return series
     .flatMap(({ title, episodes }) => [
       `“${title || 'Untitled series'}”`,
-      ...episodes.map((one) => `  • ${one.title || 'Untitled episode'} — ${states[one.status] ?? 'draft'}`),
-      ...(episodes.length === 0 ? ['  (no episodes yet)'] : []),
+      ...episodes.map((one) => `  • ${one.title || 'Untitled episode'} — ${states[one.status]}`),
+      ...(episodes.length === 0 ? [`  (${noEpisodes})`] : []),
     ])
     .join('\n')
 }
