@@ -58,10 +58,10 @@ test('a plan that a reload has interrupted is drawn all the same, and its button
   await ask(page, 'Bau mir eine To-do-Liste')
   await models.heard(({ system }) => system.includes('project planner'))
   await page.reload()
-  await answer(page, 'Shall I build it?')
+  await answer(page, 'Soll ich das bauen?')
   await page.reload()
-  await page.getByRole('button', { name: 'Yes, build it' }).click()
-  await answer(page, 'Your To-do-Liste is ready.')
+  await page.getByRole('button', { name: 'Ja, bau es' }).click()
+  await answer(page, 'Fertig: To-do-Liste.')
 })
 
 test('a build goes on in a window of its own, also when the conversation is closed', async ({ page, models }) => {

@@ -11,9 +11,10 @@ import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } 
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
-import { repliesIn } from '#builder/replies'
+import { goOnLabels, repliesIn, retryLabels } from '#builder/replies'
 import { buildRunPass } from '#builder/run'
 import { buildHold75 } from '#builder/shared'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -64,9 +65,9 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
     .replace(/[^a-z0-9\s']+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-  const isGoingOn = goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
+  const isGoingOn = goOnLabels.includes(typed) || goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
   const [, word = ''] = again.exec(text) ?? []
-  const isRetry = word !== '' && lev1_20(word, 'retry')
+  const isRetry = retryLabels.includes(typed) || (word !== '' && lev1_20(word, 'retry'))
   const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
   if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
   if (kind === 'retry') return mayTryAgain(job) ? { kind } : null
@@ -105,8 +106,6 @@ function lev1_20(one: string, other: string): boolean {
   return short.slice(rest) === long.slice(first + 1)
 }
 
-const isAtWork = 'It is still being built.'
-
 export async function handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
   const { buildJob: job } = chat
   if (!job) return
@@ -117,13 +116,15 @@ export async function handleJobCommand20(command: JobCommand, chat: Chat): Promi
 
 async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise<string> {
   const isRunning = isInFlightJobStatus1(job.status)
+  const words = stageRepliesIn(chat)
   switch (command.kind) {
     case 'retry': {
-      if (isRunning) return isAtWork
-      if (canRetry20(job)) return retryJob20(chat.id) ? 'Trying it again.' : (buildHold75(chat) ?? isOver)
+      if (isRunning) return words.isAtWork
+      if (canRetry20(job))
+        return retryJob20(chat.id) ? words.tries : buildHold75(chat) ? repliesIn(chat).hold : words.isOver
       letBegin(job)
       void buildRunPass(chat.id)
-      return 'Trying it again.'
+      return words.tries
     }
     case 'continue':
       transitionConversationState20(chat, { holdBuilds: false })
@@ -135,14 +136,14 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)
       jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
-      return 'All right, I leave it at that. What is written is kept.'
+      return words.leftAtThat
     case 'dismiss':
-      if (isRunning) return isAtWork
+      if (isRunning) return words.isAtWork
       job.panelDismissed = true
-      return 'It is out of sight. The files are kept.'
+      return words.outOfSight
     case 'reopen':
       Object.assign(job, { panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
-      return 'Here it is again.'
+      return words.hereAgain
     case 'stop-part': {
       const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok
@@ -189,8 +190,6 @@ async function tried(work: () => unknown): Promise<Outcome> {
     return { ok: false, error: messageOf(error) }
   }
 }
-
-const isOver = 'That one can no longer go on. Tell me what you want built, and I will plan it anew.'
 
 /** Another run of the same job, for exactly those of its files that failed and may yet come. */
 export function retryJob20(chatId: string): boolean {

@@ -1,13 +1,12 @@
 import { lvTaskWorking33 } from '#browser/task/latest'
 import type { Authorization } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
+import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import type { StagedPlan } from '#builder/staged'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
 import type { Understanding } from '#wishes/intents'
-
-export const BUILD_HOLD = "Holding — nothing builds in this chat until you say 'start building'."
 
 const holdMs = 90_000
 
@@ -98,7 +97,7 @@ export function setBuildHold20(chat: Chat, on: boolean): Conversation {
   }
   chat.holdUntil20 = Date.now() + holdMs
   const { buildJob: job } = chat
-  if (job && job.status !== 'done') job.notice = `✋ ${BUILD_HOLD}`
+  if (job && job.status !== 'done') job.notice = `✋ ${repliesIn(chat).hold}`
   return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
 }
 

@@ -69,6 +69,3 @@ export function conversionOf(
   }
   return found
 }
-
-export const nothingToConvert = (language: Language): string =>
-  `There is no code here that could be turned into ${nameOf(language)}.`

@@ -2,12 +2,15 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { deliverBuild } from '#builder/delivery/finish'
 import { bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
+import { type FileReplies, fileRepliesIn } from '#builder/file-replies'
 import { letBegin, missingFiles, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
+import { repliesIn } from '#builder/replies'
 import { buildRunPass } from '#builder/run'
 import { buildHold75 } from '#builder/shared'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -50,12 +53,13 @@ export interface FileAsk {
 
 const longestPrint = 45_000
 
-const noSuch = (want: string) => `There is no **${literal(want)}**.`
+const bold = (path: string) => `**${literal(path)}**`
+const namesOf = (paths: readonly string[]) => paths.map(bold).join(', ')
 
 const has = ({ files }: BuildJob, path: string | null): path is string =>
   path !== null && files !== undefined && Object.hasOwn(files, path)
 const pathsOf = ({ files = {} }: BuildJob) => Object.keys(files)
-const listOf = (job: BuildJob) => `The files are: ${pathsOf(job).map(literal).join(', ') || 'none'}.`
+const listOf = (job: BuildJob, words: FileReplies) => words.files(pathsOf(job).map(literal).join(', ') || words.none)
 
 /** Serves the files that were built here. The chat still speaks of them after it. */
 export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
@@ -92,10 +96,11 @@ export async function serveFiles(chat: Chat, job: BuildJob, ask: FileAsk): Promi
 }
 
 export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: FileAsk): Promise<void> {
+  const words = fileRepliesIn(chat)
   if (has(job, path)) {
     const isBinary = job.binaryFiles116?.[path]
     const blob = new Blob([bytesOf(job.files![path]!, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
-    await postAssistant20(chat, `Here is **${literal(path)}**.`, {
+    await postAssistant20(chat, words.here(bold(path)), {
       fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
       fileName: path.split('/').at(-1)!,
       fileSize: blob.size,
@@ -106,60 +111,69 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   const near = fuzzyFileCands100(want, paths)
   const offer = near.length === 1 ? near[0] : paths.length === 1 ? paths[0] : undefined
   if (offer) {
-    const { ts } = await postAssistant20(chat, `${noSuch(want)} Did you mean **${literal(offer)}**?`)
+    const { ts } = await postAssistant20(chat, `${words.noSuch(bold(want))} ${words.didYouMean(bold(offer))}`)
     job.fileOffer = { at: ts, sends: offer }
     save(chat)
     return
   }
-  await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
+  await postAssistant20(chat, notThere(chat, job, want))
+}
+
+/** With those that are, for whoever has mistaken the name. */
+function notThere(chat: Chat, job: BuildJob, want: string): string {
+  const words = fileRepliesIn(chat)
+  return `${words.noSuch(bold(want))} ${listOf(job, words)}`
 }
 
 export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want } = ask
   if (!has(job, path)) {
-    await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
+    await postAssistant20(chat, notThere(chat, job, want))
     return
   }
-  const { text, note } = ask.part ? cutOut(job.files![path]!, ask.part) : { text: job.files![path]!, note: '' }
+  const { text, note } = ask.part
+    ? cutOut(job.files![path]!, ask.part, fileRepliesIn(chat))
+    : { text: job.files![path]!, note: '' }
   if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
   const language = path.split('.').at(-1)!.toLowerCase()
-  await postAssistant20(chat, `**${literal(path)}**${note}\n\n${inFence(text, language)}`)
+  await postAssistant20(chat, `${bold(path)}${note}\n\n${inFence(text, language)}`)
 }
 
-function cutOut(whole: string, { label, linesOf }: TextPart): { text: string; note: string } {
+function cutOut(whole: string, { label, linesOf }: TextPart, words: FileReplies): { text: string; note: string } {
   const lines = whole.split('\n')
   const [first, last] = linesOf(lines.length)
   const text = lines.slice(first - 1, last).join('\n')
-  return { text, note: ` — ${label} (lines ${first}–${last} of ${lines.length})` }
+  return { text, note: ` — ${words.lines(label, first, last, lines.length)}` }
 }
 
 export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, want }: FileAsk): Promise<void> {
+  const words = fileRepliesIn(chat)
   const paths = pathsOf(job)
   if (type !== 'exists') {
     const lines = paths.map((path, place) => `${place + 1}. ${literal(path)}`)
-    const head = `Your ${literal(job.projectName || 'app')} has ${paths.length} ${paths.length === 1 ? 'file' : 'files'}`
+    const head = words.has(literal(job.projectName ?? ''), paths.length)
     await postAssistant20(chat, lines.length > 0 ? `${head}:\n\n${lines.join('\n')}` : `${head}.`)
     return
   }
   const found = fileCalled(paths, want)
   const near = fuzzyFileCands100(want, paths)
   const answer = found
-    ? `Yes, **${literal(found)}** is there.`
+    ? words.isThere(bold(found))
     : near.length === 1
-      ? `${noSuch(want)} But there is **${literal(near[0]!)}**.`
-      : `${noSuch(want)} ${listOf(job)}`
+      ? `${words.noSuch(bold(want))} ${words.butThere(bold(near[0]!))}`
+      : notThere(chat, job, want)
   await postAssistant20(chat, answer)
 }
 
 export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want, others = [] } = ask
   if (!has(job, path)) {
-    await postAssistant20(chat, `${noSuch(want)} ${listOf(job)}`)
+    await postAssistant20(chat, notThere(chat, job, want))
     return
   }
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, 'The build is still running — stop it first, then I can remove files.')
+    await postAssistant20(chat, fileRepliesIn(chat).stopFirst)
     return
   }
   try {
@@ -194,10 +208,10 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
     delete job.written20?.[path]
     buildLog(job, '🗑', `Removed ${path}`)
   }
-  const names = gone.map((path) => `**${literal(path)}**`).join(', ')
+  const words = fileRepliesIn(chat)
   const outcome = [
-    ...(isGone ? [`Removed ${names}. Say **undo** to put ${gone.length === 1 ? 'it' : 'them'} back.`] : []),
-    ...kept.map((path) => `**${literal(path)}** could not be removed. Say it once more and I will try again.`),
+    ...(isGone ? [words.removed(namesOf(gone), gone.length)] : []),
+    ...kept.map((path) => words.notRemoved(bold(path))),
   ].join('\n')
   const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
   if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
@@ -205,28 +219,28 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
 }
 
 /** Why a file can't have this name. Empty when it can. */
-export function cannotMove(to: string, isThere: (path: string) => boolean): string {
-  if (isThere(to)) return `There is a **${literal(to)}** already. Say another name, or remove that one first.`
-  return isSafePath(to) ? '' : `**${literal(to)}** can’t be the name of a file here. Say another one.`
+export function cannotMove(words: FileReplies, to: string, isThere: (path: string) => boolean): string {
+  if (isThere(to)) return words.isTaken(bold(to))
+  return isSafePath(to) ? '' : words.noName(bold(to))
 }
 
 /** What is said after it, with the files that had to change so that all still fit together. */
-export function movedLine(from: string, to: string, others: readonly string[]): string {
-  const files =
-    others.length > 3 ? `${others.length} other files` : others.map((one) => `**${literal(one)}**`).join(', ')
-  const led = others.length > 0 ? ` What led to it in ${files} leads there still.` : ''
-  return `**${literal(from)}** is now called **${literal(to)}**.${led} Say **undo** to take that back.`
+export function movedLine(words: FileReplies, from: string, to: string, others: readonly string[]): string {
+  const files = others.length > 3 ? words.others(others.length) : namesOf(others)
+  const led = others.length > 0 && words.ledThere(files)
+  return [words.renamed(bold(from), bold(to)), led, words.undo].filter(Boolean).join(' ')
 }
 
 async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: FileAsk): Promise<void> {
-  const hindrance = has(job, path) ? cannotMove(to, (one) => has(job, one)) : `${noSuch(want)} ${listOf(job)}`
+  const words = fileRepliesIn(chat)
+  const hindrance = has(job, path) ? cannotMove(words, to, (one) => has(job, one)) : notThere(chat, job, want)
   if (hindrance || !has(job, path)) {
     await postAssistant20(chat, hindrance)
     return
   }
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, 'The build is still running — stop it first, then I can rename files.')
+    await postAssistant20(chat, fileRepliesIn(chat).stopFirst)
     return
   }
   try {
@@ -244,7 +258,7 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
       ...(job.binaryFiles116?.[path] && { binaryFiles116: { ...job.binaryFiles116, [to]: true } }),
     } satisfies BuildJob)
     buildLog(job, '✎', `Renamed ${path} to ${to}`)
-    await deliverBuild(chat, job, { said: movedLine(path, to, others) })
+    await deliverBuild(chat, job, { said: movedLine(words, path, to, others) })
     save(chat)
   } finally {
     release()
@@ -255,17 +269,15 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
 /** A name that is only nearly right deletes nothing: the user picks the file. */
 export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want, candidates = [] } = ask
-  const names = candidates.map((one) => `**${literal(one)}**`).join(', ')
-  const question = path
-    ? `Did you mean **${literal(path)}**? Say **yes** and I remove it.`
-    : `Which one is to be removed: ${names}?`
-  const { ts } = await postAssistant20(chat, `${noSuch(want)} ${question}`)
+  const words = fileRepliesIn(chat)
+  const question = path ? words.toRemove(bold(path)) : words.whichToRemove(namesOf(candidates))
+  const { ts } = await postAssistant20(chat, `${words.noSuch(bold(want))} ${question}`)
   job.pendingDelete100 = { path, want, at: ts, ...(!path && { candidates }) }
   save(chat)
 }
 
 export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
-  await postAssistant20(chat, path ? `All right, **${literal(path)}** stays.` : 'All right, nothing is removed.')
+  await postAssistant20(chat, fileRepliesIn(chat).stays(path ? bold(path) : ''))
 }
 
 /** Writes one file that was planned and never came, and sends it. False when there is no such file. */
@@ -280,12 +292,13 @@ export async function writeWantedFile59(chat: Chat, job: BuildJob | null, wanted
 async function writeMissing(chat: Chat, job: BuildJob): Promise<void> {
   const paths = missingFiles(job)
   if (paths.length > 0) return write(chat, job, paths)
-  await postAssistant20(chat, `No file is missing. ${listOf(job)}`)
+  const words = fileRepliesIn(chat)
+  await postAssistant20(chat, `${words.noneMissing} ${listOf(job, words)}`)
 }
 
 async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> {
   if (!canJobContinue20(chat, job)) {
-    await postAssistant20(chat, buildHold75(chat) ?? 'That one can no longer go on. Tell me what you want built.')
+    await postAssistant20(chat, buildHold75(chat) ? repliesIn(chat).hold : stageRepliesIn(chat).isOver)
     return
   }
   letBegin(job)
@@ -297,8 +310,7 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     completionPosted: false,
     incompletePosted20: false,
   } satisfies BuildJob)
-  const names = paths.map((path) => `**${literal(path)}**`).join(', ')
-  const { ts } = await postAssistant20(chat, `I am writing what is missing: ${names}.`)
+  const { ts } = await postAssistant20(chat, fileRepliesIn(chat).writes(namesOf(paths)))
   void guard('Writing a missing file', () => finish(chat, job, paths, ts), undefined)
 }
 

@@ -1,5 +1,6 @@
 import { windDownInstruction } from '#agents/runtime/frame'
 import { shown } from '#builder/delivery/shown'
+import { deliveryWordsIn } from '#builder/delivery/words'
 import { recordBuildFailure75 } from '#builder/failures'
 import { failGroups20, fileOutcome20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -16,9 +17,10 @@ export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<v
   const { failed = [], manifest = [] } = job
   const { groups, refused } = failGroups20(job)
   const untried = manifest.flatMap(({ path }) => (fileOutcome20(job, path) === null ? [path] : []))
+  const { causes, notWritten } = deliveryWordsIn(chat)
   const reasons = [
-    ...[...groups, ...refused].map(({ reason, paths }) => `${shown(paths)}: ${reason}`),
-    ...(untried.length > 0 ? [`${shown(untried)}: not written yet`] : []),
+    ...[...groups, ...refused].map(({ code, reason, paths }) => `${shown(paths)}: ${causes?.[code] ?? reason}`),
+    ...(untried.length > 0 ? [`${shown(untried)}: ${notWritten}`] : []),
   ]
   job.autoRepairPending81 = groups.length > 0 && (job.autoRepairCount81 ?? 0) < 1
   if (groups.length > 0) recordBuildFailure75(chat, job, 'partial', reasons.join(' / '))

@@ -278,7 +278,9 @@ export interface LaneResult {
   items: { id: string; status: 'pass' | 'uncertain'; detail: string }[]
   /** What was done, or why it failed or could not be done. */
   reason: string
-  /** It works, and the user has to know of this all the same. */
+  /** Of what has failed, only what the program itself says. */
+  fault?: string
+  /** It works, and its tests fail with this. */
   concern?: string
 }
 

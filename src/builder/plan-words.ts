@@ -1,5 +1,6 @@
 import { shown } from '#builder/delivery/shown'
 import type { BuildSpec } from '#builder/requirements'
+import type { StageReplies } from '#builder/stage-replies'
 import type { DroppedFile, StagedPlan } from '#builder/staged'
 import type { Message } from '#core/records'
 import { literal } from '#rules/language/literal'
@@ -37,19 +38,21 @@ const mostClaims = 12
 export function planDetails(
   { files, dropped32 }: Pick<StagedPlan, 'files' | 'dropped32'>,
   { requirements }: Pick<BuildSpec, 'requirements'>,
+  words: StageReplies,
   missing: readonly string[] = [],
 ): NonNullable<Message['details']> {
   const claims = requirements.map(({ claim }) => `- ${literal(claim)}`)
   const more = claims.length - mostClaims
   const parts = [
     fileLines(files),
-    claims.length > 1 && `From what you told me:\n${claims.slice(0, mostClaims).join('\n')}`,
-    more > 0 && `- and ${more} more`,
-    missing.length > 0 && `I will choose this myself unless you tell me: ${missing.map(literal).join('; ')}.`,
-    ...planDropped54({ dropped32 }).map(({ path, reason }) => `Left out: ${shown(path)} — ${literal(reason)}`),
+    claims.length > 1 && `${words.fromYou}\n${claims.slice(0, mostClaims).join('\n')}`,
+    more > 0 && `- ${words.more(more)}`,
+    missing.length > 0 && words.myChoice(missing.map(literal).join('; ')),
+    ...planDropped54({ dropped32 }).map(({ path, reason }) =>
+      words.leftOut(shown(path), reason === noEvidence ? words.noReason : literal(reason)),
+    ),
   ]
-  const title = `${files.length} ${files.length === 1 ? 'file' : 'files'}`
-  return { title, text: parts.filter(Boolean).join('\n\n') }
+  return { title: words.files(files.length), text: parts.filter(Boolean).join('\n\n') }
 }
 
 export function fileLines(files: readonly ({ path?: string; desc?: string } | string)[]): string {

@@ -21,7 +21,8 @@ import {
   supersedeStaleReqs708,
   wantLedger20,
 } from '#builder/requirements'
-import { offerStage, WHAT_FOR } from '#builder/stage-action'
+import { offerStage } from '#builder/stage-action'
+import { stageRepliesIn } from '#builder/stage-replies'
 import type { Settled, StagedPlan } from '#builder/staged'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
@@ -56,7 +57,7 @@ export function tellPlan(
 ): Promise<Settled> {
   return tell(chat, `${text} ${repliesIn(chat).shall}`, {
     planDropped54: planDropped54(plan),
-    details: planDetails(plan, spec, missing),
+    details: planDetails(plan, spec, stageRepliesIn(chat), missing),
     ...(isOpen && { detailsOpen: true }),
   })
 }
@@ -97,14 +98,12 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   if (shown) transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
   const line = repliesIn(chat).understood(wishIn(spec, { want, name: shown?.project }))
   if (shown) return tellPlan(chat, line, shown, { spec, missing })
-  return tell(chat, `${line} ${plan.ok || notDrawn[plan.reason]}`)
+  return tell(chat, `${line} ${plan.ok || notDrawn(chat, plan)}`)
 }
 
 /** What was said stays, whatever became of its plan. */
-const notDrawn: Readonly<Record<NoPlan['reason'], string>> = {
-  TRANSPORT_FAILED: 'No model could be reached to plan it just now. Say the word and I will try again.',
-  INSUFFICIENT_EVIDENCE: 'The plan for it came back unusable. Say the word and I will try again.',
-}
+const notDrawn = (chat: Chat, { reason }: NoPlan) =>
+  stageRepliesIn(chat)[reason === 'TRANSPORT_FAILED' ? 'unreachable' : 'unusable']
 
 /** The plan of a description that needs no further yes. */
 export async function afterSpecConfirmed20(
@@ -120,7 +119,7 @@ export async function afterSpecConfirmed20(
   if (!plan.ok) {
     transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    return tell(chat, `${head ?? repliesIn(chat).understood(wishIn(spec))} ${notDrawn[plan.reason]}`)
+    return tell(chat, `${head ?? repliesIn(chat).understood(wishIn(spec))} ${notDrawn(chat, plan)}`)
   }
   return showDrawn(
     chat,
@@ -144,31 +143,25 @@ function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string):
 export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
   if (!ensureConversationState20(chat).clarificationAsked114) {
     transitionConversationState20(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
-    return tell(chat, WHAT_FOR)
+    return tell(chat, repliesIn(chat).whatFor)
   }
   const trigger = chat.messages.findLast(({ role }) => role === 'user')
   for (const entry of fallbackRequirements114(trigger)) ledgerAdd20(chat, entry)
   const spec = buildSpecFromLedger20(chat)
-  if (!spec) return tell(chat, "I don't have a message to build from in this chat — tell me what you'd like built.")
+  if (!spec) return tell(chat, stageRepliesIn(chat).noMessage)
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
     transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-    return tell(chat, notDrawn[plan.reason])
+    return tell(chat, notDrawn(chat, plan))
   }
-  const head = "I'm not sure what you have in mind, so I would begin with a simple task manager."
-  return showDrawn(chat, spec, staged(chat, plan), head)
+  return showDrawn(chat, spec, staged(chat, plan), stageRepliesIn(chat).startSmall)
 }
 
 /** The user's yes to what was understood, where no plan could be shown with it. */
 export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settled> {
   const { stagedSpec20: shown, stagedPlan20: before } = ensureConversationState20(chat)
-  if (!shown) {
-    return tell(
-      chat,
-      "There's no description in this chat yet — tell me what you'd like built and I'll show you what I understood first.",
-    )
-  }
+  if (!shown) return tell(chat, stageRepliesIn(chat).noDescription)
   const spec = shown.revision20 === wantLedger20(chat).revision20 ? shown : (wantedNow(chat) ?? shown)
   let plan = before
   if (!plan || !isDrawnFrom(plan, spec)) {
@@ -176,7 +169,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
       transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-      return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn[drawn.reason]}`)
+      return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn(chat, drawn)}`)
     }
     plan = staged(chat, drawn)
   }
@@ -187,36 +180,27 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     stage: 'AWAITING_PLAN_APPROVAL',
   })
   enterPlanMode(chat)
-  return tellPlan(chat, 'The plan is ready.', plan, { spec })
+  return tellPlan(chat, stageRepliesIn(chat).planReady, plan, { spec })
 }
 
-const noPlan = "There's no plan in this chat yet — tell me what you'd like built and I'll draw one up."
-
-export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, noPlan)
+export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, stageRepliesIn(chat).noPlan)
 
 /** Answers who wants to see the plan, by where the build stands. */
 export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
+  const words = stageRepliesIn(chat)
   const { stage, stagedPlan20: plan, stagedSpec20: spec, specConfirmed20 } = ensureConversationState20(chat)
   const isStaged = stage === 'AWAITING_PLAN_APPROVAL' || stage === 'AWAITING_AUTHORISATION'
   if (isStaged && Array.isArray(plan?.files)) {
     if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
     enterPlanMode(chat)
-    return tellPlan(chat, 'Here is the plan.', plan, { spec: spec ?? { requirements: [] }, isOpen: true })
+    return tellPlan(chat, words.hereIsPlan, plan, { spec: spec ?? { requirements: [] }, isOpen: true })
   }
   if (stage === 'AWAITING_DESCRIPTION' && specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)
-  if (stage === 'AWAITING_SPEC_CONFIRMATION') {
-    return tell(
-      chat,
-      "I haven't drawn up the plan yet — first tell me if what I showed you is right, and I'll draw it up from there.",
-    )
-  }
+  if (stage === 'AWAITING_SPEC_CONFIRMATION') return tell(chat, words.notPlannedYet)
   const { manifest = [], files = {}, projectName } = chat.buildJob ?? {}
   const lines = fileLines(manifest.length > 0 ? manifest : Object.keys(files))
   if (!lines) return tellNoPlan(chat)
-  return tell(
-    chat,
-    `These are the files of your ${projectName ? literal(projectName) : 'app'}:\n\n${lines}\n\nShall I change anything?`,
-  )
+  return tell(chat, `${words.filesOf(literal(projectName ?? ''))}\n\n${lines}\n\n${words.shallChange}`)
 }
 
 /** Puts a file back that was left out of the plan. */

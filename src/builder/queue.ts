@@ -1,6 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -26,10 +27,7 @@ async function drain(): Promise<void> {
     const chat = await wholeChat(first.chatId)
     if (!chat) continue
     if (chat.conv20?.holdBuilds) {
-      await postAssistant20(
-        chat,
-        'The build you queued is on hold in this chat — I skipped it and started the next queued build instead.',
-      )
+      await postAssistant20(chat, stageRepliesIn(chat).skipped)
       continue
     }
     const { startStagedBuild33 } = await import('#builder/start-build')

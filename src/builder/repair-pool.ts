@@ -1,6 +1,7 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { verifyFile54 } from '#builder/checks'
 import { shown } from '#builder/delivery/shown'
+import type { DeliveryWords } from '#builder/delivery/words'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { failForget20, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
@@ -148,11 +149,10 @@ async function land(job: BuildJob, path: string, before: string | undefined, tex
 const mostNamed = 10
 
 /** What the user reads of files that nobody has tried to mend; empty where each has had its turn. */
-export function budgetLine({ repairBudgetExhausted54: budget }: BuildJob): string {
+export function budgetLine({ repairBudgetExhausted54: budget }: BuildJob, words: DeliveryWords): string {
   const { attempted = 0, abandoned = [] } = budget ?? {}
   if (abandoned.length === 0) return ''
-  const more = abandoned.length > mostNamed ? ` and ${abandoned.length - mostNamed} more` : ''
-  return `I used all ${attempted} repair tries for this build, so these files are still broken and I left them as they are: ${shown(abandoned.slice(0, mostNamed))}${more}. Say the word and I will try again on them.`
+  return words.untried(attempted, shown(abandoned.slice(0, mostNamed)), abandoned.length - mostNamed)
 }
 
 function noteBudget({ job, calls, abandoned }: Pool): void {

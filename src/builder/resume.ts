@@ -6,6 +6,7 @@ import { isUntold, setJobStatus20 } from '#builder/job'
 import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -47,7 +48,7 @@ async function resumeOne(chat: Chat): Promise<void> {
   guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
   if (chat.conv20?.holdBuilds) {
     setJobStatus20(job, 'paused')
-    job.notice = 'It was still being built when the app was closed.'
+    job.notice = stageRepliesIn(chat).wasClosed
     save(chat)
   } else if (chat.id === state.currentChatId) {
     setJobStatus20(job, job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')

@@ -3,6 +3,7 @@ import { windDownBuild131 } from '#agents/wind-down'
 import { buildLog } from '#builder/activity'
 import { buildCall } from '#builder/calls'
 import { shown } from '#builder/delivery/shown'
+import { type DeliveryWords, deliveryWordsIn } from '#builder/delivery/words'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
 import { postIncompleteNote20, tellUnfinished } from '#builder/incomplete'
 import {
@@ -13,6 +14,7 @@ import {
   reconcileJob20,
   setJobStatus20,
 } from '#builder/job'
+import type { LaneResult } from '#builder/job-record'
 import { budgetLine } from '#builder/repair-pool'
 import type { Run } from '#builder/run'
 import { scopeAllows20 } from '#builder/scope'
@@ -110,6 +112,9 @@ interface Failing {
   error: string
 }
 
+const seenOf = ({ status, reason, fault = '' }: LaneResult, words: DeliveryWords) =>
+  status === 'fail' ? words.fails(reason, fault) : words.tried(reason, status === 'pass')
+
 /** All of it is kept. What can be mended is tried once more, and only then the user reads what is wrong. */
 async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Verified): Promise<void> {
   job.ready75 = { pass: false, approved: false, at: Date.now() }
@@ -125,20 +130,22 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
     failRecord20(job, path, code, { retryable, stage: 'verify', attempts: 1, detail })
   }
   if (failing.length > 0) job.failed = failing.map(({ path }) => path)
-  const absent = job.verification20?.interfaces.issues ?? []
+  const words = deliveryWordsIn(chat)
+  const { runtimeChecks20: tried, verification20 } = job
+  const absent = verification20?.interfaces.issues ?? []
   const found = [
-    ...failing.map(({ path, error }) => `In ${path}: ${error || 'it can’t be read'}`),
-    ...absent.map(({ path, ref }) => `${path} loads ${ref}, which is not in the project`),
-    textOf(job.runtimeChecks20?.reason),
-  ].filter(Boolean)
-  const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || 'A check has failed.']).map(shown)
+    ...failing.map(({ path, error }) => words.inFile(path, error || words.unreadable)),
+    ...absent.map(({ path, ref }) => words.loads(path, ref)),
+    ...(tried?.reason ? [seenOf(tried, words)] : []),
+  ]
+  const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || words.checkFailed]).map(shown)
   buildLog(job, '⚠️', `A check has failed: ${reasons[0]}`)
-  const untried = budgetLine(job)
+  const untried = budgetLine(job, words)
   // A model that has mended nothing is not asked for the rest without a word.
   const mayHelp = !untried || (job.repairedFiles ?? []).length > 0
   job.autoRepairPending81 =
     mayHelp && (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
   if (job.autoRepairPending81) return
-  await tellUnfinished(chat, job, reasons, untried || 'All files are kept.')
+  await tellUnfinished(chat, job, reasons, untried || words.allKept)
 }

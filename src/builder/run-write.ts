@@ -12,15 +12,11 @@ import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildPlan20 } from '#builder/plan'
 import type { Run } from '#builder/run'
 import { clampManifest23, scopeAllows20, scopeOf } from '#builder/scope'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { buildOneFile } from '#builder/write-file'
 import { save } from '#core/storage'
 import { isSafePath } from '#rules/builds/project-paths'
 import { messageOf } from '#rules/text'
-
-const whyNoPlan = {
-  TRANSPORT_FAILED: 'No model could be reached.',
-  INSUFFICIENT_EVIDENCE: 'No list of files came of it. Say it in other words, or name the files.',
-}
 
 /** Settles which files are written. False when there is nothing to go on with. */
 export async function planRun(run: Run): Promise<boolean> {
@@ -33,7 +29,7 @@ export async function planRun(run: Run): Promise<boolean> {
     const plan = await buildPlan20(chat, spec, stop)
     if (!run.isWanted()) return false
     if (!plan.ok) {
-      job.planError = whyNoPlan[plan.reason]
+      job.planError = stageRepliesIn(chat)[plan.reason === 'TRANSPORT_FAILED' ? 'unreachable' : 'noFiles']
       job.finishedAt = Date.now()
       buildLog(job, '⚠️', job.planError)
       setJobStatus20(job, 'error')

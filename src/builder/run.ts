@@ -16,6 +16,7 @@ import { fingerprint120 } from '#builder/repair-pool'
 import { finishRun } from '#builder/run-end'
 import { planRun, writeRun } from '#builder/run-write'
 import { joinParts, takeNextPart } from '#builder/seeded'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -207,8 +208,6 @@ async function goOn({ chat, job }: Run): Promise<void> {
   return drainBuildQueue144()
 }
 
-const waitsOn = 'What you sent meanwhile waits until this build is done.'
-
 /** Ends a build that can be taken up again, and nobody but the user does that. */
 export function buildStop(chatId: string): void {
   const chat = state.chats[chatId]
@@ -222,7 +221,7 @@ export function buildStop(chatId: string): void {
   Object.assign(job, { stop: true, stopped: true, finishedAt: Date.now() } satisfies BuildJob)
   nextJobGen(job)
   if (job.status !== 'done') setJobStatus20(job, 'paused')
-  if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = waitsOn
+  if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = stageRepliesIn(chat).waits
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)
   if (chat.conv20?.pendingTerminal20) {
     transitionConversationState20(chat, { pendingTerminal20: null })

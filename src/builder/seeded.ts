@@ -1,7 +1,8 @@
 import { buildLog } from '#builder/activity'
-import { BUILD_HOLD, ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
+import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
+import { repliesIn } from '#builder/replies'
 import { buildSpecOf } from '#builder/spec'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -24,7 +25,7 @@ export function freshBuildJob33(more: BuildJob = {}): BuildJob {
 
 /** Makes the job the chat's own, and starts it. Where the user has set a hold, that is answered instead. */
 export function begin(chat: Chat, job: BuildJob, icon: string, line: string, liftsHold = false): string | null {
-  if (ensureConversationState20(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return BUILD_HOLD
+  if (ensureConversationState20(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return repliesIn(chat).hold
   delete chat.holdUntil20
   transitionConversationState20(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })
   chat.build = true

@@ -1,5 +1,5 @@
-import { BUILD_HOLD } from '#builder/conversation'
 import type { BuildJob } from '#builder/job-record'
+import { BUILD_HOLD } from '#builder/replies'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
 import { genChanged } from '#rules/builds/jobs'

@@ -96,7 +96,7 @@ async function leadTo(page: string, id: string | null): Promise<void> {
   const home = chatOf(id)
   const { messages = [] } = (home && (await wholeChat(home.id))) || {}
   for (const message of messages) {
-    if (message.isPage && message.buildJobId20 === id) message.content = ledTo(message.content, page)
+    if (message.isPage && message.buildJobId20 === id) message.content = ledTo({ messages }, message.content, page)
   }
 }
 

@@ -22,17 +22,9 @@ declare module '#core/records' {
 }
 
 /** Each is also understood as a message of the user's, since pressing the button sends it. */
-export const STAGE_LABELS: Readonly<Record<StageAction['action'], string>> = {
-  go_ahead: 'Yes, build it',
-  confirm_spec: "Yes, that's what I want",
-  finish_spec: 'Draw up the plan',
-}
+const labels = { go_ahead: 'yes', confirm_spec: 'confirm', finish_spec: 'finish' } as const
 
-export const WHAT_FOR =
-  'Got it — I want to build this for you. What should it do? Tell me in your own words — what it is for, and one thing it should do.'
-
-const labelOf = (action: StageAction['action'], chat: Chat) =>
-  action === 'go_ahead' ? repliesIn(chat).yes : STAGE_LABELS[action]
+const labelOf = (action: StageAction['action'], chat: Chat) => repliesIn(chat)[labels[action]]
 
 /** What the chat's build could do next with the user's yes. */
 export function pendingStageAction32(chat: Chat): StageAction | null {
@@ -89,7 +81,7 @@ export async function handleStageAction20(chat: Chat, action: string, message: M
     delete message.stageAction32
     save(chat)
   }
-  const label = Object.hasOwn(STAGE_LABELS, action) && labelOf(action as StageAction['action'], chat)
+  const label = Object.hasOwn(labels, action) && labelOf(action as StageAction['action'], chat)
   if (label) await late.sendText?.(label, chat.id)
   return { handled: true }
 }

@@ -1,6 +1,6 @@
 import { r6PlanLeave20 } from '#agents/build-hooks'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
-import { BUILD_HOLD, ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
+import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { isStale, wantedNow } from '#builder/description'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
@@ -22,6 +22,7 @@ import { repliesIn } from '#builder/replies'
 import { type BuildSpec, hasProject } from '#builder/requirements'
 import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
+import { stageRepliesIn } from '#builder/stage-replies'
 import type { Settled, StagedPlan } from '#builder/staged'
 import { singleFileAskOf } from '#builder/turn-shape'
 import { guard } from '#core/guard'
@@ -48,11 +49,11 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
     case 'AWAITING_AUTHORISATION':
       return stagedSpec20 && stagedPlan20 && specConfirmed20 && planApproved20
         ? startStagedBuild33(chat, {}, stop)
-        : tell(chat, "There's nothing to build yet — tell me what you'd like built and I'll show you the plan first.")
+        : tell(chat, stageRepliesIn(chat).nothingYet)
     case 'BUILDING':
       if (isUnderWay(chat)) return tell(chat, repliesIn(chat).isRunning)
       if (await goesOn(chat)) return { handled: true }
-      return hasProject(chat) ? tell(chat, 'It is built already. Say what you want changed.') : tellNoPlan(chat)
+      return hasProject(chat) ? tell(chat, stageRepliesIn(chat).isBuilt) : tellNoPlan(chat)
     default:
       return backToPlan(chat, wanted, stop)
   }
@@ -107,7 +108,7 @@ export async function startStagedBuild33(
     queueBuild144(chat.id)
     save(chat)
     return {
-      ...(await tell(chat, 'Another build is running — yours is queued and starts when it lands.')),
+      ...(await tell(chat, stageRepliesIn(chat).queued)),
       queued: true,
     }
   }
@@ -134,7 +135,7 @@ async function begin(chat: Chat): Promise<Settled> {
     const reason = chat.buildStartFail75 ?? 'gate'
     delete chat.buildStartFail75
     transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL' })
-    return tell(chat, refusals[reason])
+    return tell(chat, refusalIn(chat, reason))
   }
   takePlan(job, spec, plan)
   transitionConversationState20(chat, { seedSpec20: null })
@@ -155,14 +156,9 @@ function takePlan(job: BuildJob, { specText }: BuildSpec, { files, project = '' 
   if (asked && comparedPath(asked) === comparedPath(paths[0]!)) job.fileScope98 = { mode: 'exact', paths }
 }
 
-const notClear =
-  "I couldn't start that build — your go-ahead didn't come through as a clear instruction to build. Say 'build it' again and I'll start from the plan I showed."
-const refusals: Readonly<Record<Refusal, string>> = {
-  hold: BUILD_HOLD,
-  'spec-changed':
-    "What you described changed after I showed the plan, so I didn't build the old one. Tell me once more what you'd like built and I'll draw up a fresh plan.",
-  'no-clear-go-ahead': notClear,
-  gate: notClear,
+function refusalIn(chat: Chat, reason: Refusal): string {
+  if (reason === 'hold') return repliesIn(chat).hold
+  return stageRepliesIn(chat)[reason === 'spec-changed' ? 'specChanged' : 'notClear']
 }
 
 /** The description has changed since the plan was shown. Something comes back when the yes no longer holds. */
@@ -170,17 +166,14 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   const { preserved, freshSpec, freshPlan } = await reconcilePlan35(chat, shown, stop)
   if (stop?.aborted) return { handled: false }
   if (!freshSpec || !freshPlan) {
-    return tell(
-      chat,
-      "What you described has changed since I showed the plan, and I couldn't draw up the updated plan just now. Say the word and I'll try again.",
-    )
+    return tell(chat, stageRepliesIn(chat).notRedrawn)
   }
   const plan = staged(chat, freshPlan)
   transitionConversationState20(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
-  const line = `You have changed what you want since the plan, so I have drawn it up anew. ${repliesIn(chat).understood(wishIn(freshSpec, { name: plan.project }))}`
+  const line = `${stageRepliesIn(chat).redrawn} ${repliesIn(chat).understood(wishIn(freshSpec, { name: plan.project }))}`
   return tellPlan(chat, line, plan, { spec: freshSpec })
 }
 

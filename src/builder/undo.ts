@@ -2,10 +2,12 @@ import { r6UndoFiles20 } from '#agents/file-changes'
 import { changesOf } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
+import { fileRepliesIn } from '#builder/file-replies'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
 import { repliesIn } from '#builder/replies'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -34,7 +36,7 @@ async function undoInArchive(chat: Chat): Promise<boolean> {
   const { blob, what } = before
   const name = latestZipWorkspace(chat)?.ws.name ?? sent.name
   const zipStep = { key: sent.zipKey!, what, isUndo: true } as const
-  await fileEditDeliver51(chat, { blob, name, line: `Undid the change to ${literal(what)}.`, zipStep })
+  await fileEditDeliver51(chat, { blob, name, line: fileRepliesIn(chat).undid(literal(what)), zipStep })
   await reopenArchive(chat, sent.zipKey)
   return true
 }
@@ -42,7 +44,7 @@ async function undoInArchive(chat: Chat): Promise<boolean> {
 async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, 'The build is still running — stop it first, then I can undo it.')
+    await postAssistant20(chat, stageRepliesIn(chat).stopToUndo)
     return
   }
   try {
@@ -69,7 +71,7 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
       finishedAt: Date.now(),
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)
-    const said = isUnfinished ? 'The change that was not finished is undone.' : repliesIn(chat).undone
+    const said = isUnfinished ? stageRepliesIn(chat).unfinishedUndone : repliesIn(chat).undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()
@@ -90,7 +92,5 @@ function takeStepBack(job: BuildJob): ByPath<string> {
 /** Nothing was there before the first build. */
 async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
   const { waiting } = await teardownHosted116(chat, job)
-  const online = waiting.length > 0 ? ' Its page online goes as soon as its server can be reached.' : ''
-  const name = literal(job.projectName || 'my app')
-  await postAssistant20(chat, `It is undone. Say “open ${name}” if you want it back.${online}`)
+  await postAssistant20(chat, stageRepliesIn(chat).gone(literal(job.projectName ?? ''), waiting.length > 0))
 }

@@ -12,6 +12,7 @@ import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import { buildRunPass } from '#builder/run'
 import { scopeRule54 } from '#builder/scope'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { buildSys20 } from '#builder/system-text'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
@@ -42,7 +43,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(job, request, stop))
   if (stop?.aborted) return false
   if (targets === 'unreachable') {
-    job.notice = 'No model could be reached just now, so nothing has changed. Say it once more and I will try again.'
+    job.notice = stageRepliesIn(chat).notChanged
     save(chat)
     return false
   }

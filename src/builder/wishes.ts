@@ -1,8 +1,7 @@
 import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
-import { yesLabels } from '#builder/replies'
+import { asked, yesLabels } from '#builder/replies'
 import { hasProject, statedNow } from '#builder/requirements'
-import { STAGE_LABELS, WHAT_FOR } from '#builder/stage-action'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { fileCalled } from '#rules/builds/project-paths'
@@ -14,9 +13,6 @@ import type { Order, Wish } from '#wishes/wish'
 /** A plan leads nowhere unless somebody carries it out. */
 export const canBuild = (): boolean => late.buildRunPass !== undefined
 
-export const COULD_BUILD =
-  'That sounds like something I could build — did you want me to build it, or were you asking about it?'
-
 /** What a yes may be the answer to. */
 const asking: readonly NonNullable<Chat['conv20']>['stage'][] = ['AWAITING_PLAN_APPROVAL', 'AWAITING_SPEC_CONFIRMATION']
 const isAsking = (chat?: Chat) => chat?.conv20 !== undefined && asking.includes(chat.conv20.stage)
@@ -24,7 +20,7 @@ const isDescribed = ({ conv20, wantLedger20 }: Chat) =>
   Boolean(conv20?.stagedSpec20 ?? (conv20?.stage === 'AWAITING_DESCRIPTION' && wantLedger20?.requirements.length))
 
 /** Pressing such a button sends what stands on it. */
-const isButton = (text: string) => [...Object.values(STAGE_LABELS), ...yesLabels].includes(text.trim())
+const isButton = (text: string) => yesLabels.includes(text.trim())
 
 /** "Please cancel the build" */
 const ofStop = ['stop', 'quit', 'take', 'build', 'app', 'little'] as const
@@ -37,7 +33,7 @@ function answered(text: string, chat?: Chat): Order | null {
   // Whoever has gone on to something else may be saying yes to that.
   const last = chat.messages.findLast(({ role }) => role === 'assistant')
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
-  if (before && last?.content === COULD_BUILD && saysYes(text)) return { ...before, intent: 'build_request' }
+  if (before && asked('couldBuild', last?.content) && saysYes(text)) return { ...before, intent: 'build_request' }
   const isAsked = last?.stageAction32 !== undefined
   // "OK, then build it"
   const begins = says(text, 'yes', 'build') && saysOnly(text, 'yes', 'build', 'and') && !saysNo(text)
@@ -45,7 +41,9 @@ function answered(text: string, chat?: Chat): Order | null {
     if ((isAsked && begins) || isButton(text)) return { intent: 'build_authorization' }
     if (isAsked && saysNo(text)) return { intent: 'cancel_build' }
   }
-  return isDescribed(chat) && begins && !saysYes(text) ? { intent: 'build_authorization' } : null
+  return isDescribed(chat) && begins && (!saysYes(text) || says(text, 'build'))
+    ? { intent: 'build_authorization' }
+    : null
 }
 
 const ways: Readonly<Record<string, Order>> = {
@@ -57,7 +55,7 @@ const ways: Readonly<Record<string, Order>> = {
 /** In a chat that was opened to build something, or behind that question, a description needs no order. */
 function isAskedFor(text: string, chat?: Chat): boolean {
   const last = chat?.messages.findLast(({ role }) => role === 'assistant')
-  if (last) return last.content === WHAT_FOR && !saysNo(text)
+  if (last) return asked('whatFor', last.content) && !saysNo(text)
   return chat?.build === true && !hasProject(chat)
 }
 

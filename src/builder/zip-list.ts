@@ -1,3 +1,4 @@
+import { english, type FileReplies } from '#builder/file-replies'
 import type { BuildJob } from '#builder/job-record'
 import type { ZipWorkspace } from '#files/zip'
 import { literal } from '#rules/language/literal'
@@ -47,32 +48,30 @@ function opened(root: Folder): Set<Folder> {
   }
 }
 
-const counted = (count: number) => `${count} file${count === 1 ? '' : 's'}`
-
-function linesOf({ path, files, folders }: Folder, open: ReadonlySet<Folder>, depth = 0): string[] {
+function linesOf({ path, files, folders }: Folder, open: ReadonlySet<Folder>, words: FileReplies, depth = 0): string[] {
   const line = (text: string) => `${'  '.repeat(depth)}- ${text}`
   const nameOf = (one: string) => literal(one.slice(path.length))
   return [
     ...folders.flatMap((folder) => [
-      line(`**${nameOf(folder.path)}**${open.has(folder) ? '' : ` · ${counted(folder.count)}`}`),
-      ...(open.has(folder) ? linesOf(folder, open, depth + 1) : []),
+      line(`**${nameOf(folder.path)}**${open.has(folder) ? '' : ` · ${words.counted(folder.count)}`}`),
+      ...(open.has(folder) ? linesOf(folder, open, words, depth + 1) : []),
     ]),
     ...files.slice(0, mostFiles).map((file) => line(nameOf(file))),
-    ...(files.length > mostFiles ? [line(`…and ${files.length - mostFiles} more`)] : []),
+    ...(files.length > mostFiles ? [line(words.more(files.length - mostFiles))] : []),
   ]
 }
 
 /** Short enough for a phone, whatever the size of the project. */
-export function zipListReply40(workspace: Archive & Pick<ZipWorkspace, 'name'>): string {
+export function zipListReply40(workspace: Archive & Pick<ZipWorkspace, 'name'>, words: FileReplies = english): string {
   const { length } = rootOf(workspace)
   const paths = [...workspace.files.keys(), ...workspace.others].map((path) => path.slice(length)).sort()
   const root = folderOf(paths)
   return [
-    `**${literal(workspace.name || 'The ZIP')}** has ${counted(paths.length)}:`,
+    words.zipHas(`**${literal(workspace.name || 'ZIP')}**`, words.counted(paths.length)),
     '',
-    ...linesOf(root, opened(root)),
+    ...linesOf(root, opened(root), words),
     '',
-    'I can show, explain, change or delete any of them, or turn the project into another language.',
+    words.canDo,
   ].join('\n')
 }
 

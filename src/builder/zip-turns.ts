@@ -1,10 +1,12 @@
-import { conversionOf, nameOf, nothingToConvert } from '#builder/conversion'
+import { conversionOf, nameOf } from '#builder/conversion'
 import { handedOver } from '#builder/delivery/finish'
 import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
+import { fileRepliesIn } from '#builder/file-replies'
 import { cannotMove, type FileAsk, movedLine, serveFiles } from '#builder/file-services'
 import { isBuilding } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { rootOf, zipListReply40, zipPseudoJob40 } from '#builder/zip-list'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
@@ -35,43 +37,48 @@ export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorks
 }
 
 async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
+  const words = fileRepliesIn(chat)
   const root = rootOf(ws)
   const job = zipPseudoJob40(ws)
   const { type, path, want, others = [], candidates = [] } = ask
   const tell = async (line: string, fields?: Partial<Message>) => {
     await postAssistant20(chat, line, fields)
   }
-  if (type === 'inventory') return tell(zipListReply40(ws))
+  if (type === 'inventory') return tell(zipListReply40(ws, words))
   // A name that is only nearly right deletes nothing.
   if (!path || type === 'delete-fuzzy100') {
     const near = path ? [path] : candidates.length > 0 ? candidates : fuzzyFileCands100(want, Object.keys(job.files!))
-    const hint = near.length > 0 ? ` If you mean ${bold(near)}, say that name.` : ''
-    return tell(`There is no **${literal(want)}** in ${literal(ws.name)}.${hint}`)
+    const hint = near.length > 0 && words.ifMeant(bold(near))
+    return tell([words.noSuch(bold([want])), hint].filter(Boolean).join(' '))
   }
   if (type === 'delete') {
     const gone = [path, ...others]
     const blob = await changeZip(key, new Map(gone.map((one) => [root + one, null])))
-    if (!blob) return tell(`${bold(gone)} could not be removed just now.`)
-    const line = `Removed ${bold(gone)}. Every other file is as it was. Say **undo** to put it back.`
+    if (!blob) return tell(words.notRemoved(bold(gone)))
+    const line = words.removed(bold(gone), gone.length)
     await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: nameOfChange(gone) } })
   } else if (type === 'rename') {
     const to = root + (ask.to ?? '')
-    const hindrance = cannotMove(ask.to ?? '', (one) => ws.files.has(root + one) || ws.others.includes(root + one))
+    const hindrance = cannotMove(
+      words,
+      ask.to ?? '',
+      (one) => ws.files.has(root + one) || ws.others.includes(root + one),
+    )
     if (hindrance) return tell(hindrance)
     const all = new Map([...ws.files, ...ws.others.map((other) => [other, ''] as const)])
     const led = afterMove(all, root + path, to)
     const blob = await changeZip(key, led, new Map([[root + path, to]]))
-    if (!blob) return tell(`${bold([path])} could not be renamed just now.`)
+    if (!blob) return tell(words.notRenamed(bold([path])))
     const others = Array.from(led.keys(), (one) => one.slice(root.length)).filter((one) => one !== ask.to)
-    const line = movedLine(path, ask.to ?? '', others)
-    await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: `the name of ${path}` } })
+    const line = movedLine(words, path, ask.to ?? '', others)
+    await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: path } })
   } else if (type !== 'exists' && ws.others.includes(root + path)) {
     const bytes = await atDesk('unpackMember', [ws.blob, root + path])
-    if (!bytes) return tell(`${bold([path])} could not be unpacked.`)
+    if (!bytes) return tell(words.notUnpacked(bold([path])))
     const name = path.slice(path.lastIndexOf('/') + 1)
     const blob = new Blob([bytes], { type: mimeForName(name) })
     const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
-    await tell(`Here is ${bold([path])}.`, { fileBlobUrl, fileName: name, fileSize: blob.size })
+    await tell(words.here(bold([path])), { fileBlobUrl, fileName: name, fileSize: blob.size })
   } else await serveFiles(chat, job, ask)
 }
 
@@ -83,17 +90,17 @@ export async function handZip(chat: Chat, wanted: string): Promise<string | true
     if (name) chat.buildZipName = name
     const { buildDone: _, ...handed } = await handedOver(job, buildZipName(chat, job))
     if (!handed.zipBlobUrl) return zipFailLine75(job)
-    await postAssistant20(chat, `Here is **${literal(handed.zipName ?? '')}**.`, handed)
+    await postAssistant20(chat, fileRepliesIn(chat).here(bold([handed.zipName ?? ''])), handed)
     return true
   }
   await reopenArchive(chat)
   const { key = '', ws } = latestZipWorkspace(chat) ?? {}
-  if (!ws) return 'The ZIP is no longer on this device. Attach it again, and I can go on with it.'
+  if (!ws) return stageRepliesIn(chat).zipGone
   ws.name = name || ws.name
   await fileEditDeliver51(chat, {
     blob: ws.blob,
     name: ws.name,
-    line: `Here is **${literal(ws.name)}**, as it is now.`,
+    line: fileRepliesIn(chat).hereNow(bold([ws.name])),
     zipStep: { key, what: '' },
   })
   return true
@@ -102,15 +109,15 @@ export async function handZip(chat: Chat, wanted: string): Promise<string | true
 /** Turns the project that a chat speaks of into another language. True when it has begun, else why it has not. */
 export async function convertProject(chat: Chat, wanted: string): Promise<string | true> {
   const language = convertLangOf75(wanted)
-  if (!language) return 'Here a project can be turned into Python, JavaScript or TypeScript.'
-  if (isBuilding(chat)) return 'A build is running in this chat — wait for it to finish first.'
+  if (!language) return stageRepliesIn(chat).convertsTo
+  if (isBuilding(chat)) return stageRepliesIn(chat).buildRuns
   if (projectAtHand(chat) === 'build') {
     seedConvertBuild(chat, chat.buildJob!, language)
     return true
   }
   await reopenArchive(chat)
   const found = latestZipWorkspace(chat)
-  if (!found) return 'The ZIP is no longer on this device. Attach it again, and I will convert it.'
+  if (!found) return stageRepliesIn(chat).zipGone
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   return seedZipBuild(chat, found, order, language) || true
 }
@@ -129,7 +136,7 @@ export function seedZipBuild(
 ): string {
   const files = [...ws.files]
   const { manifest, seedFiles, gone, skipped } = conversionOf(files, language, order)
-  if (manifest.length === 0) return nothingToConvert(language)
+  if (manifest.length === 0) return fileRepliesIn(chat).noCode(nameOf(language))
   const sent = sentArchive(chat, key)
   const id = (sent && versionsOf(chat, sent).at(-1)?.id) ?? ''
   const left = new Set(gone)

@@ -37,8 +37,8 @@ addPieces({
     return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
   },
 
-  pdf: (message) => (message.pdfBlobUrl || message.pdfName) && fileCardHtml76(message, 'pdf'),
-  file: (message) => (message.fileBlobUrl || message.fileName) && fileCardHtml76(message, 'file'),
+  pdf: (message, chat) => (message.pdfBlobUrl || message.pdfName) && fileCardHtml76(message, 'pdf', chat),
+  file: (message, chat) => (message.fileBlobUrl || message.fileName) && fileCardHtml76(message, 'file', chat),
   'link-preview': ({ preview159 }) => preview159?.url && previewCardHtml159(preview159),
 
   recording: ({ role, voiceAudio63 }) =>

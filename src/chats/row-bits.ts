@@ -15,5 +15,5 @@ export function counted(number: number, word: string): string {
 /** The archive that a message hands over. That of a finished build can also be tried out. */
 export function archiveCard(message: Message, chat: Chat): Markup | null | undefined {
   if (!message.zipBlobUrl && !message.zipName) return null
-  return late.buildResult?.(message, chat) ?? fileCardHtml76(message, 'zip')
+  return late.buildResult?.(message, chat) ?? fileCardHtml76(message, 'zip', chat)
 }

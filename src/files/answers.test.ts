@@ -17,6 +17,13 @@ test('an answer from files tells what was read, checks its figures and names its
   )
 })
 
+test('whoever asks in German reads no English around the answer', async () => {
+  const paper = { name: 'a.pdf', size: 10, text: '[Page 1]\nx', pageCount20: 2, status: 'read' }
+  expect(await composeFileAnswer65('Was ist das?', [paper as never], 'Ein Brief.')).toBe(
+    '📎 **a.pdf** (10 B) · 2 Seiten · gelesen\n\nDeine Frage: Was ist das?\n\nEin Brief.\n\nQuelle: a.pdf · mit Seitenangaben',
+  )
+})
+
 test('that a document could not be read stays the first that is said', async () => {
   const disclosure = "I couldn't read the document just now — answering from what you sent:"
   const answer = await composeFileAnswer65('', [{ name: 'a.pdf', size: 10 }], `${disclosure} In May.`)

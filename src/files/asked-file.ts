@@ -46,7 +46,9 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(body.split('\n'), { lines: own.split('\n'), request: text })) return
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
-  const line = `Here is **${name}** — packaged as a file, as you asked. Tap the card to download it.`
+  const { editRepliesIn } = await import('#files/edit-replies')
+  const { packed, tap } = editRepliesIn(chat)
+  const line = `${packed(`**${name}**`)} ${tap}`
   Object.assign(answer, {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,

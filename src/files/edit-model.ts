@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { readCells, type TableChange } from '#files/cell-answer'
 import { atDesk } from '#files/desk/call'
 import { readAnswer, readPartAnswer } from '#files/edit-answer'
+import { editRepliesIn } from '#files/edit-replies'
 import { type LineEdit, numbered } from '#files/line-edits'
 import { gapSign } from '#files/passages'
 import { adapters } from '#models/adapters'
@@ -35,16 +36,6 @@ const longestRefused = 1000
 const silenceMs = 120_000
 const mostTokens = 8192
 
-const sentences = {
-  cutOff:
-    'The edited file ran past the reply limit, so I did not send a half-finished file — please ask for the change in a smaller piece, or split the file first.',
-  empty: 'The edit came back empty — nothing was written. Please say the change differently and I will try again.',
-  unclear:
-    'What came back was not the whole file with your change, so I did not send it. Please say the change differently and I will try again.',
-  notFound: (name: string) =>
-    `I couldn’t find the place in ${name} that you want changed. Please name some words that stand there, and I will try again.`,
-}
-
 interface Conversation<Result> {
   /** What is to be done with what is shown. By default, a file is changed. */
   task?: string
@@ -69,13 +60,14 @@ export async function converse<Result>(
     { role: 'system', content: task },
     { role: 'user', content: shown },
   ]
+  const words = editRepliesIn(order.chat)
   let error = ''
   for (let tries = 0; tries < 2; tries += 1) {
     const { text, finish } = await call(order, talk, services)
-    if (finish === 'length') return { ok: false, error: sentences.cutOff }
+    if (finish === 'length') return { ok: false, error: words.cutOff }
     const edits = text.trim() ? read(text) : null
     if (edits) return { ok: true, edits }
-    error = text.trim() ? sentences.unclear : sentences.empty
+    error = text.trim() ? words.unclear : words.empty
     if (text.trim()) {
       talk.push(
         { role: 'assistant', content: shorten(text, longestRefused) },
@@ -177,7 +169,7 @@ export async function fileEditModel51(
     if (!('lookFor' in edits)) return { ok: true, edits }
     wanted = edits.lookFor
   }
-  return { ok: false, error: sentences.notFound(name) }
+  return { ok: false, error: editRepliesIn(order.chat).notFound(name) }
 }
 
 const cellRules = `Columns have their letters above them and rows their numbers before them, as in every spreadsheet. Answer with the cells that change, one a line, and with nothing else:

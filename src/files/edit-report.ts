@@ -1,3 +1,4 @@
+import type { EditReplies } from '#files/edit-replies'
 import { stretchesBetween } from '#files/line-edits'
 import { lettersOf } from '#files/office/letters'
 
@@ -16,6 +17,7 @@ export interface Report {
 export function reportOf(
   before: readonly string[],
   after: readonly string[],
+  words: EditReplies,
   /** What of a line makes it another one. */
   seen: (line: string) => string = (line) => line,
 ): Report {
@@ -34,13 +36,11 @@ export function reportOf(
   const gone = said.filter((line) => line.startsWith('-')).length
   const isRewritten = full > 2 && gone > full / 2
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  const [old, now] = [gone, said.length - gone].map((lines) => lines.toLocaleString('en-US'))
-  const whole = `${old} of ${full.toLocaleString('en-US')} lines`
-  return { isRewritten, text: old === now ? `${whole} have changed.` : `${whole} gave way to ${now} new ones.` }
+  return { isRewritten, text: words.lines(gone, full, said.length - gone) }
 }
 
 /** The same for a workbook, cell by cell: one more column changes no row. */
-export function reportOfCells(before: string, after: string): Report {
+export function reportOfCells(before: string, after: string, words: EditReplies): Report {
   const [old, now] = [cellsOf(before), cellsOf(after)]
   const changed = [...new Set([...old.keys(), ...now.keys()])].filter((cell) => old.get(cell) !== now.get(cell))
   const isRewritten = changed.filter((cell) => old.has(cell)).length > old.size / 2
@@ -49,16 +49,15 @@ export function reportOfCells(before: string, after: string): Report {
     return [line('-', old.get(cell)), line('+', now.get(cell))].flat()
   })
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  const count = changed.length.toLocaleString('en-US')
-  return { isRewritten, text: `${count} cells have changed, from ${changed[0]} to ${changed.at(-1)}.` }
+  return { isRewritten, text: words.cells(changed.length, changed[0]!, changed.at(-1)!) }
 }
 
 /** The same where rows have come or gone, which changes the names of all cells below, and those in formulas. */
-export function reportOfRows(before: string, after: string): Report {
+export function reportOfRows(before: string, after: string, words: EditReplies): Report {
   const rows = (shown: string) => shown.split('\n').flatMap((line) => /^\d+ \| ?(.*)$/.exec(line)?.[1] ?? [])
   const withoutPlaces = (line: string) =>
     line.replace(/=[^|]*/g, (formula) => formula.replace(/(?<=[A-Z]{1,3}\$?)\d+/g, '#'))
-  return reportOf(rows(before), rows(after), withoutPlaces)
+  return reportOf(rows(before), rows(after), words, withoutPlaces)
 }
 
 /** The filled ones by their names, with that of their sheet where there are several. */

@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { editRepliesIn } from '#files/edit-replies'
 import { repliesIn } from '#files/replies'
 
 /** A file that a request to change one may mean. */
@@ -113,15 +114,16 @@ const names = (list: readonly string[]) => list.join(', ')
 
 /** Which file is meant. Whatever is not clear is asked, and `chosen` is the answer to that. */
 export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[], chosen: string = ''): Target {
+  const words = editRepliesIn(chat)
   const found = fileEditCandidates51(chat, now)
   if (found.length === 0) {
-    return { error: 'Attach the file you want changed, then ask again — I need the file itself to edit it.' }
+    return { error: words.attach }
   }
   const named = fileEditNamed51(found, text)
   const answer = found.find(({ name }) => name === chosen)
   if (!answer && named.length > 1) {
     const among = named.map(({ name }) => name)
-    return { among, ask: `Which file do you mean — ${names(among)}? Say the name and I will edit that one.` }
+    return { among, ask: words.whichOf(names(among)) }
   }
   const target = answer ?? named[0] ?? meant(chat, found, now)
   if (!target) {
@@ -131,9 +133,7 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   const { name, type } = target
   const kind = fileEditKind51(name, type)
   if (kind === 'other' && (media.test(name) || /^(?:image|audio|video)\//i.test(type))) {
-    return {
-      error: `I can’t edit ${name} — it’s a media file, and I can only change text files, PDFs, Office files and files inside a ZIP.`,
-    }
+    return { error: words.media(name) }
   }
   return { target, kind, others: named.filter((one) => one !== target) }
 }

@@ -8,6 +8,7 @@ import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
+import { type EditReplies, editRepliesIn, meantIn } from '#files/edit-replies'
 import { type Report, reportOf, reportOfCells, reportOfRows } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
 import { untrustedText20 } from '#files/for-model'
@@ -47,12 +48,12 @@ export async function handleFileEdit51(
   files: readonly Attachment[],
   generation: Generation | null = null,
 ): Promise<true> {
-  const chosen = choice.exec(text.trim())?.[1]
+  const chosen = meantIn(text)
   const request = (chosen && requestBefore(chat)) || text
   const found = fileEditResolve51(chat, request, files, chosen)
   if ('error' in found || 'ask' in found) {
     if ('error' in found) await postAssistant20(chat, found.error)
-    else await postAssistant20(chat, found.ask, waysToAnswer(found.among))
+    else await postAssistant20(chat, found.ask, waysToAnswer(chat, found.among))
     return true
   }
   const { target, kind, others } = found
@@ -66,7 +67,7 @@ export async function handleFileEdit51(
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
-    await postAssistant20(chat, error instanceof Refusal ? error.message : failed)
+    await postAssistant20(chat, error instanceof Refusal ? error.message : editRepliesIn(chat).failed)
   }
   return true
 }
@@ -77,16 +78,14 @@ async function renamed(target: Candidate, { chat, request }: EditOrder): Promise
   if (!name) return null
   const text = fileEditKind51(target.name, target.type) === 'text' && (await storedText(target))
   const blob = (await originalOf(target)) ?? (text ? new Blob([text], { type: mimeForName(name) }) : null)
-  if (!blob) throw unreadable(target.name)
+  if (!blob) throw unreadable(chat, target.name)
   return { blob, name, line: repliesIn(chat).here(name) }
 }
 
-/** What a button below "Which file do you mean?" sends. */
-const choice = /^I mean "(.+)"$/
-
-function waysToAnswer(names: readonly string[]): Partial<Message> {
+function waysToAnswer(chat: Chat, names: readonly string[]): Partial<Message> {
+  const { meant } = editRepliesIn(chat)
   const order = { intent: 'file_edit' }
-  const { options104 } = createOptions104(names.map((name) => ({ label: name, text: `I mean "${name}"`, order })))
+  const { options104 } = createOptions104(names.map((name) => ({ label: name, text: meant(name), order })))
   return { options104 }
 }
 
@@ -113,9 +112,6 @@ async function saidIn(others: readonly Candidate[]): Promise<string> {
 /** What can't be done cell by cell. */
 const needsMore =
   /chart|diagram|graph|gráfic|\bsort|sortier|\borden|\btri(?:e|er|ez)\b|(?:another|new|second) sheet|neues blatt|图表|排序/i
-
-const failed = 'I couldn’t edit that file just now — please try again in a moment.'
-const tap = 'Tap the card to download it.'
 
 declare module '#core/records' {
   interface Message {
@@ -190,21 +186,15 @@ const otherForms: [ending: RegExp, form: string][] = [
   [/\.(?:odp|ppt|key)$/i, '.pptx'],
 ]
 
-function unreadable(name: string): Refusal {
+function unreadable(chat: Chat, name: string): Refusal {
+  const words = editRepliesIn(chat)
   const form = otherForms.find(([ending]) => ending.test(name))?.[1]
-  if (form) return new Refusal(`I can’t read ${name}. Save it as ${form}, attach that, and I will change it.`)
-  if (/\.pdf$/i.test(name)) {
-    const why = 'It may need a password, or hold nothing but pictures.'
-    return new Refusal(`I couldn’t read any text in ${name}. ${why} Please attach a copy with text that can be read.`)
-  }
-  return new Refusal(`I couldn’t read ${name} well enough to edit it — please attach it again.`)
+  if (form) return new Refusal(words.saveAs(name, form))
+  return new Refusal(/\.pdf$/i.test(name) ? words.noText(name) : words.unreadable(name))
 }
 
-function checkLength(name: string, { length }: string): void {
-  if (length <= longest) return
-  throw new Refusal(
-    `${name} is too long to edit in one go (${length} characters — the limit is 5,000,000). Please ask for the change in a smaller file, or split it first.`,
-  )
+function checkLength({ chat, name }: EditOrder, { length }: string): void {
+  if (length > longest) throw new Refusal(editRepliesIn(chat).tooLong(name, length))
 }
 
 /** The new lines of a text, or the sentence that tells why there are none. */
@@ -227,17 +217,22 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   if (now.join('\n') === manuscript) throw unchanged(order.chat, name)
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
-  return { blob: made.blob, name, line: whole(order, reportOf(before, now)), bareText: made.text }
+  return {
+    blob: made.blob,
+    name,
+    line: whole(order, reportOf(before, now, editRepliesIn(order.chat))),
+    bareText: made.text,
+  }
 }
 
 /** Word and PowerPoint keep their look: only the words that differ are written anew. */
 async function changeDocument(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const original = await originalOf(target)
-  if (!original) throw unreadable(name)
+  if (!original) throw unreadable(order.chat, name)
   const { shown, lines } = await atDesk('listParagraphs', [original], stopOf(order))
-  if (lines.length === 0) throw unreadable(name)
-  checkLength(name, shown)
+  if (lines.length === 0) throw unreadable(order.chat, name)
+  checkLength(order, shown)
   const form = /\.docx$/i.test(name) ? noteRules : slideRules
   const edited = await fileEditModel51(order, lines, { text: shown, hasForm: true, form })
   if (!edited.ok) throw new Refusal(edited.error)
@@ -245,8 +240,9 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   if (edits.length === 0) throw unchanged(order.chat, name)
   const blob = await atDesk('changeText', [original, edits, state.displayName176], stopOf(order))
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
+  const words = editRepliesIn(order.chat)
   const notes = edits.filter(({ kind }) => kind === 'note')
-  return remade(order, blob, now && withNotes(reportOf(lines, now), notes, lines))
+  return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words))
 }
 
 const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines.`
@@ -263,56 +259,58 @@ slide 3+ = Title | first point | second point
 slide 2-`
 
 /** Comments change no word of a document, so they are told by themselves. */
-function withNotes(report: Report, notes: readonly LineEdit[], lines: readonly string[]): Report {
+function withNotes(
+  report: Report,
+  notes: readonly LineEdit[],
+  lines: readonly string[],
+  { margin }: EditReplies,
+): Report {
   if (notes.length === 0) return report
   const told = notes.map(({ line, text }) => `- *${shorten(lines[line - 1]!, 60)}*: ${text.join(' ')}`)
-  return { ...report, text: [report.text, `In the margin:\n${told.join('\n')}`].filter(Boolean).join('\n\n') }
+  return { ...report, text: [report.text, `${margin}\n${told.join('\n')}`].filter(Boolean).join('\n\n') }
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const original = await originalOf(target)
-  if (!original) throw unreadable(name)
+  if (!original) throw unreadable(order.chat, name)
   const list = (file: Blob) => atDesk('listCells', [file], stopOf(order))
   const shown = await list(original)
-  checkLength(name, shown)
+  checkLength(order, shown)
   const edited = await editCells(order, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   const { cells, rows, exchanges } = edited.edits
   const blob = await atDesk('changeTable', [original, cells, exchanges, rows], stopOf(order))
   const report = rows.length > 0 ? reportOfRows : reportOfCells
-  return remade(order, blob, blob && report(shown, await list(blob)))
+  return remade(order, blob, blob && report(shown, await list(blob), editRepliesIn(order.chat)))
 }
 
 /** What is said of the change was read from the new file itself. */
 function remade(order: EditOrder, blob: Blob | null, report: Report | null): Made {
   const { name } = order
-  if (!blob || !report) throw new Refusal(`I couldn’t write the change into ${name} — the original file is untouched.`)
+  if (!blob || !report) throw new Refusal(editRepliesIn(order.chat).notWritten(name))
   if (!report.text) throw unchanged(order.chat, name)
   return { blob, name, line: whole(order, report) }
 }
 
 /** What is read of these is not what stands in them. */
-const onlyRead: [ending: RegExp, form: string][] = [
-  [/\.rtf$/i, 'a Word file (.docx)'],
-  [/\.eml$/i, 'a text file'],
+const onlyRead: [ending: RegExp, form: 'wordFile' | 'textFile'][] = [
+  [/\.rtf$/i, 'wordFile'],
+  [/\.eml$/i, 'textFile'],
 ]
 
 async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const form = onlyRead.find(([ending]) => ending.test(name))?.[1]
-  if (form) {
-    throw new Refusal(
-      `I can read ${name}, but I can’t write that kind. Save it as ${form}, attach that, and I will change it.`,
-    )
-  }
+  const words = editRepliesIn(order.chat)
+  if (form) throw new Refusal(words.onlyRead(name, words[form]))
   // What a model is told of a table is not what stands in its file.
   const original = /\.csv$/i.test(name) ? await originalOf(target) : null
   const bytes = original && new Uint8Array(await original.arrayBuffer())
   const text = bytes ? decodeKnownText(bytes) : (await storedText(target)) || (await textOf(target.file))
-  if (!text.trim()) throw unreadable(name)
-  if (target.readPartial) throw partial(name)
-  checkLength(name, text)
+  if (!text.trim()) throw unreadable(order.chat, name)
+  if (target.readPartial) throw new Refusal(words.partlyRead(name))
+  checkLength(order, text)
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
   const lines = await changedLines(order, before)
@@ -321,40 +319,32 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
   const start = isMarked || wasOther ? '\uFEFF' : ''
   const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
-  return { blob, name, line: whole(order, reportOf(before, lines)) }
+  return { blob, name, line: whole(order, reportOf(before, lines, words)) }
 }
 
 async function textOf(file?: File): Promise<string> {
   return file ? (await atDesk('readText', [file])).text : ''
 }
 
-const partial = (name: string) =>
-  new Refusal(
-    `I could only read part of ${name}, so I won’t edit from a half-read copy — please send a copy I can read fully, or ask for the change on the part I did read.`,
-  )
-
 async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const { name, readPartial, hasPictures } = target
+  const words = editRepliesIn(order.chat)
   const original = await originalOf(target)
   const changed = original && (await changePages(original, order))
   if (changed) {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
-    return { blob, name, line: `Here is **${name}**${changed.told}${tap}` }
+    return { blob, name, line: `${changed.told}${words.tap}` }
   }
   const read = fileEditStripPdf51(await storedText(target))
-  if (!read.text.trim()) throw unreadable(name)
-  if (read.partial || readPartial) throw partial(name)
-  checkLength(name, read.text)
+  if (!read.text.trim()) throw unreadable(order.chat, name)
+  if (read.partial || readPartial) throw new Refusal(words.partlyRead(name))
+  checkLength(order, read.text)
   const before = read.text.split('\n')
   const lines = await changedLines(order, before)
   const blob = await writePdf({ text: lines.join('\n') })
-  if (!blob) throw new Refusal(`I couldn’t rebuild ${name} as a PDF just now — the original file is untouched.`)
-  const pictures = hasPictures ? ' Its pictures are not in the new file.' : ''
-  return {
-    blob,
-    name,
-    line: `Here is **${name}** with your edit. Regenerated from the edited text — the layout may look different from the original. ${tap}${pictures}\n\n${reportOf(before, lines).text}`,
-  }
+  if (!blob) throw new Refusal(words.notWritten(name))
+  const told = [words.newPdf(`**${name}**`), words.tap, hasPictures && words.noPictures].filter(Boolean).join(' ')
+  return { blob, name, line: `${told}\n\n${reportOf(before, lines, words).text}` }
 }
 
 /** The text of a PDF without the marks that its reading has put there. */

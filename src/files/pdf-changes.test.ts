@@ -18,8 +18,8 @@ function changedBy(reply: string, file: Blob) {
 }
 
 test.each([
-  ['pages 2-3, 5', 3, ' with pages 2, 3, 5 of 5. '],
-  ['```\nPages: 4\n```', 1, ' with page 4 of 5. '],
+  ['pages 2-3, 5', 3, 'Here is **a.pdf** with pages 2, 3, 5 of 5. '],
+  ['```\nPages: 4\n```', 1, 'Here is **a.pdf** with page 4 of 5. '],
   ['text', null, ''],
 ])('a model that says “%s”', async (reply, count, told) => {
   const changed = await changedBy(reply, pdf(5))
@@ -36,5 +36,7 @@ const form = `%PDF-1.4
 
 test('a form tells what stands in it now, and what could not be set', async () => {
   const changed = await changedBy('Name = Ann\nSize = huge', new Blob([form]))
-  expect(changed?.told).toBe(', filled in:\n\n- Name: Ann\n\nNot filled in, since it has no such choice: Size.\n\n')
+  expect(changed?.told).toBe(
+    'Here is **a.pdf**, filled in:\n\n- Name: Ann\n\nNot filled in, since it has no such choice: Size.\n\n',
+  )
 })

@@ -1,5 +1,6 @@
 import { atDesk } from '#files/desk/call'
 import { converse, type EditOrder } from '#files/edit-model'
+import { editRepliesIn } from '#files/edit-replies'
 import type { FormField } from '#files/pdf/form'
 
 const longestForm = 12_000
@@ -14,6 +15,8 @@ export async function changePages(
   file: Blob,
   order: EditOrder,
 ): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | null> {
+  const words = editRepliesIn(order.chat)
+  const name = `**${order.name}**`
   const stop = { signal: order.generation?.controller.signal }
   const { count, form } = await atDesk('partsOfPdf', [file], stop)
   if (count < 2 && form.length === 0) return null
@@ -25,18 +28,16 @@ export async function changePages(
   if (!edited.ok || edited.edits === 'text') return null
   if ('pages' in edited.edits) {
     const kept = await atDesk('keepPages', [file, edited.edits.pages], stop)
-    return kept.ok ? { bytes: kept.bytes, told: ` with ${pagesIn(edited.edits.pages)} of ${count}. ` } : null
+    return kept.ok ? { bytes: kept.bytes, told: `${words.pages(name, edited.edits.pages, count)} ` } : null
   }
   const { fields } = edited.edits
   const made = await atDesk('fillForm', [file, fields], stop)
   if (!made.ok || made.filled.length === 0) return null
-  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || '(empty)'}`)
+  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || words.blank}`)
   const missing = made.missing.join(', ')
-  const left = missing && `Not filled in, since it has no such choice: ${missing}.\n\n`
-  return { bytes: made.bytes, told: `, filled in:\n\n${lines.join('\n')}\n\n${left}` }
+  const left = missing && `${words.noChoice(missing)}\n\n`
+  return { bytes: made.bytes, told: `${words.filled(name)}\n\n${lines.join('\n')}\n\n${left}` }
 }
-
-const pagesIn = (pages: readonly number[]) => `${pages.length === 1 ? 'page' : 'pages'} ${pages.join(', ')}`
 
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:
 pages 2-5, 8

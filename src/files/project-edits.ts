@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { atDesk } from '#files/desk/call'
 import { exchanged } from '#files/edit-answer'
 import { asked, converse, type EditOrder, fileEditModel51 } from '#files/edit-model'
+import { editRepliesIn } from '#files/edit-replies'
 import { reportOf } from '#files/edit-report'
 import type { Candidate } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
@@ -41,13 +42,14 @@ export async function changeProject(
   archive: Blob | null,
   order: EditOrder,
 ): Promise<ProjectMade> {
-  const ws = await open(name, zipKey, archive)
+  const ws = await open(name, zipKey, archive, order)
   const plan = await planChange(ws, order)
   if ('error' in plan) throw new Refusal(plan.error)
+  const words = editRepliesIn(order.chat)
   const work: Work = { ws, order, change: new Map(), reports: [], notes: [] }
   for (const path of plan.remove) {
     work.change.set(path, null)
-    work.reports.push(`**${literal(path)}** is taken out.`)
+    work.reports.push(words.takenOut(bold(path)))
   }
   exchangeEverywhere(work, plan)
   for (const path of plan.change) await changeFile(work, path, !plan.isSure)
@@ -55,48 +57,44 @@ export async function changeProject(
   const { change, notes, reports } = work
   if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(order.chat, name)
   const blob = await changeZip(zipKey, change)
-  if (!blob) throw new Refusal(`I couldn’t rebuild ${name} with the edit — the original file is untouched.`)
-  const files = change.size === 1 ? `**${literal([...change.keys()][0]!)}**` : `${change.size} files`
-  const rest = 'every other file exactly as it was'
-  const line = `Here is **${literal(name)}** with your change in ${files} — the whole ZIP, ${rest}. Tap the card to download it.`
+  if (!blob) throw new Refusal(words.notWritten(name))
+  const files = change.size === 1 ? bold([...change.keys()][0]!) : words.count(change.size)
+  const line = `${words.zip(bold(name), files)} ${words.tap}`
+  const more = reports.length - mostReports
   return {
     blob,
     name,
     zipStep: { key: zipKey, what: nameOfChange([...change.keys()]) },
-    line: [line, ...reports.slice(0, mostReports), more(reports.length), ...notes].filter(Boolean).join('\n\n'),
+    line: [line, ...reports.slice(0, mostReports), more > 0 && words.more(more), ...notes].filter(Boolean).join('\n\n'),
   }
 }
 
 const mostReports = 8
-const more = (count: number) => (count > mostReports ? `…and ${count - mostReports} more files.` : '')
+const bold = (path: string) => `**${literal(path)}**`
 
-async function open(name: string, key: string, archive: Blob | null): Promise<ZipWorkspace> {
+async function open(name: string, key: string, archive: Blob | null, { chat }: EditOrder): Promise<ZipWorkspace> {
   if (archive && key && !zipWorkspaces.has(key)) {
     zipBlobs.set(key, archive)
     await extractZipWorkspace(new File([archive], name), key)
   }
   const ws = zipWorkspaces.get(key)
   if (ws) return ws
-  throw new Refusal(
-    archive
-      ? `I couldn’t find a readable text file inside ${name} to edit.`
-      : `I can still read the files in ${name}, but the original ZIP itself is gone from this session, so I can’t send the whole ZIP back with your edit. Please attach the ZIP again and I will edit it.`,
-  )
+  throw new Refusal(editRepliesIn(chat)[archive ? 'noTextInside' : 'zipGone'](name))
 }
 
-function exchangeEverywhere({ ws, change, reports }: Work, { everywhere }: ProjectPlan): void {
+function exchangeEverywhere({ ws, order, change, reports }: Work, { everywhere }: ProjectPlan): void {
   if (everywhere.length === 0) return
   for (const [path, text] of ws.files) {
     const now = exchanged(text, everywhere)
     if (now === text || change.has(path)) continue
     change.set(path, now)
-    reports.push(reported(path, text, now))
+    reports.push(reported(order, path, text, now))
   }
 }
 
 const linesOf = (text: string) => text.split(/\r?\n/)
-const reported = (path: string, before: string, now: string) =>
-  `**${literal(path)}**\n\n${reportOf(linesOf(before), linesOf(now)).text}`
+const reported = ({ chat }: EditOrder, path: string, before: string, now: string) =>
+  `${bold(path)}\n\n${reportOf(linesOf(before), linesOf(now), editRepliesIn(chat)).text}`
 
 /** What the next file has to fit to. */
 function beside({ ws, reports, order }: Work): string {
@@ -107,9 +105,10 @@ function beside({ ws, reports, order }: Work): string {
 
 async function changeFile(work: Work, path: string, mayStay: boolean): Promise<void> {
   const { ws, order, change, reports, notes } = work
+  const words = editRepliesIn(order.chat)
   const text = change.get(path) ?? ws.files.get(path) ?? (await readZipEntry(ws.blob, path))
   if (!text?.trim()) {
-    notes.push(`I couldn’t read ${literal(path)}, so it stays as it is.`)
+    notes.push(words.notRead(bold(path)))
     return
   }
   const lines = linesOf(text)
@@ -118,7 +117,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
   for (let tries = 0; tries < 2; tries += 1) {
     const edited = await fileEditModel51({ ...order, name: path, beside: hint }, lines, { mayStay })
     if (!edited.ok) {
-      notes.push(`**${literal(path)}** stays as it is: ${edited.error}`)
+      notes.push(words.stays(bold(path), edited.error))
       return
     }
     const now = applyEdits(lines, edited.edits).join(ending)
@@ -126,11 +125,11 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
     const fault = await newFault(path, text, now)
     if (!fault) {
       change.set(path, now)
-      reports.push(reported(path, text, now))
+      reports.push(reported(order, path, text, now))
       return
     }
     hint = `${beside(work)} A change that was made before broke the file: ${fault}. Make it so that the file works.`
-    if (tries > 0) notes.push(`**${literal(path)}** stays as it is, since the change would have broken it: ${fault}.`)
+    if (tries > 0) notes.push(words.wouldBreak(bold(path), fault))
   }
 }
 
@@ -150,9 +149,10 @@ function longestBlock(reply: string): string | null {
 
 async function addFile(work: Work, path: string): Promise<void> {
   const { ws, order, change, reports, notes } = work
+  const words = editRepliesIn(order.chat)
   const gate = gateWriteZip20(path)
   if (gate.decision === 'BLOCK') {
-    notes.push(`I did not write ${literal(path)} — ${gate.reason || 'the safety gate refused it'}.`)
+    notes.push(words.notMade(bold(path), words.refused(gate.reason ?? '')))
     return
   }
   const task = `You write one new file of a project. ${asked(order)}
@@ -163,10 +163,10 @@ ${beside(work)} Write the file "${path}". What the project holds follows in the 
   const text = written.ok ? `${written.edits}\n` : ''
   const secret = secretIn(text)
   if (!written.ok || secret) {
-    const why = written.ok ? `it looked like it carried a ${secret} value` : written.error
-    notes.push(`**${literal(path)}** was not written: ${why}`)
+    const why = written.ok ? words.secret(secret!) : written.error
+    notes.push(words.notMade(bold(path), why))
     return
   }
   change.set(path, text)
-  reports.push(`**${literal(path)}** is new.`)
+  reports.push(words.isNew(bold(path)))
 }

@@ -64,7 +64,7 @@ export async function changeZip(
 
 /** How a change is called. */
 export const nameOfChange = (paths: readonly string[]): string =>
-  paths.length === 1 ? paths[0]! : `${paths.length} files`
+  paths.length > 3 ? `${paths.slice(0, 3).join(', ')} + ${paths.length - 3}` : paths.join(', ')
 
 /** The message has handed the archive over as it is now. */
 export function isHandedOver({ zipStep, changedFile }: Message): void {

@@ -3,6 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { wholeFrom } from '#files/diff-answer'
 import { isPieceOf } from '#files/edit-answer'
+import { type EditReplies, editRepliesIn } from '#files/edit-replies'
 import { keepMade } from '#files/edits'
 import type { ZipWorkspace } from '#files/zip'
 import { changeZip, isHandedOver, nameOfChange } from '#files/zip-changes'
@@ -77,18 +78,16 @@ interface Judged {
 }
 
 /** What becomes of one file, and what the user should know of it. */
-function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: string): Judged {
+function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: string, words: EditReplies): Judged {
   const wanted = cleanPath(given)
   const place = placeOf(wanted, ws)
   if (place === 'unclear') {
-    return {
-      note: `I could not tell which file "${wanted}" meant, so I left it unchanged — tell me the exact file name.`,
-    }
+    return { note: words.unclearPath(wanted) }
   }
   const { path } = place
   const gate = gateWriteZip20(path)
   if (gate.decision === 'BLOCK') {
-    return { note: `I did not write "${path}" — ${gate.reason || 'the safety gate refused it'}.` }
+    return { note: words.refusedPath(path, gate.reason ?? '') }
   }
   const previous = ws.files.get(path) ?? null
   const whole = previous === null ? content : wholeFrom(previous, content)
@@ -96,21 +95,17 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
   const text = whole !== null && previous?.endsWith('\n') && !whole.endsWith('\n') ? `${whole}\n` : whole
   if (previous === text) return {}
   if (text === null || (previous !== null && isPieceOf(text.split('\n'), { lines: previous.split('\n'), request }))) {
-    return {
-      note: `Only a part of "${path}" came back, so I left it unchanged — ask for the change in this file alone.`,
-    }
+    return { note: words.onlyPart(path) }
   }
   const secret = previous === null && holdsSettings.test(path) && findSecretInData(content)
   if (secret) {
-    return {
-      note: `I did not write "${path}" — it looked like it carried a ${secret} value, and I do not write secrets into files.`,
-    }
+    return { note: words.secretIn(path, secret) }
   }
   const dropped = previous !== null && /\.json$/i.test(path) ? droppedKeys(previous, text) : []
   return {
     path,
     text,
-    ...(dropped.length > 0 && { note: `Editing "${path}" dropped these keys: ${dropped.join(', ')}.` }),
+    ...(dropped.length > 0 && { note: words.keysGone(path, dropped.join(', ')) }),
   }
 }
 
@@ -124,7 +119,8 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   const edits = parseZipEdits(content).filter(({ path }) => isFile(path, ws))
   // Nothing but new files may as well belong to nothing that was sent.
   if (!edits.some(({ path }) => fileCalled([...ws.files.keys()], path))) return
-  const judged = edits.map((edit) => judge(edit, ws, text))
+  const words = editRepliesIn(chat)
+  const judged = edits.map((edit) => judge(edit, ws, text, words))
   const notes = judged.flatMap(({ note }) => note ?? [])
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
   const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
@@ -140,5 +136,5 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
     changedFile: await guard('Storing a changed archive', () => keepMade(blob, name), undefined),
   } satisfies Partial<Message>)
   isHandedOver(answer)
-  answer.content += `\n\n📦 **Fixed ZIP ready: ${name}** — updated: ${[...change.keys()].join(', ')}. Every other file in the zip is exactly as you uploaded it.`
+  answer.content += `\n\n${words.fixed(name, [...change.keys()].join(', '))}`
 }

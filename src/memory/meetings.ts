@@ -67,7 +67,7 @@ const disagreement = words(
 const action = /^[-•*\s]*(?:action|to-?do|aufgabe|tarea|acción|à faire|待办|行动)\s*[:：]\s*(.+)$/i
 const owner = /\s*[(（]([^()（）]{1,60})[)）]\s*$/
 const present =
-  /^(?:attendees|participants|present|teilnehmer(?:innen)?|anwesend|asistentes|participantes|présents|与会者|参加者)\s*[:：]\s*(.+)$/i
+  /^(?:attendees|participants|present|teilnehmer(?:innen)?|anwesend|asistentes|participantes|présents|partecipanti|presenti|presentes|与会者|参会者|参加者)\s*[:：]\s*(.+)$/i
 
 /** What comes of a meeting, in its own words: nothing is added, and nobody is given a task that no one has named. */
 export function recapSkeleton105(transcript: string): Recap {

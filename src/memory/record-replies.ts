@@ -49,6 +49,11 @@ export interface RecordReplies {
   recorded: (title: string) => string
   noRecap: string
   recap: Readonly<Record<string, string>>
+  nobodyThere: string
+  /** Above a mail to those who were there. */
+  mailTo: (names: string, title: string) => string
+  mailAbout: (title: string, day: string) => string
+  noOwner: string
 }
 
 const replies: Readonly<Record<string, RecordReplies>> = {
@@ -91,6 +96,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: 'Da steht noch nichts.',
     recorded: (title) => `„${title}“ ist festgehalten. Frag mich jederzeit, was besprochen wurde.`,
     noRecap: 'Zu diesem Treffen ist noch nichts festgehalten. Sag mir, was beschlossen wurde.',
+    nobodyThere: 'Ich weiß nicht, wer dabei war. Sag es mir so: „Teilnehmer: …“.',
+    mailTo: (names, title) => `Eine Mail an ${names} zum Treffen „${title}“:`,
+    mailAbout: (title, day) => `Zu unserem Treffen „${title}“${day && ` am ${day}`}:`,
+    noOwner: 'noch offen',
     recap: {
       Decisions: 'Beschlüsse',
       Proposals: 'Vorschläge',
@@ -139,6 +148,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: 'Todavía no hay nada escrito.',
     recorded: (title) => `«${title}» está registrada. Pregúntame cuando quieras qué se habló.`,
     noRecap: 'De esa reunión aún no hay nada anotado. Dime qué se decidió.',
+    nobodyThere: 'No sé quién estuvo. Dímelo así: «Asistentes: …».',
+    mailTo: (names, title) => `Un correo para ${names} sobre la reunión «${title}»:`,
+    mailAbout: (title, day) => `Sobre nuestra reunión «${title}»${day && ` del ${day}`}:`,
+    noOwner: 'por decidir',
     recap: {
       Decisions: 'Decisiones',
       Proposals: 'Propuestas',
@@ -187,6 +200,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: "Rien n'y est encore écrit.",
     recorded: (title) => `« ${title} » est noté. Demande-moi quand tu veux ce qui s'est dit.`,
     noRecap: "Rien n'est encore noté sur cette réunion. Dis-moi ce qui a été décidé.",
+    nobodyThere: 'Je ne sais pas qui était là. Dis-le-moi ainsi : « Participants : … ».',
+    mailTo: (names, title) => `Un mail à ${names} au sujet de la réunion « ${title} » :`,
+    mailAbout: (title, day) => `Au sujet de notre réunion « ${title} »${day && ` du ${day}`} :`,
+    noOwner: 'à décider',
     recap: {
       Decisions: 'Décisions',
       Proposals: 'Propositions',
@@ -235,6 +252,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: 'Non c’è ancora scritto nulla.',
     recorded: (title) => `«${title}» è annotato. Chiedimi quando vuoi che cosa si è detto.`,
     noRecap: 'Di quella riunione non c’è ancora nulla. Dimmi che cosa è stato deciso.',
+    nobodyThere: 'Non so chi c’era. Dimmelo così: «Partecipanti: …».',
+    mailTo: (names, title) => `Una mail a ${names} sulla riunione «${title}»:`,
+    mailAbout: (title, day) => `Sulla nostra riunione «${title}»${day && ` del ${day}`}:`,
+    noOwner: 'da decidere',
     recap: {
       Decisions: 'Decisioni',
       Proposals: 'Proposte',
@@ -283,6 +304,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: 'Ainda não há nada escrito.',
     recorded: (title) => `“${title}” está registrada. Pergunte quando quiser o que foi dito.`,
     noRecap: 'Ainda não há nada sobre essa reunião. Diga o que foi decidido.',
+    nobodyThere: 'Não sei quem estava. Diga assim: “Participantes: …”.',
+    mailTo: (names, title) => `Um e-mail para ${names} sobre a reunião “${title}”:`,
+    mailAbout: (title, day) => `Sobre a nossa reunião “${title}”${day && ` de ${day}`}:`,
+    noOwner: 'a definir',
     recap: {
       Decisions: 'Decisões',
       Proposals: 'Propostas',
@@ -331,6 +356,10 @@ const replies: Readonly<Record<string, RecordReplies>> = {
     empty: '还没有内容。',
     recorded: (title) => `“${title}”已记录，随时可以问我讨论了什么。`,
     noRecap: '这次会议还没有记录，请告诉我决定了什么。',
+    nobodyThere: '我不知道谁参加了。请这样告诉我：“参会者：…”。',
+    mailTo: (names, title) => `给 ${names} 的邮件，关于会议“${title}”：`,
+    mailAbout: (title, day) => `关于我们${day && ` ${day} `}的会议“${title}”：`,
+    noOwner: '待定',
     recap: {
       Decisions: '决定',
       Proposals: '提议',

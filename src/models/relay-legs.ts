@@ -7,6 +7,7 @@ import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure,
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import type { RelayOptions } from '#relay/request'
 import { PATIENCE } from '#rules/wire/patience'
+import { permissionReplies } from '#tools/permission-replies'
 import { countUse } from '#tools/permission-store'
 
 /** These answer when the usual services don't. */
@@ -155,12 +156,14 @@ async function settleSharing(
   }
   if (internal) throw refusal('internal call: backup not pre-allowed', 'PERM_INTERNAL')
   const name = names[service]
-  const title = `Share this conversation with ${name}?`
-  const detail = `Your usual services did not answer, so Vexora wants to send this conversation to ${name} as a backup. Attached files are never sent to backup services.`
+  const words = permissionReplies(generation?.chatId)
   const shared = messagesOf(payload)
     .map(({ content }) => content)
     .join('\n')
-  const isAllowed = await permAsk6(service, title, detail, undefined, { shared, chatId: generation?.chatId })
+  const isAllowed = await permAsk6(service, words.talk(name), words.talkDetail(name), undefined, {
+    shared,
+    chatId: generation?.chatId,
+  })
   if (!isAllowed) throw refusal('sharing not allowed', 'PERM_DENIED')
 }
 

@@ -1,6 +1,7 @@
+import { type ButtonWords, buttonWordsOf } from '#chats/button-words'
 import { isFileMissing } from '#chats/pdf-links'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { blobRegistry } from '#files/blobs'
 import { fmtBytes } from '#files/byte-size'
 import { type IconName, icon } from '#kit/icons'
@@ -16,7 +17,6 @@ const kinds = {
     size: 'pdfSize',
     usual: 'document.pdf',
     icon: 'pdf',
-    type: 'PDF document',
   },
   zip: {
     address: 'zipBlobUrl',
@@ -24,26 +24,26 @@ const kinds = {
     size: 'zipSize',
     usual: 'archive.zip',
     icon: 'archive',
-    type: 'ZIP archive',
   },
-  file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: 'file', type: 'File' },
+  file: { address: 'fileBlobUrl', name: 'fileName', size: 'fileSize', usual: 'file', icon: 'file' },
 } as const
 
 const types = [
-  [/\.docx$/i, 'Word document'],
-  [/\.pptx$/i, 'PowerPoint presentation'],
-  [/\.xlsx$/i, 'Excel workbook'],
-  [/\.pdf$/i, 'PDF document'],
+  [/\.docx$/i, 'word'],
+  [/\.pptx$/i, 'slides'],
+  [/\.xlsx$/i, 'sheet'],
+  [/\.pdf$/i, 'pdf'],
 ] as const
 
 /** The card of a file that was made for the user. Null when the message has none of that kind. */
-export function fileCardHtml76(message: Message, kind: FileKind): Markup | null {
+export function fileCardHtml76(message: Message, kind: FileKind, chat?: Chat): Markup | null {
+  const words = buttonWordsOf(message, chat)
   const fields = kinds[kind]
   const [address, size, known] = [message[fields.address], message[fields.size], message[fields.name]]
-  const card = { kind, icon: fields.icon, name: known || fields.usual }
+  const card = { kind, icon: fields.icon, name: known || fields.usual, words }
   const { fileState76: state, textArtifact159: text } = message
-  if (state === 'writing') return fileCard({ ...card, about: 'Creating file…', download: 'waits' })
-  if (state === 'failed') return fileCard({ ...card, about: 'Could not create this file', download: 'waits' })
+  if (state === 'writing') return fileCard({ ...card, about: words.creating, download: 'waits' })
+  if (state === 'failed') return fileCard({ ...card, about: words.notCreated, download: 'waits' })
 
   const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
   if (isLost && isFileMissing(message) && message.bareText && /\.(?:pdf|docx|pptx|xlsx)$/i.test(card.name)) {
@@ -52,7 +52,7 @@ export function fileCardHtml76(message: Message, kind: FileKind): Markup | null 
   if (isLost) return fileCard({ ...card, about: whereItWent(message, kind) })
   if (!address) return null
 
-  const type = types.find(([ending]) => ending.test(card.name))?.[1] ?? fields.type
+  const type = words.kinds[types.find(([ending]) => ending.test(card.name))?.[1] ?? kind]
   const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
   const canBePdf = kind === 'file' && Boolean(address && text?.text)
   return fileCard({ ...card, about, address, download: 'ready', canBePdf })
@@ -67,10 +67,12 @@ interface FileCard {
   address?: string
   download?: 'ready' | 'waits'
   canBePdf?: boolean
+  words?: Pick<ButtonWords, 'download'>
 }
 
 /** Also for files that have no message of their own. */
-export function fileCard({ kind, icon: sign, name, about, address, download, canBePdf }: FileCard): Markup {
+export function fileCard({ kind, icon: sign, name, about, address, download, canBePdf, words }: FileCard): Markup {
+  const save = words?.download ?? 'Download'
   const main = html`<span class="file-card-name">${name}</span><span class="file-card-sub">${about}</span>${
     canBePdf && html`<span class="file-card-sub">Saved as a PDF from the text in this file</span>`
   }`
@@ -81,8 +83,8 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
       ? html`<button type="button" class="file-card-main">${main}</button>`
       : html`<div class="file-card-main">${main}</div>`
   }${
-    download === 'waits' && html`<button type="button" class="button file-card-dl76" disabled>Download</button>`
-  }${download === 'ready' && html`<button type="button" class="button file-card-dl76" data-dl76>Download</button>`}${
+    download === 'waits' && html`<button type="button" class="button file-card-dl76" disabled>${save}</button>`
+  }${download === 'ready' && html`<button type="button" class="button file-card-dl76" data-dl76>${save}</button>`}${
     canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>Save as PDF</button>`
   }</div>`
 }

@@ -3,6 +3,7 @@ import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { closeMenu } from '#kit/menus'
 import { byId, findId, isComposing } from '#kit/page'
+import type { PermissionReplies } from '#tools/permission-replies'
 import type { Rule } from '#tools/permission-store'
 
 export interface Answer {
@@ -24,6 +25,7 @@ interface Question {
   decided(): boolean | undefined
   /** What wanted to know has been stopped. */
   signal?: AbortSignal | undefined
+  words: PermissionReplies
 }
 
 /** A press in the first moment was meant for what stood there before. */
@@ -37,6 +39,7 @@ export function showPermissionPopup({
   isEachTime,
   decided,
   signal,
+  words,
 }: Question): Promise<Answer> {
   const popup = findId('permPop6') ?? makePopup()
   // Above all that is open already. A menu would hang over the answers.
@@ -45,9 +48,13 @@ export function showPermissionPopup({
   const [note, buttons] = [byId<HTMLInputElement>('permNote6'), byId('permButtons6')]
   byId('permTitle6').textContent = title
   byId('permDetail6').textContent = detail
-  byId('permAlways6').textContent = isForSite ? 'Always for this site' : 'Always allow'
+  byId('permAlways6').textContent = isForSite ? words.alwaysHere : words.always
   byId('permAlways6').classList.toggle('hidden', isEachTime)
-  byId('permNever6').textContent = isForSite ? 'Never for this site' : "Don't allow"
+  byId('permNever6').textContent = isForSite ? words.neverHere : words.never
+  byId('permOnce6').textContent = words.once
+  byId('permDenyNote6').textContent = words.deny
+  note.placeholder = words.wish
+  note.setAttribute('aria-label', words.wish)
   note.value = ''
   popup.classList.remove('hidden')
   buttons.inert = true
@@ -105,13 +112,13 @@ function makePopup(): HTMLElement {
     <p id="permDetail6" dir="auto"></p>
     <div id="permButtons6">
       <div>
-        <input id="permNote6" class="input" maxlength="500" autocomplete="off" placeholder="What should change instead? (optional)" aria-label="What should change instead? (optional)">
-        <button type="button" id="permDenyNote6" class="button">Deny with a note</button>
+        <input id="permNote6" class="input" maxlength="500" autocomplete="off">
+        <button type="button" id="permDenyNote6" class="button"></button>
       </div>
       <div>
-        <button type="button" id="permOnce6" class="button primary">Allow once</button>
-        <button type="button" id="permAlways6" class="button">Always allow</button>
-        <button type="button" id="permNever6" class="button">Don't allow</button>
+        <button type="button" id="permOnce6" class="button primary"></button>
+        <button type="button" id="permAlways6" class="button"></button>
+        <button type="button" id="permNever6" class="button"></button>
       </div>
     </div>
   </section>

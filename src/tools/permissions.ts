@@ -8,6 +8,7 @@ import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
+import { permissionReplies } from '#tools/permission-replies'
 import { asksAlways, changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
 import { sharingTarget } from '#tools/sharing-targets'
 import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
@@ -53,7 +54,7 @@ async function ask(
   const isVetoed =
     guard('Looking for secrets in what is shared', () => gateShare20(service, shared), null)?.decision === 'BLOCK'
   const allow = (via: 'once' | 'always') => {
-    if (isVetoed) return tellSecret(name)
+    if (isVetoed) return tellSecret(name, chatId)
     if (signal?.aborted) return false
     changePermissions((store) => {
       countUse(store, service, Date.now())
@@ -80,9 +81,10 @@ async function ask(
   const merged = await guard('Reading the rules of agents', rules, undefined)
   if (merged?.effect === 'deny') return false
   if (merged?.effect === 'allow' && !forceAsk) return allow('always')
-  if (isVetoed) return tellSecret(name)
+  if (isVetoed) return tellSecret(name, chatId)
 
-  const question = title || `Share with ${name}?`
+  const words = permissionReplies(chatId)
+  const question = title || words.share(name)
   const note = (outcome?: string) =>
     guard(
       'Noting a permission',
@@ -92,7 +94,7 @@ async function ask(
   note()
   const isEachTime = forceAsk || isAskedAlways()
   const answer = await showPermissionPopup({
-    ...{ title: question, detail, isForSite: site !== null, isEachTime, decided, signal },
+    ...{ title: question, detail, isForSite: site !== null, isEachTime, decided, signal, words },
   })
   note(outcomeOf(answer))
   if (answer.rule) setRule(key, answer.rule)
@@ -103,8 +105,8 @@ async function ask(
 }
 
 /** Nobody was asked, so without a word the service would seem to be broken. */
-function tellSecret(name: string): false {
-  notify20('fail', `Not shared with ${name}: there seems to be a password or a key in it.`)
+function tellSecret(name: string, chatId?: string): false {
+  notify20('fail', permissionReplies(chatId).secret(name))
   return false
 }
 

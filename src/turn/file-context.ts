@@ -1,3 +1,4 @@
+import { fileRepliesIn } from '#builder/file-replies'
 import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -90,7 +91,7 @@ function acknowledge(turn: AnsweringTurn): Outcome {
 /** For an answer that came back as a mere greeting: what can be said of the files without a model. */
 export function answerFromFiles({ chat, readable }: AnsweringTurn): string | undefined {
   const workspace = latestZipWorkspace(chat, readable)?.ws
-  if (workspace) return zipListReply40(workspace)
+  if (workspace) return zipListReply40(workspace, fileRepliesIn(chat))
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 

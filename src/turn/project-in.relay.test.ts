@@ -85,11 +85,9 @@ test('its files are listed, shown in part and removed without a model', async ()
   const zip = new File([zipSync(project, { level: 1 }) as BlobPart], 'hono.zip')
   expect((await sendWith('Which files are in it?', [zip])).content).toContain('- package.json')
   const part = await sendWith('zeig mir die ersten 3 Zeilen von package.json')
-  expect(part.content).toMatch(
-    /^\*\*package.json\*\* — the first 3 lines \(lines 1–3 of \d+\)\n\n```json\n\{\n {2}"name": "hono",/,
-  )
+  expect(part.content).toMatch(/^\*\*package.json\*\* — Zeilen 1–3 von \d+\n\n```json\n\{\n {2}"name": "hono",/)
   const gone = await sendWith('delete LICENSE.md')
-  expect(gone.content).toMatch(/^There is no \*\*LICENSE.md\*\*/)
+  expect(gone.content).toMatch(/^\*\*LICENSE.md\*\* gibt es nicht\./)
   const less = await filesIn(await sendWith('delete README.md'))
   expect([Object.keys(less).length, less['hono/README.md']]).toEqual([Object.keys(project).length - 1, undefined])
   expect(await filesIn(await sendWith('undo'))).toHaveProperty(['hono/README.md'])

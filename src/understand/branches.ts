@@ -143,7 +143,8 @@ export const branches: Branch[] = [
       is('file_edit')(asked) || (is('update_app', 'edit_project')(asked) && projectAtHand(asked.chat) === 'archive'),
     act: async ({ chat, text, files, generation }) => {
       const { handleFileEdit51 } = await import('#files/edits')
-      if (state.currentChatId === chat.id) setFeedLive83('Changing the file…')
+      const { editRepliesIn } = await import('#files/edit-replies')
+      if (state.currentChatId === chat.id) setFeedLive83(editRepliesIn(chat).works)
       await handleFileEdit51(chat, text, files, generation)
       return { handled: true }
     },

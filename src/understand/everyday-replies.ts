@@ -18,6 +18,18 @@ export interface EverydayReplies {
   photoBroken: (name: string) => string
   photoEdited: string
   photoStays: string
+  /** The page was loaded anew since it came. */
+  photoFromCopy: string
+  photoLost: string
+  photoNotSaved: string
+  photoWorks: string
+  /** Of a piece of code that becomes a picture. */
+  codeDrawn: string
+  codeMissing: string
+  codeWhich: string
+  /** Before what a model says in its place. */
+  notMade: string
+  notMadeAtAll: string
   codeFor: string
   password: string
   /** Of a page that is watched. */
@@ -58,6 +70,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `${name} ließ sich nicht öffnen. Häng es bitte noch einmal an, als JPEG oder PNG.`,
     photoEdited: 'Hier ist dein bearbeitetes Foto.',
     photoStays: 'Das Foto bleibt, wie es war.',
+    photoFromCopy: 'Das Foto selbst ist nicht mehr da, deshalb habe ich die kleinere Kopie aus diesem Chat genommen.',
+    photoLost: 'Das Bild lässt sich nicht mehr öffnen. Häng es bitte noch einmal an.',
+    photoNotSaved: 'Die Änderung ließ sich gerade nicht speichern. Das Original ist unverändert.',
+    photoWorks: 'Ich ändere das Bild…',
+    codeDrawn: 'Hier ist dein Code als Bild.',
+    codeMissing: 'Füge den Code ein, der ein Bild werden soll, oder häng die Datei an.',
+    codeWhich: 'Es hängt mehr als eine Datei mit Code an. Welche soll ein Bild werden? Sag mir den Namen.',
+    notMade: 'Das ließ sich gerade nicht machen. Das weiß ich dazu:',
+    notMadeAtAll: 'Das ließ sich gerade nicht machen. Versuch es gleich noch einmal.',
     codeFor: 'Was soll im QR-Code stehen, ein Link oder ein Text?',
     password:
       'Hier ist dein neues Passwort. Kopiere es jetzt: Es steht nur hier in diesem Chat und wird nirgends gespeichert.',
@@ -94,6 +115,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `No he podido abrir ${name}. Adjúntala otra vez, como JPEG o PNG.`,
     photoEdited: 'Aquí está tu foto editada.',
     photoStays: 'La foto se queda como estaba.',
+    photoFromCopy: 'La foto original ya no está, así que he usado la copia más pequeña de este chat.',
+    photoLost: 'La imagen ya no se puede abrir. Adjúntala otra vez.',
+    photoNotSaved: 'Ahora no se ha podido guardar el cambio. El original sigue igual.',
+    photoWorks: 'Cambiando la imagen…',
+    codeDrawn: 'Aquí está tu código como imagen.',
+    codeMissing: 'Pega el código que quieres como imagen, o adjunta el archivo.',
+    codeWhich: 'Hay más de un archivo de código adjunto. ¿Cuál quieres como imagen? Dime el nombre.',
+    notMade: 'Ahora no se ha podido hacer. Esto es lo que sé:',
+    notMadeAtAll: 'Ahora no se ha podido hacer. Inténtalo de nuevo en un momento.',
     codeFor: '¿Qué debe decir el código QR, un enlace o un texto?',
     password:
       'Aquí está tu nueva contraseña. Cópiala ahora: solo aparece en este chat y no se guarda en ninguna parte.',
@@ -129,6 +159,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `Je n'ai pas pu ouvrir ${name}. Joins-la encore une fois, en JPEG ou en PNG.`,
     photoEdited: 'Voici ta photo retouchée.',
     photoStays: 'La photo reste comme elle était.',
+    photoFromCopy: "La photo d'origine n'est plus là, alors j'ai pris la copie plus petite de cette conversation.",
+    photoLost: "L'image ne peut plus être ouverte. Joins-la encore une fois.",
+    photoNotSaved: "La modification n'a pas pu être enregistrée pour le moment. L'original est intact.",
+    photoWorks: "Je modifie l'image…",
+    codeDrawn: 'Voici ton code en image.',
+    codeMissing: 'Colle le code que tu veux en image, ou joins le fichier.',
+    codeWhich: 'Il y a plusieurs fichiers de code joints. Lequel veux-tu en image ? Dis-moi son nom.',
+    notMade: "Ça n'a pas pu être fait pour le moment. Voici ce que j'en sais :",
+    notMadeAtAll: "Ça n'a pas pu être fait pour le moment. Réessaie dans un instant.",
     codeFor: 'Que doit contenir le code QR, un lien ou un texte ?',
     password:
       "Voici ton nouveau mot de passe. Copie-le maintenant : il n'apparaît que dans cette conversation et n'est enregistré nulle part.",
@@ -164,6 +203,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `Non sono riuscito ad aprire ${name}. Allegala di nuovo, come JPEG o PNG.`,
     photoEdited: 'Ecco la tua foto modificata.',
     photoStays: 'La foto resta com’era.',
+    photoFromCopy: 'La foto originale non c’è più, quindi ho usato la copia più piccola di questa chat.',
+    photoLost: 'L’immagine non si apre più. Allegala di nuovo.',
+    photoNotSaved: 'Adesso la modifica non si è potuta salvare. L’originale è intatto.',
+    photoWorks: 'Modifico l’immagine…',
+    codeDrawn: 'Ecco il tuo codice come immagine.',
+    codeMissing: 'Incolla il codice che vuoi come immagine, o allega il file.',
+    codeWhich: 'Ci sono più file di codice allegati. Quale vuoi come immagine? Dimmi il nome.',
+    notMade: 'Adesso non si è potuto fare. Ecco che cosa ne so:',
+    notMadeAtAll: 'Adesso non si è potuto fare. Riprova tra un momento.',
     codeFor: 'Che cosa deve dire il codice QR, un link o un testo?',
     password:
       'Ecco la tua nuova password. Copiala ora: appare solo in questa chat e non viene salvata da nessuna parte.',
@@ -199,6 +247,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `Não consegui abrir ${name}. Anexe de novo, como JPEG ou PNG.`,
     photoEdited: 'Aqui está a sua foto editada.',
     photoStays: 'A foto fica como estava.',
+    photoFromCopy: 'A foto original não está mais aqui, então usei a cópia menor desta conversa.',
+    photoLost: 'A imagem não abre mais. Anexe de novo.',
+    photoNotSaved: 'Não foi possível salvar a alteração agora. O original continua igual.',
+    photoWorks: 'Alterando a imagem…',
+    codeDrawn: 'Aqui está o seu código como imagem.',
+    codeMissing: 'Cole o código que você quer como imagem, ou anexe o arquivo.',
+    codeWhich: 'Há mais de um arquivo de código anexado. Qual você quer como imagem? Diga o nome.',
+    notMade: 'Não foi possível fazer isso agora. Isto é o que sei:',
+    notMadeAtAll: 'Não foi possível fazer isso agora. Tente de novo daqui a pouco.',
     codeFor: 'O que o código QR deve dizer, um link ou um texto?',
     password: 'Aqui está a sua nova senha. Copie agora: ela só aparece nesta conversa e não é salva em lugar nenhum.',
     whichPage: 'Que página devo vigiar? Envie o endereço.',
@@ -233,6 +290,15 @@ const replies: Readonly<Record<string, EverydayReplies>> = {
     photoBroken: (name) => `无法打开 ${name}，请以 JPEG 或 PNG 格式重新附上。`,
     photoEdited: '这是你编辑后的照片。',
     photoStays: '照片保持原样。',
+    photoFromCopy: '原始照片已经不在了，所以我用了这个聊天里较小的副本。',
+    photoLost: '这张图片打不开了，请重新附上。',
+    photoNotSaved: '刚才没能保存修改，原图没有变。',
+    photoWorks: '正在修改图片…',
+    codeDrawn: '这是你的代码图片。',
+    codeMissing: '请粘贴要做成图片的代码，或附上文件。',
+    codeWhich: '附上了多个代码文件。要把哪个做成图片？请告诉我名称。',
+    notMade: '刚才没能做出来。我所知道的是：',
+    notMadeAtAll: '刚才没能做出来，请稍后再试。',
     codeFor: '二维码里要放什么，链接还是文字？',
     password: '这是你的新密码，请现在复制：它只显示在这个聊天里，不会保存在任何地方。',
     whichPage: '要我关注哪个网页？请把地址发给我。',

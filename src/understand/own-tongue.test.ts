@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -18,6 +19,7 @@ beforeEach(() => {
   freshState()
   nowDoes('reminders')
   openPage()
+  late.buildRunPass = async () => undefined
   chat = newChat()
   state.chats = { [chat.id]: chat }
   state.currentChatId = chat.id
@@ -108,8 +110,23 @@ const week: readonly Partial<Understanding>[] = [
   feed({ action: 'stop' }),
   feed({ action: 'start' }),
   { intent: 'photo_edit' },
+  { intent: 'carbon_image' },
   { intent: 'qr_code' },
   { intent: 'password_gen' },
+  meeting({ action: 'follow_up' }),
+  meeting({ action: 'record', meeting: 'Zug 9', text: 'Attendees: Ida' }),
+  meeting({ action: 'follow_up' }),
+  { intent: 'show_plan' },
+  { intent: 'describe_first' },
+  { intent: 'describe_write' },
+  { intent: 'build_authorization' },
+  { intent: 'stop_project' },
+  { intent: 'cancel_build' },
+  { intent: 'file_edit' },
+  { intent: 'terminal_approval' },
+  { intent: 'terminal_command' },
+  { intent: 'terminal_command', terminal: { command: 'sudo ls' } },
+  { intent: 'terminal_command', terminal: { command: 'ls' } },
 ]
 
 /** Words that no sentence of the other languages has. */

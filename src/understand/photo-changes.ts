@@ -10,7 +10,7 @@ import { messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
-import { everydayRepliesTo } from '#understand/everyday-replies'
+import { type EverydayReplies, everydayRepliesTo } from '#understand/everyday-replies'
 
 const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
 
@@ -20,7 +20,7 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
   const { photos } = photosMeant(chat, files)
   if (photos.length === 0) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to change it.`))
   const { signal } = generation.controller
-  generation.doing = photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…'
+  generation.doing = own?.photoWorks ?? (photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…')
   for (const photo of photos) {
     const changed = await changeOne(photo, change, signal)
     if (generation.stopped) break
@@ -28,7 +28,7 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
       await postLocalImage724(
         chat,
         { blob: changed.blob, name: nameOf(photo.name, changed) },
-        own?.photoChanged(photo.name) ?? caption(photo, change, changed),
+        own ? ownCaption(own, photo) : caption(photo, change, changed),
       )
     } else {
       await say(
@@ -50,9 +50,10 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   const tell = (line: string) => void postAssistant20(chat, line)
   const post = ({ blob, filename: name }: EditedPhoto) =>
     postLocalImage724(chat, { blob, name }, own?.photoEdited ?? 'Here is your edited photo.').catch(() =>
-      tell('The edited photo could not be attached just now — the original is untouched.'),
+      tell(own?.photoNotSaved ?? 'The edited photo could not be attached just now — the original is untouched.'),
     )
-  const onError = () => tell('The photo editor could not save that edit just now — the original is untouched.')
+  const onError = () =>
+    tell(own?.photoNotSaved ?? 'The photo editor could not save that edit just now — the original is untouched.')
   const onClose = (reason: string) => reason === 'cancelled' && tell(own?.photoStays ?? 'The photo stays as it was.')
   let failure: unknown
   for (const form of photo.forms) {
@@ -68,7 +69,7 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   }
   if (failure) throw failure
   const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
-  await say(chat, `I found an image to edit, but ${why}`)
+  await say(chat, own?.photoLost ?? `I found an image to edit, but ${why}`)
 }
 
 async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {
@@ -89,6 +90,9 @@ function nameOf(name: string, { blob }: ChangedPhoto): string {
   const stem = name.replace(/\.[a-z\d]{1,5}$/i, '').slice(0, 80) || 'photo'
   return `${stem.replace(/-edited$/, '')}-edited.${blob.type === 'image/jpeg' ? 'jpg' : 'png'}`
 }
+
+const ownCaption = (own: EverydayReplies, { name, isCopy }: Photo) =>
+  [own.photoChanged(name), isCopy && own.photoFromCopy].filter(Boolean).join(' ')
 
 const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
 

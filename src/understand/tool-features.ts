@@ -58,14 +58,16 @@ const plainChange = ({ text, understanding }: Asked) =>
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
 
-async function drawCode({ text, chat, understanding, files }: Asked): Promise<unknown> {
+async function drawCode({ text, said, chat, understanding, files }: Asked): Promise<unknown> {
   const [, tag = '', inFence = ''] = /```([\w+#-]*)[^\n`]*\n([\s\S]*?)```/.exec(text) ?? []
   const attached = files.filter(({ name, text: code }) => codeFile.test(name) && code?.trim())
   const named = attached.filter(({ name }) => text.toLowerCase().includes(name.toLowerCase()))
   const [file] = attached.length > 1 ? named : attached
   const told = understanding.tool?.code?.trim()
   const code = told || inFence.trim() || (named.length > 1 ? '' : file?.text)
+  const own = everydayRepliesTo(said)
   if (!code) {
+    if (own) return say(chat, attached.length > 1 ? own.codeWhich : own.codeMissing)
     return say(
       chat,
       attached.length > 1
@@ -76,7 +78,7 @@ async function drawCode({ text, chat, understanding, files }: Asked): Promise<un
   const { render } = await import('#documents/code-image')
   const language = inFence ? tag : (codeFile.exec(file?.name ?? '')?.[1] ?? '')
   const { blob, filename } = await render({ code, language })
-  return postLocalImage724(chat, { blob, name: filename }, 'Here is your code as an image.')
+  return postLocalImage724(chat, { blob, name: filename }, own?.codeDrawn ?? 'Here is your code as an image.')
 }
 
 async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> {
@@ -121,7 +123,12 @@ const honesty = (label: string) => `HONESTY RULES (hard):
 - Where you are not sure, say plainly what you know and what you cannot check.`
 
 /** A model answers once in the place of what could not be made, and knows that it wasn't. */
-async function toolFeatureFallback724({ text, chat, generation }: Asked, label: string, error: unknown): Promise<void> {
+async function toolFeatureFallback724(
+  { text, said, chat, generation }: Asked,
+  label: string,
+  error: unknown,
+): Promise<void> {
+  const own = everydayRepliesTo(said)
   const why = cut(messageOf(error), 160) || 'the tool could not run'
   const prompt = `VEXORA — TOOL FEATURE FALLBACK (answer last, once)
 The user asked:
@@ -134,12 +141,14 @@ ${honesty(label)}`
   if (!failure && usableRecoveryAnswer724(answer)) {
     await postAssistant20(
       chat,
-      `The ${label} couldn't be made just now — answering from my knowledge:\n\n${answer.trim()}`,
+      `${own?.notMade ?? `The ${label} couldn't be made just now — answering from my knowledge:`}\n\n${answer.trim()}`,
     )
     return
   }
-  const line = provenOutage114()
-    ? "I'm temporarily unable to reach my AI services."
-    : `That answer could not come through. The ${label} couldn't be made just now — tap "Try again" and I'll have another go.`
+  const line = own
+    ? own.notMadeAtAll
+    : provenOutage114()
+      ? "I'm temporarily unable to reach my AI services."
+      : `That answer could not come through. The ${label} couldn't be made just now — tap "Try again" and I'll have another go.`
   await postAssistant20(chat, line, { failure: { kind: 'unanswered' } })
 }

@@ -8,7 +8,7 @@ import { says } from '#wishes/said'
 
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =
-  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back|(?:bring|get)\s+(?:it|that)\s+back|restore)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm|hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:rückgängig|zurück|her)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|recupéralo|annule(?:\s+ça)?|撤销|撤回|恢复|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
+  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back|(?:bring|get)\s+(?:it|that)\s+back|restore)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm|hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:rückgängig|zurück|her)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|recupéralo|annuler?(?:\s+ça)?|annulla(?:lo)?|desfaz(?:er)?|desfaça|撤销|撤回|恢复|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
 
 export function saysUndo(text: string): boolean {
   return bareUndo.test(withoutGreeting(text))

@@ -17,6 +17,7 @@ import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { SHARED } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import type { PageSnapshot, SignedIn } from '#rules/wire/live-view-routes'
+import { permissionReplies } from '#tools/permission-replies'
 import { asksAlways, permsLoad6 } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
 
@@ -50,10 +51,12 @@ async function signIn(message: Message): Promise<void> {
   // The user may stop the task, or go on by hand, while it waits for something here.
   const isOver = () => task.ended || task.gen32 !== gen32 || run?.stopped || task.status !== 'needs-you'
   const scope = normalizeVaultHost20(host)
-  const isAllowed = await permAsk6('vault', `Share your saved login with ${host}?`, detailFor(task), scope, {
+  const chatId = vexoChatOfMsg70(message) ?? undefined
+  const words = permissionReplies(chatId)
+  const isAllowed = await permAsk6('vault', words.login(host), words.loginDetail(detailFor(task)), scope, {
     // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
     agreed: rule === 'allow' && !asksAlways('web'),
-    chatId: vexoChatOfMsg70(message) ?? undefined,
+    chatId,
     signal: run?.stop.signal,
   })
   if (isOver()) return

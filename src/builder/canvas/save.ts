@@ -1,10 +1,10 @@
-import { BUILD_HOLD } from '#builder/conversation'
 import { compileDocumentSpecs116 } from '#builder/delivery/documents'
 import { keepBuildUp } from '#builder/delivery/finish'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { repliesIn } from '#builder/replies'
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
@@ -54,7 +54,7 @@ function refusalOf(chat: Chat, job: BuildJob, path: string): string {
     return ''
   } catch (error) {
     const reason = messageOf(error)
-    if (chat.conv20?.holdBuilds) return BUILD_HOLD
+    if (chat.conv20?.holdBuilds) return repliesIn(chat).hold
     return reason.startsWith('Plan mode is on')
       ? reason
       : 'That edit is not allowed in this build — the file is not part of it.'

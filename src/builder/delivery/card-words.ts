@@ -1,3 +1,4 @@
+import { type CardReplies, english } from '#builder/delivery/card-replies'
 import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
 import { waitsToBegin } from '#builder/lock'
@@ -19,28 +20,23 @@ function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
   return startedAt ? fmtDur((finishedAt || Date.now()) - startedAt) : ''
 }
 
-/** "Building your to-do list" */
-function doing({ projectName: name, iterateRequest: request }: BuildJob): string {
-  return `${request ? 'Changing' : 'Building'} your ${name || 'app'}`
-}
-
-const phases: Readonly<Record<string, (current: string) => string>> = {
-  compile: (current) => `Compiling ${current || 'documents'}…`,
-  repair: (current) => `Fixing ${current || 'files'}…`,
-  references: () => 'Checking references…',
-  scope: () => 'Checking the build against what you asked for…',
-  runtime: () => 'Testing the finished page…',
-  code: () => 'Starting the finished program in a sandbox…',
+const phases: Readonly<Record<string, (words: CardReplies, current: string) => string>> = {
+  compile: ({ compiles }, current) => compiles(current),
+  repair: ({ fixes }, current) => fixes(current),
+  references: ({ references }) => references,
+  scope: ({ compares }) => compares,
+  runtime: ({ triesPage }) => triesPage,
+  code: ({ triesProgram }) => triesProgram,
 }
 
 /** What is being done at this moment. */
-function stepOf(job: BuildJob): string {
+function stepOf(job: BuildJob, words: CardReplies): string {
   const { notice, status, current = '', verifyPhase75 = '' } = job
   if (notice) return notice
-  if (status === 'planning') return 'Planning the files…'
-  if (status === 'building') return current && `Writing ${current}…`
-  if (status === 'verifying') return phases[verifyPhase75]?.(current) ?? `Checking ${current || 'files'}…`
-  return status === 'done' ? 'Putting it together…' : 'Starting…'
+  if (status === 'planning') return words.plans
+  if (status === 'building') return current && words.writes(current)
+  if (status === 'verifying') return phases[verifyPhase75]?.(words, current) ?? words.checks(current)
+  return status === 'done' ? words.finishes : words.starts
 }
 
 export interface Bar {
@@ -56,16 +52,20 @@ export const isActive = (job: BuildJob): boolean =>
   isRunning(job) || job.status === 'done' || waitsToBegin(job) || job.autoRepairPending81 === true
 
 /** The card as one line. */
-export function barOf(job: BuildJob): Bar {
+export function barOf(job: BuildJob, words: CardReplies = english): Bar {
   const { done, total } = countsOf(job)
   const time = elapsedOf(job)
-  const files = total > 0 && `${done}/${total} files`
+  const files = total > 0 && words.files(done, total)
   if (isActive(job)) {
-    const after = [job.status !== 'done' && files, stepOf(job)].filter(Boolean).join(' · ')
-    return { mark: '', before: `${doing(job)} · `, time, after: `${time && after ? ' · ' : ''}${after}` }
+    const after = [job.status !== 'done' && files, stepOf(job, words)].filter(Boolean).join(' · ')
+    return {
+      mark: '',
+      before: `${words[job.iterateRequest ? 'changes' : 'builds'](job.projectName ?? '')} · `,
+      time,
+      after: `${time && after ? ' · ' : ''}${after}`,
+    }
   }
-  const before =
-    job.status === 'error' ? 'It could not be planned' : ['Stopped', files, time].filter(Boolean).join(' · ')
+  const before = job.status === 'error' ? words.notPlanned : [words.stopped, files, time].filter(Boolean).join(' · ')
   return { mark: job.status === 'error' ? '✕' : '■', before, time: '', after: '' }
 }
 

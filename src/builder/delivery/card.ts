@@ -1,5 +1,6 @@
 import './card.late.css'
 import { startBuildTicker, stopBuildTicker } from '#builder/activity'
+import { cardRepliesIn } from '#builder/delivery/card-replies'
 import {
   activityRows,
   barOf,
@@ -10,6 +11,7 @@ import {
   waitReason,
 } from '#builder/delivery/card-words'
 import type { BuildJob } from '#builder/job-record'
+import { repliesIn } from '#builder/replies'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -47,7 +49,7 @@ export function renderBuildPanel(): void {
   const { buildJob: job } = chat
   if (!job || !isShown(job)) return void findId('buildPanel')?.remove()
   if (!isActive(job)) job.finishedAt ||= Date.now()
-  show(list, cardHtml(job, opened.get(nameOf(chat)) ?? false))
+  show(list, cardHtml(chat, job, opened.get(nameOf(chat)) ?? false))
   if (isRunning(job)) startBuildTicker(chat.id)
 }
 
@@ -94,10 +96,12 @@ const presses = {
 }
 
 /** One line. Whoever wants to know more opens the steps below it. */
-function cardHtml(job: BuildJob, isOpen: boolean): Markup {
-  const { mark, before, time, after } = barOf(job)
+function cardHtml(chat: Chat, job: BuildJob, isOpen: boolean): Markup {
+  const words = cardRepliesIn(chat)
+  const { tryAgain, goOn } = repliesIn(chat)
+  const { mark, before, time, after } = barOf(job, words)
   const { done, total } = countsOf(job)
-  const goesOn = job.status === 'error' ? 'Try again' : 'Continue'
+  const goesOn = job.status === 'error' ? tryAgain : goOn
   const rows = isOpen ? [...activityRows(job), ...troubleRows(job)] : []
   return html`<div class="build-box">
     <button type="button" class="build-bar" data-build-card="${isOpen ? 'close' : 'open'}" aria-expanded="${isOpen}">
@@ -118,7 +122,7 @@ function cardHtml(job: BuildJob, isOpen: boolean): Markup {
     ${
       isOpen &&
       isDesktop19() &&
-      html`<div class="build-more">${isRunning(job) && html`<button type="button" class="button small" data-build-stop>Stop</button>`}<button type="button" class="button small" data-build-window>Open in a window</button></div>`
+      html`<div class="build-more">${isRunning(job) && html`<button type="button" class="button small" data-build-stop>${words.stop}</button>`}<button type="button" class="button small" data-build-window>${words.window}</button></div>`
     }
     ${
       isRunning(job) &&

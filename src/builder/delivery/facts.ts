@@ -1,5 +1,6 @@
 import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
+import type { DeliveryWords } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { isAsChecked } from '#builder/verify'
 import { asksForLanguage } from '#rules/language/languages'
@@ -27,45 +28,42 @@ type Line = string | false | null | undefined
 const told = (lines: readonly Line[]) => lines.filter((line): line is string => Boolean(line))
 
 /** What the user has to know of a project that is handed over, since it isn't as they may think. */
-export function shortcomings(job: BuildJob, request: string, changes: Changes | null): string[] {
+export function shortcomings(job: BuildJob, request: string, changes: Changes | null, words: DeliveryWords): string[] {
   const { gutKept93: gut = [], scopeKept98: kept = [], zipSkipped75: skipped = [], files = {} } = job
   const isChecked = isAsChecked(job)
   const isUpdated = changes && hasChanged(changes)
   const text = isUpdated ? Object.values(files).join('\n') : ''
   const absent = isUpdated ? phrasesIn(request).filter((phrase) => !text.includes(phrase)) : []
   return told([
-    faultLeft(job),
-    isChecked && job.runtimeChecks20?.concern && `${shown(job.runtimeChecks20.concern)}.`,
-    ...absent.map(
-      (phrase) =>
-        `"${shown(phrase)}" does not appear anywhere in the project after this update — that part may not have landed`,
-    ),
-    gut.length > 0 &&
-      `${shown(gut)} stayed as before, since only a part of it came back. Ask for the change once more.`,
-    ...leadNowhere(deadEnds(job)),
-    kept.length > 0 && `Left out, since you had named other files: ${shown(kept)}.`,
-    skipped.length > 0 && `Not taken over from your archive: ${shown(skipped)}.`,
+    faultLeft(job, words),
+    isChecked && job.runtimeChecks20?.concern && words.testsFail(shown(job.runtimeChecks20.concern)),
+    ...absent.map((phrase) => words.absent(shown(phrase))),
+    gut.length > 0 && words.cutShort(shown(gut)),
+    ...leadNowhere(deadEnds(job), words),
+    kept.length > 0 && words.leftOut(shown(kept)),
+    skipped.length > 0 && words.notTaken(shown(skipped)),
   ])
 }
 
 /** The user has taken it all the same. */
-function faultLeft({ ready75, runtimeChecks20: tried, verifyError120: errors = {}, verification20 }: BuildJob): Line {
+function faultLeft(
+  { ready75, runtimeChecks20: tried, verifyError120: errors = {}, verification20 }: BuildJob,
+  words: DeliveryWords,
+): Line {
   if (!ready75?.approved) return null
   const [path] = verification20?.syntax.failed ?? []
-  if (path) return `It still has a fault in ${shown(path)}: ${shown(errors[path] ?? 'it can’t be read')}.`
-  return tried?.status === 'fail' && `It still has a fault. ${shown(tried.reason)}`
+  if (path) return words.faultIn(shown(path), shown(errors[path] ?? words.unreadable))
+  return tried?.status === 'fail' && `${words.stillFails} ${words.fails(shown(tried.reason), shown(tried.fault ?? ''))}`
 }
 
 const mostNamed = 3
 
-function leadNowhere(ends: readonly DeadEnd[]): string[] {
+function leadNowhere(ends: readonly DeadEnd[], words: DeliveryWords): string[] {
   const lines = ends.map(({ path, ref, kind }) =>
-    kind === 'link'
-      ? `The link to ${shown(ref)} on ${shown(path)} leads nowhere yet.`
-      : `The picture ${shown(ref)} on ${shown(path)} is missing.`,
+    words[kind === 'link' ? 'deadLink' : 'noPicture'](shown(ref), shown(path)),
   )
   const more = lines.length - mostNamed
-  return more > 0 ? [...lines.slice(0, mostNamed), `${more} more links and pictures are missing.`] : lines
+  return more > 0 ? [...lines.slice(0, mostNamed), words.moreMissing(more)] : lines
 }
 
 const quoted = /"([^"]{2,60})"|“([^”]{2,60})”/g
@@ -84,7 +82,7 @@ function phrasesIn(request: string): string[] {
 const languages: Readonly<Record<string, string>> = { python: 'Python' }
 
 /** How it was made and looked over, for whoever asks. */
-export function particulars(job: BuildJob, changes: Changes | null): string[] {
+export function particulars(job: BuildJob, changes: Changes | null, words: DeliveryWords): string[] {
   const { convertLang: language, envExample63: names = [], verifyUnsupported: unread = [] } = job
   // What was found of other files says nothing of these.
   const {
@@ -98,26 +96,26 @@ export function particulars(job: BuildJob, changes: Changes | null): string[] {
   const wishes = scopeChecklist20 ?? []
   const open = wishes.filter(({ status }) => status !== 'pass')
   return told([
-    Boolean(language) && `Converted to ${languages[language!] ?? language}, with the same functions and commands.`,
-    Boolean(job.treeSeed) && 'Built as exactly the files that you had listed.',
-    Boolean(job.zipSeed) && 'Built from the files in your archive.',
-    changed.length > 0 && `Changed: ${shown(changed)}`,
-    added.length > 0 && `New: ${shown(added)}`,
-    removed.length > 0 && `Removed: ${shown(removed)}`,
-    tried?.reason && tried.status !== 'fail' && shown(tried.reason),
+    Boolean(language) && words.converted(languages[language!] ?? language!),
+    Boolean(job.treeSeed) && words.asListed,
+    Boolean(job.zipSeed) && words.fromArchive,
+    changed.length > 0 && words.changed(shown(changed)),
+    added.length > 0 && words.added(shown(added)),
+    removed.length > 0 && words.removed(shown(removed)),
+    tried?.reason && tried.status !== 'fail' && words.tried(shown(tried.reason), tried.status === 'pass'),
     // Where nothing could be proven, the test has failed and not the wish.
     open.length < wishes.length &&
       open.length > 0 &&
-      `Asked for, and not proven by a test: ${open
-        .slice(0, mostNamed)
-        .map(({ text }) => `“${shown(cut(text, 80))}”`)
-        .join(', ')}`,
-    ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => `Worth a look: ${shown(issue)}`),
-    unread.length > 0 &&
-      `Not looked over, since nothing here reads its language: ${shown(unread.map(({ path }) => path))}`,
-    repairedFiles.length > 0 && `Mended on the way: ${shown([...new Set(repairedFiles)])}`,
-    names.length > 0 &&
-      `The settings that it reads stand in .env.example (${shown(names)}): copy it to .env and fill in your own values.`,
-    `${files.length} ${files.length === 1 ? 'file' : 'files'}: ${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
+      words.unproven(
+        open
+          .slice(0, mostNamed)
+          .map(({ text }) => `“${shown(cut(text, 80))}”`)
+          .join(', '),
+      ),
+    ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => words.look(shown(issue))),
+    unread.length > 0 && words.notRead(shown(unread.map(({ path }) => path))),
+    repairedFiles.length > 0 && words.mended(shown([...new Set(repairedFiles)])),
+    names.length > 0 && words.settings(shown(names)),
+    words.files(files.length, `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`),
   ])
 }

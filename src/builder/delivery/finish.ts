@@ -6,6 +6,7 @@ import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { snapshotVersion116 } from '#builder/delivery/versions'
+import { deliveryWordsIn } from '#builder/delivery/words'
 import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delivery/zip'
 import { clearBuildFailure75 } from '#builder/failures'
 import { jobEvent20 } from '#builder/job'
@@ -97,7 +98,7 @@ export async function deliverBuild(
   const message: Message = {
     role: 'assistant',
     content: completionText(facts),
-    details: { title: 'Details', text: completionDetails(facts) },
+    details: { title: deliveryWordsIn(chat).details, text: completionDetails(facts) },
     ts: Date.now(),
     ...handed,
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),

@@ -1,5 +1,6 @@
 import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
 import { hostedPages } from '#builder/delivery/single-page'
+import { type DeliveryWords, english } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { guard } from '#core/guard'
@@ -148,17 +149,16 @@ async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promis
 }
 
 /** What there is to say of the copies of a page, beside the one link that everybody gets. */
-export function hostedLines75(outcome: HostedOutcome | null | undefined): string[] {
+export function hostedLines75(outcome: HostedOutcome | null | undefined, words: DeliveryWords = english): string[] {
   const { status, note = '', nodeUrl, hostedId, nodeId } = outcome ?? {}
-  if (status === 'both') return [`A second copy is here, should the first one be slow: ${nodeUrl}`]
+  if (status === 'both') return [words.copy(nodeUrl ?? '')]
   if (status !== 'none' || hostedId || nodeId) return []
-  return [whyNowhere[note] ?? 'It could not be put online just now, so the download is the only copy.']
+  return [words.nowhere[whyNowhere[note] ?? 'usual']]
 }
 
-const whyNowhere: Partial<Record<HostedOutcome['note'], string>> = {
-  'too-large-both': 'It is too large to be put online, so the download is the only copy.',
-  'no-room':
-    'Your pages online have filled their room, so this one is not there. Delete an older build that you no longer need, and the next one goes online again.',
+const whyNowhere: Partial<Record<HostedOutcome['note'], keyof DeliveryWords['nowhere']>> = {
+  'too-large-both': 'tooLarge',
+  'no-room': 'noRoom',
 }
 
 export interface TornDown {

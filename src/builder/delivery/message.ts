@@ -3,6 +3,7 @@ import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page
 import { shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
+import { type DeliveryWords, deliveryWordsIn } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { type Replies, repliesIn } from '#builder/replies'
@@ -21,24 +22,24 @@ export interface Facts {
   hosted: HostedOutcome | null
 }
 
-const result = (page: string) => `[[ZIP]]${page && ` [Open online](${page})`}`
+const result = (page: string, online: string) => `[[ZIP]]${page && ` [${online}](${page})`}`
 
 /** The same message when the page has moved, or is no longer there. */
-export const ledTo = (content: string, page: string): string =>
-  content.replace(/\[\[ZIP\]\](?: \[Open online\]\([^()\s]*\))?/, () => result(page))
+export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: string): string =>
+  content.replace(/\[\[ZIP\]\](?: \[([^\]]+)\]\([^()\s]*\))?/, (_, said?: string) =>
+    result(page, said ?? deliveryWordsIn(chat).online),
+  )
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
   const replies = repliesIn(chat)
+  const words = deliveryWordsIn(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
-  const told = [
-    ...shortcomings(job, request, changes),
-    ...(isLeftBehind ? ['The page online still shows the version before, since its server could not be reached.'] : []),
-  ]
+  const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words.oldOnline] : [])]
   return [
-    said || headline(job, changes, replies),
-    result(online || ''),
+    said || headline(job, changes, replies, words),
+    result(online || '', words.online),
     ...startLines(job, replies),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
@@ -46,17 +47,25 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     .join('\n\n')
 }
 
-function headline(job: BuildJob, changes: Changes | null, { ready, updated, unchanged }: Replies): string {
+function headline(
+  job: BuildJob,
+  changes: Changes | null,
+  { ready, updated, unchanged }: Replies,
+  words: DeliveryWords,
+): string {
   const name = literal(job.projectName ?? '')
-  if (job.ready75?.approved) return `Here is your ${name || 'app'}, as it is.`
+  if (job.ready75?.approved) return words.asItIs(name)
   if (!changes) return ready(name)
   if (hasChanged(changes)) return updated(name)
-  return job.gutKept93?.length ? `Nothing has changed in your ${name || 'app'}.` : unchanged(name)
+  return job.gutKept93?.length ? words.stayed(name) : unchanged(name)
 }
 
 /** How it came about, which is folded. */
-export function completionDetails({ job, changes, hosted }: Facts): string {
+export function completionDetails({ chat, job, changes, hosted }: Facts): string {
+  const words = deliveryWordsIn(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
-  const keep = page ? [`To keep it on your computer, unzip the download and open **${shown(page)}**.`] : []
-  return [...keep, ...particulars(job, changes), ...hostedLines75(hosted)].map((line) => `- ${line}`).join('\n')
+  const keep = page ? [words.keep(shown(page))] : []
+  return [...keep, ...particulars(job, changes, words), ...hostedLines75(hosted, words)]
+    .map((line) => `- ${line}`)
+    .join('\n')
 }

@@ -1,3 +1,4 @@
+import { buttonWordsOf } from '#chats/button-words'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
@@ -14,20 +15,23 @@ function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean 
 export function buildResult(message: Message, chat: Chat): Markup | null {
   if (!message.buildDone) return null
   const isNow = isLatest(message, chat)
+  const words = buttonWordsOf(message, chat)
   const canTry = isNow && message.isPage === true
   return html`<span class="build-result">${
-    canTry && html`<button type="button" class="button primary" data-build-try="page">Try it</button>`
-  }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>Download</button>${
-    isNow && !canTry && html`<button type="button" class="button" data-build-try="text">Look at the files</button>`
+    canTry && html`<button type="button" class="button primary" data-build-try="page">${words.tryIt}</button>`
+  }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>${words.download}</button>${
+    isNow && !canTry && html`<button type="button" class="button" data-build-try="text">${words.files}</button>`
   }</span>`
 }
 
 /** Pressing "Try again" says it. */
-export function unfinishedButtons(message: Message, { buildJob: job, messages }: Chat): Markup | null {
+export function unfinishedButtons(message: Message, chat: Chat): Markup | null {
+  const { buildJob: job, messages } = chat
   const status = job?.status
   if (!message.buildUnfinished || !isUnfinishedJobStatus(status) || messages.findLast(tellsOfBuild) !== message)
     return null
-  return html`<div class="chips"><button type="button" class="button primary" data-opt104 data-opt-text="Try again">Try again</button>${
-    status === 'gate-blocked' && html`<button type="button" class="button" data-build-review>Look at it</button>`
+  const { tryAgain, lookAt } = buttonWordsOf(message, chat)
+  return html`<div class="chips"><button type="button" class="button primary" data-opt104 data-opt-text="${tryAgain}">${tryAgain}</button>${
+    status === 'gate-blocked' && html`<button type="button" class="button" data-build-review>${lookAt}</button>`
   }</div>`
 }

@@ -75,8 +75,8 @@ const givesUpSoon = 'export npm_config_fetch_retries=1 npm_config_fetch_retry_mi
 
 const inFolder = (folder: string, command: string) => (folder ? `(cd ${quoted(folder)} && ${command})` : command)
 
-const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = []): CodeResult => ({
-  lane: { status, items: [], reason },
+const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = [], fault?: string): CodeResult => ({
+  lane: { status, items: [], reason, ...(fault && { fault }) },
   bad,
 })
 
@@ -101,7 +101,7 @@ async function tryIn(
     if (installed.code && missing && !noNetwork.test(installed.out)) {
       const err = `the package manager refuses it: ${cut(missing, 300)}`
       const path = steps?.manifest ?? packagePath(job.files ?? {}) ?? ''
-      return result('fail', `Its packages can't be installed: ${cut(missing, 200)}`, [{ path, err }])
+      return result('fail', `Its packages can't be installed: ${cut(missing, 200)}`, [{ path, err }], cut(missing, 200))
     }
     if (installed.code !== 0) return result('not-run', 'Its packages could not be installed for a trial.')
   }
@@ -142,7 +142,7 @@ function failedTest(job: BuildJob, out: string, told: readonly string[], round: 
   const path = round === 0 && program ? program : test
   const excerpt = cut(out.replace(/^\s*at .*$\n?/gm, '').trim(), 900)
   const failed = result('pass', told.join(' '), [{ path, err: `its tests fail:\n${excerpt}`, isSlight: true }])
-  failed.lane.concern = `Some of its tests fail: ${cut(assertion.exec(out)?.[0].trim() ?? lastLine(out), 160)}`
+  failed.lane.concern = cut(assertion.exec(out)?.[0].trim() ?? lastLine(out), 160)
   return failed
 }
 
@@ -167,7 +167,12 @@ function faultIn(job: BuildJob, { code, out }: Ran, entry: string): CodeResult |
   // What was installed may have mistakes of its own, which are nobody's here.
   if (!path) return null
   const err = `it can be read, but fails when it is started: ${cut(mistake, 300)}`
-  return result('fail', `When it is started, ${path} fails: ${cut(mistake, 200)}`, [{ path, err }])
+  return result(
+    'fail',
+    `When it is started, ${path} fails: ${cut(mistake, 200)}`,
+    [{ path, err }],
+    `${path}: ${cut(mistake, 200)}`,
+  )
 }
 
 /** Behind "src/" or "./", with a line number. */

@@ -21,7 +21,12 @@ export interface PageResult {
   bad: BadFile[]
 }
 
-const lane = (status: LaneResult['status'], reason = ''): LaneResult => ({ status, items: [], reason })
+const lane = (status: LaneResult['status'], reason = '', fault?: string): LaneResult => ({
+  status,
+  items: [],
+  reason,
+  ...(fault && { fault }),
+})
 
 /** Why the page can't be opened as it stands in its file. Empty where it can. */
 function waitsFor({ files = {} }: BuildJob, entry: string): string {
@@ -96,7 +101,10 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   if (error) {
     const place = error.file ? ` in ${error.file}` : ''
     const moment = isAtStart(error) ? 'opened' : 'used'
-    return { result: lane('fail', `When the page is ${moment}, its code fails${place}: ${error.text}`), error }
+    return {
+      result: lane('fail', `When the page is ${moment}, its code fails${place}: ${error.text}`, error.text),
+      error,
+    }
   }
   if (outline.shows) return { result: lane('pass', 'I opened it, filled in its fields and pressed its buttons.') }
   return refused.length > 0 || outline.isHidden

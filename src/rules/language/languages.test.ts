@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { asksForLanguage, detectSourceLang76, langName76, sameLanguage76, tongueOf } from '#rules/language/languages'
+import {
+  asksForLanguage,
+  detectSourceLang76,
+  langName76,
+  sameLanguage76,
+  tongueBefore,
+  tongueOf,
+} from '#rules/language/languages'
 
 test.each([
   ['The word for cat is ねこ', 'ja'],
@@ -43,6 +50,7 @@ test.each([
   ['Erinnere mich morgen um 9 an Mama', 'de'],
   ['Lösch sie wieder', 'de'],
   ['Was kostet das?', 'de'],
+  ['Bau mir eine To-do-Liste', 'de'],
   ['That was all.', 'en'],
   ['Yesterday was great', 'en'],
   ['Recuérdame mañana a las 9 llamar a mamá', 'es'],
@@ -64,3 +72,11 @@ test.each([
   ['Me lembra amanhã de ligar para a minha mãe', 'pt'],
   ['Herinner me morgen aan de tandarts', 'nl'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
+
+test('an answer keeps its language when the user goes on in another', () => {
+  const user = (content: string) => ({ role: 'user', content })
+  const answer = { role: 'assistant', content: '' }
+  const messages = [user('Was ist das?'), user('ok'), answer, user('And what is this?')]
+  expect(tongueBefore(answer, messages)).toBe('de')
+  expect(tongueBefore(answer, [answer, ...messages])).toBeNull()
+})

@@ -69,7 +69,12 @@ export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
 /** The same, and null where nothing tells. */
 export function toldTongue(text: string): string | null {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return 'zh'
-  const said = text.toLowerCase().match(/\p{L}+/gu) ?? []
+  // A to-do list has this name in every language.
+  const said =
+    text
+      .toLowerCase()
+      .replace(/\bto-do\b/g, ' ')
+      .match(/\p{L}+/gu) ?? []
   const [first] = tells
     .map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
     .sort((one, other) => other.count - one.count)
@@ -83,6 +88,22 @@ export function latestTongue(messages: readonly { role: string; content?: string
   const said = messages.filter(({ role }) => role === 'user').slice(-latest)
   // The last word counts, unless it is an "OK".
   return said.reduce<string | null>((before, { content = '' }) => toldTongue(content) ?? before, null)
+}
+
+/** The same for where a message of ours stands, which keeps its language when the user goes on in another. */
+export function tongueBefore<M extends { role: string; content?: string }>(
+  message: M,
+  messages: readonly M[],
+): string | null {
+  let [at, read] = [messages.indexOf(message), 0]
+  while (--at >= 0 && read < latest) {
+    const { role, content = '' } = messages[at]!
+    if (role !== 'user') continue
+    const told = toldTongue(content)
+    if (told) return told
+    read += 1
+  }
+  return null
 }
 
 /** The message; where it tells no language, the one before it that does. */

@@ -13,9 +13,10 @@ import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/builds/build'
 import { guardResult } from '#tools/dispatch'
 import { checkCommand } from '#tools/exec/check'
-import { followShell, leaveShell, noteRead, noteShell, stillRuns } from '#tools/exec/follow'
+import { followShell, leaveShell, noteRead, noteShell } from '#tools/exec/follow'
 import { bothEnds, settledLines } from '#tools/exec/helpers'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
+import { commandRepliesIn } from '#tools/exec/replies'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
 import {
   interruptShell,
@@ -37,9 +38,6 @@ export interface ApprovedCommand {
   files?: readonly Attachment[]
 }
 
-const noServer =
-  'No execution server is available right now — I tried the fleet node and the Worker relay and neither could be reached. Once a server is up, I will run commands like that for real and answer from the output.'
-
 /**
  * Runs a command in the place that was shown, with its output in view while it comes, and lets a model answer from that
  * output and nothing else. It never throws: what went wrong becomes the answer.
@@ -50,11 +48,12 @@ export async function runApprovedTerminal20(
   generation?: Generation,
 ): Promise<void> {
   const { command, target } = approved
-  const { refusal } = checkCommand(command)
-  if (refusal) return void (await postAssistant20(chat, `I won't run that command - ${refusal}.`))
-  if (!(await execNodeFresh24())) return void (await postAssistant20(chat, noServer))
+  const words = commandRepliesIn(chat)
+  const { refusal, reason } = checkCommand(command)
+  if (refusal) return void (await postAssistant20(chat, words.refused(refusal, reason)))
+  if (!(await execNodeFresh24())) return void (await postAssistant20(chat, words.noServer))
   const off = whyNoCommands()
-  if (off) return void (await postAssistant20(chat, off))
+  if (off) return void (await postAssistant20(chat, words.off(off)))
 
   const inShell = target === 'shell'
   if (inShell) await leaveShell(chat)
@@ -144,20 +143,20 @@ async function answerFor(
   generation?: Generation,
 ): Promise<string> {
   const { error, reason, out, code } = result
+  const words = commandRepliesIn(chat)
   const stopped = ('cancelled' in result && result.cancelled) || generation?.stopped
   if (error === 'disabled') {
     const server = 'base' in result ? execBaseName20(result.base) : ''
-    return reason || `The code runner on ${server} has execution switched off, so the command was not run.`
+    return reason ? words.off(reason) : words.switchedOff(server)
   }
-  if (error === 'not allowed')
-    return reason || 'I did not run the command — sharing it with the code runner was declined.'
-  if (error && !('base' in result)) return reason || 'The shell command did not run.'
-  if (stopped) return 'Stopped — the command was stopped before it finished.'
+  if (error === 'not allowed') return words.declined(reason ?? '')
+  if (error && !('base' in result)) return words.notRun(reason ?? '')
+  if (stopped) return words.stopped
   if (error && !out && 'base' in result) {
-    return `The command did not finish on ${execBaseName20(result.base)} — it may have hit the ${result.timeoutMs ?? 30_000} ms timeout, or the runner dropped it. It may still be running there, so I cannot say what changed.`
+    return words.cutOff(execBaseName20(result.base), result.timeoutMs ?? 30_000)
   }
-  if ('asks' in result && result.asks) return stillRuns.asking
-  if ('stillRunning' in result && result.stillRunning) return stillRuns.running
+  if ('asks' in result && result.asks) return words.asks
+  if ('stillRunning' in result && result.stillRunning) return words.goesOn
   const whole = 'fullOut' in result && result.truncated ? bothEnds(result.fullOut ?? out, longestRead) : out
   return modelAnswer(chat, command, { out: ('shown' in result && result.shown) || whole, code }, generation)
 }
@@ -184,11 +183,8 @@ async function modelAnswer(
     generation,
   })
   if (text.trim() && !failure) return text
-  const ending =
-    verdict === 'unverified'
-      ? " — no exit status came back, so I can't confirm it succeeded. Output:"
-      : ` (exit ${code}):`
-  return `Ran \`${readableCommand(command)}\`${ending}\n${fenced(shown)}`
+  const { ran, nothing } = commandRepliesIn(chat)
+  return `${ran(`\`${readableCommand(command)}\``, code)}\n${fenced(out || nothing)}`
 }
 
 /** As Markdown the output would lose half of its signs. */

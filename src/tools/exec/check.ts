@@ -6,6 +6,8 @@ interface Checked {
   parts: string[]
   /** Why it may not run and what would, as the end of a sentence without its full stop. */
   refusal: string | null
+  /** The reason alone, as the safety gate gives it. */
+  reason: string
 }
 
 /** For each reason of the safety gate, a way that works. */
@@ -24,7 +26,7 @@ const ways: Readonly<Record<string, string>> = {
 export function checkCommand(command: string): Checked {
   const parts = oc2SplitCommands130(command)
   const { decision, reason } = gateRun20(command)
-  if (decision !== 'BLOCK') return { parts, refusal: null }
+  if (decision !== 'BLOCK') return { parts, refusal: null, reason: '' }
   const why = reason.replace('latched BLOCK: ', '') || 'the safety gate refused it'
-  return { parts, refusal: ways[why] ? `${why}. ${ways[why]}` : why }
+  return { parts, refusal: ways[why] ? `${why}. ${ways[why]}` : why, reason: why }
 }

@@ -7,13 +7,8 @@ import { save } from '#core/storage'
 import { pause } from '#relay/deadline'
 import { settledLines } from '#tools/exec/helpers'
 import type { ShellRecord } from '#tools/exec/record'
+import { commandRepliesIn, toldAnew } from '#tools/exec/replies'
 import { interruptShell, SESSION84_STORED_OUT_CAP, sessionMsg84, sessionPoll84, typeIntoShell } from '#tools/exec/shell'
-
-/** What stands above the output as long as there is more to come. */
-export const stillRuns = {
-  running: 'It is still running. Its output goes on below, and the next command can run beside it.',
-  asking: 'The program waits for an answer. Type it below its output.',
-}
 
 const followed = new Map<string, { stop: AbortController; over: Promise<void> }>()
 const breath = 1000
@@ -76,13 +71,12 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   const shown = shownRun(chatId, messageId)
   if (!shown || stop.signal.aborted) return false
   const { chat, message, run } = shown
+  const words = commandRepliesIn(chat)
   if (polled.ok && polled.stillRunning && !polled.rehydrated) {
     const now = polled.asks ? 'asking' : 'running'
     if (run.state !== now) {
       run.state = now
-      message.content = message.content
-        .replace(stillRuns.running, stillRuns[now])
-        .replace(stillRuns.asking, stillRuns[now])
+      message.content = toldAnew(message.content, now === 'asking' ? words.asks : words.goesOn)
       save(chat)
     }
     // From here on it waits for the user, who may take an hour.
@@ -90,9 +84,9 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   }
   delete run.state
   run.code = polled.ok && !polled.rehydrated ? polled.code : null
-  for (const line of Object.values(stillRuns)) message.content = message.content.replace(line, endOf(run))
+  message.content = toldAnew(message.content, words.ended(run.code))
   // Where the page was loaded anew meanwhile, nobody has written an answer.
-  if (!message.content.trim()) message.content = endOf(run)
+  if (!message.content.trim()) message.content = words.ended(run.code)
   if (polled.ok) noteShell(chat, message, polled)
   save(chat)
   return false
@@ -115,11 +109,6 @@ export function shellTold(others: readonly Message[], run: ShellState): NonNulla
   const line = sessionMsg84(run.session, run)
   const isTold = others.some(({ session84 }) => session84?.restartedAt === line.restartedAt)
   return { ...line, restarted: line.restarted && !isTold }
-}
-
-function endOf({ code }: CommandRun): string {
-  if (code === 0) return 'The command has ended.'
-  return typeof code === 'number' ? `The command has ended with exit code ${code}.` : 'The command runs no more.'
 }
 
 export async function answerProgram(chat: Chat, message: Message, text: string): Promise<void> {

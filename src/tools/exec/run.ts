@@ -16,6 +16,7 @@ import {
 } from '#tools/exec/helpers'
 import { sendable, tooLong } from '#tools/exec/place'
 import { secretIn } from '#tools/gate'
+import { permissionReplies } from '#tools/permission-replies'
 
 export interface RunOptions {
   /** Until the caller gives up. */
@@ -117,6 +118,6 @@ export async function runInSandbox(
 /** The popup shows the beginning of a command. All of it is searched for secrets. */
 async function mayShare(command: string): Promise<boolean> {
   if (!late.permAsk6) return true
-  const detail = `Vexora runs commands in a cloud sandbox (E2B, or Tensorlake as backup). This command leaves your device to run: “${cut(command, 120)}”`
-  return late.permAsk6('e2b', 'Share this command with the code runner?', detail, undefined, { shared: command })
+  const words = permissionReplies()
+  return late.permAsk6('e2b', words.command, words.commandDetail(cut(command, 120)), undefined, { shared: command })
 }

@@ -12,6 +12,7 @@ import { checkCommand } from '#tools/exec/check'
 import { bothEnds, oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
 import { sendable, sessionNodeLabel84, tooLong } from '#tools/exec/place'
 import { isLive, ownShell, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
+import { permissionReplies } from '#tools/permission-replies'
 import { permsLoad6 } from '#tools/permission-store'
 
 export const SESSION84_POLL_MS = 1000
@@ -75,9 +76,12 @@ export async function sessionStart84(
     return refuse('noserver', none)
   }
   const nodeLabel = sessionNodeLabel84(node)
-  const question = 'Keep a shell open for this chat?'
+  const words = permissionReplies(chatId)
   const options = { agreed, chatId }
-  if (late.permAsk6 && !(await late.permAsk6('session84', question, keeping(nodeLabel), undefined, options))) {
+  if (
+    late.permAsk6 &&
+    !(await late.permAsk6('session84', words.shell, words.shellDetail(nodeLabel), undefined, options))
+  ) {
     return refuse('not allowed', 'I did not keep a shell open — sharing it with the shell server was declined.')
   }
   const cleaned = sessionCleanEnv84(env)
@@ -92,9 +96,6 @@ export async function sessionStart84(
 }
 
 const takenBack = 'I did not run it — you never allow the chat shell. Settings → Permissions changes that.'
-
-const keeping = (label: string) =>
-  `Vexora keeps a shell running on ${label} for this chat, so commands share one folder and history. Commands still leave your device to run, and each one is still checked first. The shell stays open until you stop it.`
 
 /** Null when nobody answers. */
 async function begin({

@@ -1,6 +1,7 @@
 import { transitionConversationState20 } from '#builder/conversation'
 import { showPlan32 } from '#builder/proposal'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { advanceBuildApproval20 } from '#builder/start-build'
 import { late } from '#core/late'
 import { save } from '#core/storage'
@@ -50,6 +51,6 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
       // A finished build has no card that could say why.
       return job.notice ? say(chat, job.notice) : nothingDone
     },
-    'Looking for what to change…',
+    stageRepliesIn(chat).looking,
   )
 }

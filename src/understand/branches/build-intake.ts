@@ -21,6 +21,7 @@ import {
 } from '#builder/requirements'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { offerStage } from '#builder/stage-action'
+import { stageRepliesIn } from '#builder/stage-replies'
 import { recordDescriptionChange35 } from '#builder/start-build'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -68,10 +69,7 @@ export async function listenFirst(asked: Asked): Promise<Dispatch> {
   if (asked.hasAttachments) return inWords
   hold(chat, 'describe_first')
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
-  return say(
-    chat,
-    "Go ahead - describe your project. I'll wait until you've finished explaining it before I start building anything.",
-  )
+  return say(chat, stageRepliesIn(chat).describe)
 }
 
 function hold(chat: Chat, reason: string): void {
@@ -103,10 +101,7 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   delete chat.holdUntil20
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
   save(chat)
-  return say(
-    chat,
-    'Noted - I have saved that description and I have not started building anything. Keep going, or just tell me to build it when you are ready.',
-  )
+  return say(chat, stageRepliesIn(chat).noted)
 }
 
 export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
@@ -115,23 +110,14 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const hasWaited = leaveQueue(chat)
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
   if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
-    return say(
-      chat,
-      'All right, I won\'t build it. Tell me what should be different, or say "build it" if you want this plan after all.',
-      offerStage(chat),
-    )
+    return say(chat, stageRepliesIn(chat).declined, offerStage(chat))
   }
   if (wasRunning) {
     markUnauthorisedJob20(chat, chat.buildJob!)
     guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
   }
   hold(chat, 'cancel_build')
-  return say(
-    chat,
-    wasRunning || hasWaited
-      ? 'Stopped - nothing is building now. Your description stays saved here; say "start building" when you want me to begin.'
-      : 'Nothing is building right now.',
-  )
+  return say(chat, stageRepliesIn(chat)[wasRunning || hasWaited ? 'stopped' : 'nothingBuilds'])
 }
 
 /** A build that waits for another one would begin after all. True when there was one. */
@@ -144,11 +130,10 @@ function leaveQueue({ id }: Chat): boolean {
 
 export async function stopProject({ chat }: Asked): Promise<Dispatch> {
   const hasWaited = leaveQueue(chat)
-  if (!isAtWork(chat) && hasWaited)
-    return say(chat, 'Your build no longer waits for its turn. Say "build it" if you want it after all.')
-  if (!isAtWork(chat)) return say(chat, 'Nothing is running right now.')
+  const words = stageRepliesIn(chat)
+  if (!isAtWork(chat)) return say(chat, hasWaited ? words.leftQueue : words.nothingRuns)
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
-  return say(chat, 'Stopped that job. The project and its files stay saved here.')
+  return say(chat, words.jobStopped)
 }
 
 /** Never builds anything by itself: it shows a plan, which needs a yes. */
@@ -199,7 +184,7 @@ function notesIn(files: readonly Attachment[]): BuildSpec | null {
 export async function whilePlanning(
   { chat, text, generation }: Asked,
   plan: (stop: AbortSignal) => Promise<Dispatch>,
-  doing = 'Planning the files…',
+  doing = stageRepliesIn(chat).planning,
 ): Promise<Dispatch> {
   const turn = { chat, text, message: lastUserMessage20(chat) }
   markPending(turn)

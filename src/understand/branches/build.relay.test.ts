@@ -56,12 +56,12 @@ test('an order is answered with a plan, and the yes to it begins the build: one 
 test('a plan that came in prose is drawn again at the next word', async () => {
   project.faults = { plan: ['I would start with a page and then see.'] }
   const failed = await say('Bau mir eine To-do-Liste')
-  expect(failed.content).toContain('The plan for it came back unusable.')
-  expect(failed.stageAction32?.label).toBe('Draw up the plan')
+  expect(failed.content).toContain('Der Plan dafür war nicht zu gebrauchen.')
+  expect(failed.stageAction32?.label).toBe('Mach den Plan')
   project.faults = { plan: [inProse] }
-  const shown = await say('Draw up the plan')
-  expect(shown.content).toBe('The plan is ready. Shall I build it?')
-  expect(shown.stageAction32?.label).toBe('Yes, build it')
+  const shown = await say('Mach den Plan')
+  expect(shown.content).toBe('Der Plan ist fertig. Soll ich das bauen?')
+  expect(shown.stageAction32?.label).toBe('Ja, bau es')
   expect([calls(), run.mock.calls]).toEqual([['plan', 'plan'], []])
 })
 
@@ -78,7 +78,7 @@ function reads(understanding: object): void {
 
 test('in a chat that was opened to build something, its name is enough', async () => {
   startBuildChat()
-  expect((await say('Eine To-do-Liste')).content).toContain('Shall I build it?')
+  expect((await say('Eine To-do-Liste')).content).toContain('Soll ich das bauen?')
   expect(calls()).toEqual(['plan'])
   startBuildChat()
   expect((await say('Hello')).content).not.toContain('Shall I build it?')
@@ -148,7 +148,7 @@ test('who says only that they want an app is asked once what for', async () => {
   expect((await say('Build me an app')).content).toContain('What should it do?')
   expect((await say('Track my plants')).content).toBe('Got it: Track my plants. Shall I build it?')
   state.currentChatId = null
-  expect((await say('Mach mir eine App')).content).toContain('What should it do?')
+  expect((await say('Mach mir eine App')).content).toContain('Was soll es können?')
   expect((await say("I don't know")).content).toContain('I would begin with a simple task manager.')
 })
 

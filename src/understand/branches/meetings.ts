@@ -11,7 +11,7 @@ import {
   recapParts,
   recordMeeting,
 } from '#memory/meetings'
-import { dayFor, recordRepliesTo } from '#memory/record-replies'
+import { dayFor, type RecordReplies, recordRepliesTo } from '#memory/record-replies'
 import { folded } from '#memory/words'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
@@ -103,12 +103,26 @@ function tellRecap({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
   return say(chat, [head, ...parts].join('\n\n'))
 }
 
-function followUp({ chat }: Asked, meeting: Meeting): Promise<Dispatch> {
+function followUp({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
+  const own = recordRepliesTo(said)
   if (meeting.attendees.length === 0) {
     return say(
       chat,
-      'That meeting has no confirmed attendees to follow up with. Tell me who was there, as “Attendees: …”.',
+      own?.nobodyThere ??
+        'That meeting has no confirmed attendees to follow up with. Tell me who was there, as “Attendees: …”.',
     )
   }
-  return say(chat, composeFollowUp105(meeting))
+  return say(chat, own ? mailIn(own, meeting, dayFor(said, meeting.date)) : composeFollowUp105(meeting))
+}
+
+/** The same as a mail in the user's language. */
+function mailIn(own: RecordReplies, { title, attendees, recap }: Meeting, day: string): string {
+  const actions = recap.actions.map(({ text, owner }) => `${text} (${owner || own.noOwner})`)
+  const parts = [
+    ['Decisions', recap.decisions],
+    ['Actions', actions],
+    ['Open questions', recap.openQuestions],
+  ] as const
+  const lines = parts.flatMap(([name, all]) => (all.length > 0 ? `${own.recap[name]}: ${all.join('; ')}` : []))
+  return `${own.mailTo(attendees.join(', '), title)}\n\n${[own.mailAbout(title, day), ...lines].join('\n')}`
 }

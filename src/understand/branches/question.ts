@@ -1,5 +1,7 @@
+import { repliesIn } from '#builder/replies'
 import { evaluateWantReadiness20 } from '#builder/requirements'
-import { COULD_BUILD, canBuild } from '#builder/wishes'
+import { stageRepliesIn } from '#builder/stage-replies'
+import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
@@ -26,11 +28,11 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
   const language = hasFinishedBuild(chat) && (await import('#builder/seeded')).convertAmbiguous75(text, understanding)
   if (language) {
     const name = languages[language] ?? 'JavaScript'
-    return say(chat, `Did you want me to convert this project to ${name}, or were you just asking about it?`)
+    return say(chat, stageRepliesIn(chat).convert(name))
   }
   const isReady = () => canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
-  return say(chat, COULD_BUILD)
+  return say(chat, repliesIn(chat).couldBuild)
 }
 
 /** A browser goes where the message names a place; everything else is searched for. */

@@ -18,33 +18,30 @@ import { checkCommand } from '#tools/exec/check'
 import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
 import { isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
+import { type CommandReplies, commandRepliesIn } from '#tools/exec/replies'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
 import { skillKey } from '#tools/skill-names'
 import { quotedCommand, sentScript } from '#understand/commands'
 
 const validMs = 90_000
 
-/** Where a command is the user's own, it could reach more than it shows. */
-const broadDelete =
-  "I won't run a broad delete as-is. Please name the exact files or folder to remove, as in rm -r build, and I will show the command back before running it."
-
 /** Shows the command and where it would run. It runs at once when the user has typed it, and otherwise after a yes. */
 export async function showCommand(asked: Asked): Promise<Outcome> {
   const { chat, understanding, fromUser } = asked
+  const words = commandRepliesIn(chat)
   const command = commandOf(asked)
-  if (!command) {
-    return say(chat, 'I need the exact command to run - I never guess or suggest one. Please type the command itself.')
-  }
-  const { refusal } = checkCommand(command)
-  if (refusal) return say(chat, `I won't run that command - ${refusal}.`)
+  if (!command) return say(chat, words.which)
+  const { refusal, reason } = checkCommand(command)
+  if (refusal) return say(chat, words.refused(refusal, reason))
   const deletes = terminalDanger20(command) === 'dangerous'
   const place = sessionNode84() ?? execBase76()
-  if (deletes && !isSandboxed(place) && !deletesNamedFiles(command)) return say(chat, broadDelete)
+  // Where a command is the user's own, it could reach more than it shows.
+  if (deletes && !isSandboxed(place) && !deletesNamedFiles(command)) return say(chat, words.broad)
   const off = whyNoCommands()
-  if (off) return say(chat, off)
+  if (off) return say(chat, words.off(off))
 
   const pending = pendingOf(chat, command, understanding.terminal ?? {})
-  const shown = shownText(pending)
+  const shown = shownText(pending, words)
   note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
   if (!deletes && fromUser && execConsentAlways20() && isTyped(asked, command)) {
     settle(chat)
@@ -82,9 +79,8 @@ function pendingOf(
 }
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
-function shownText({ command, cwd, project, jobId }: PendingCommand): string {
-  const place = jobId ? `in the project “${project}”` : cwd && `in ${cwd}`
-  return `Running this command${place && ` ${place}`}:\n\n\`${readableCommand(command)}\``
+function shownText({ command, cwd, project, jobId }: PendingCommand, { runs }: CommandReplies): string {
+  return `${runs(jobId ? project : '', cwd)}\n\n\`${readableCommand(command)}\``
 }
 
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
@@ -115,18 +111,19 @@ export async function approveCommand(asked: Asked): Promise<Outcome> {
   if (!pending || (skill && skill.at > pending.createdAt)) return approveSkill(asked)
   settleSkill(chat)
   const { command, cwd, project, target, env, hash, jobId, expiresAt } = pending
+  const words = commandRepliesIn(chat)
   const job = jobOf(chat)
   const refusals: [applies: boolean, event: string, line: string][] = [
-    [!(expiresAt >= Date.now()), 'Terminal approval expired', expired],
+    [!(expiresAt >= Date.now()), 'Terminal approval expired', words.expired],
     [
       jobId !== null && jobId !== undefined && job?.jobId20 !== jobId,
       'Terminal approval was for another job',
-      'That approval was for a different build, so I will not run it. Please give me the command again.',
+      words.otherBuild,
     ],
     [
       terminalApprovalKey20(command, cwd, project, target, env) !== hash,
       'Terminal approval no longer matches',
-      'That approval no longer matches the command I showed you, so I will not run it. Please give me the command again.',
+      words.otherCommand,
     ],
   ]
   const refusal = refusals.find(([applies]) => applies)
@@ -140,25 +137,23 @@ export async function approveCommand(asked: Asked): Promise<Outcome> {
   return run(asked, pending)
 }
 
-const expired = 'That approval has expired — please give me the command again and I will show it back for approval.'
-
 async function run({ chat, files, generation }: Asked, pending: PendingCommand): Promise<Outcome> {
   // From here on nothing of the message has to be sent again, whatever becomes of the page.
   markSendState20(chat, lastUserMessage20(chat))
   note(chat, 'allow', `Terminal approved: ${cut(pending.command, 80)}`)
-  setFeedLive83(pending.target === 'shell' ? 'Running in the shell…' : 'Running in sandbox…')
+  setFeedLive83(commandRepliesIn(chat)[pending.target === 'shell' ? 'inShell' : 'inSandbox'])
   await runApprovedTerminal20(chat, { ...pending, files }, generation)
   return { handled: true }
 }
 
 async function approveSkill({ chat }: Asked): Promise<Outcome> {
   const skill = chat.pendingSkill20
-  if (!skill || !late.runSkill20) return say(chat, 'There is no terminal command waiting for approval in this chat.')
+  if (!skill || !late.runSkill20) return say(chat, commandRepliesIn(chat).noneWaits)
   const isValid = skill.at + validMs >= Date.now()
   settle(chat)
   settleSkill(chat, isValid ? 'yes' : 'no')
   save()
-  if (!isValid) return say(chat, expired)
+  if (!isValid) return say(chat, commandRepliesIn(chat).expired)
   return late.runSkill20(skill.name, skill.argsText, chat, { isApproved: true })
 }
 
