@@ -1,0 +1,139 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart, genStop, isAnswering } from '#core/running'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { chatWithFallbacksFor } from '#models/ask'
+import { buildPrompt } from '#models/prompt'
+import { probe, shouldQueue } from '#relay/connection'
+import { _readQueue } from '#relay/offline-queue'
+import { armRegen177 } from '#render/regenerate'
+import { flushQueue } from '#turn/flush'
+import { retrySend20 } from '#turn/retry'
+import { sendText, start } from '#turn/send'
+import { prepareToAnswer } from '#turn/stages'
+import { stopChat, stopTurn } from '#turn/stop'
+import { understandTurn20 } from '#understand/call'
+import type { Understanding } from '#wishes/intents'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn() }))
+vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
+vi.mock('#understand/call', { spy: true })
+const model = vi.mocked(chatWithFallbacksFor)
+
+let chat: Chat
+
+beforeAll(prepareToAnswer)
+
+beforeEach(async () => {
+  freshState()
+  openPage()
+  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {} }))
+  model.mockReset()
+  model.mockResolvedValue({ text: 'Because it scatters.' })
+  await connected(true)
+  chat = newChat('Chat', { id: 'a' })
+  Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
+})
+
+async function connected(isThere: boolean): Promise<void> {
+  const health = { ok: isThere, providers: { local: true }, intent: 'unsure', isSlow: true }
+  vi.stubGlobal('fetch', async () => Response.json(health, { status: isThere ? 200 : 500 }))
+  await probe()
+}
+
+const lines = () => chat.messages.map(({ content, sendState20 }) => [content, sendState20])
+const idle = () => vi.waitFor(() => expect(isAnswering('a')).toBe(false))
+const unanswered = { text: 'Nobody answered.', failure: { kind: 'unanswered' } } as const
+
+/** The model writes until it is stopped. */
+function slowly(): void {
+  model.mockImplementationOnce((_chat, _question, { generation } = {}) => {
+    return new Promise((resolve) => {
+      generation!.controller.signal.addEventListener('abort', () => resolve(unanswered))
+    })
+  })
+}
+
+test('Stop ends one answer, and what else was written without a connection still gets its own', async () => {
+  await connected(false)
+  for (const text of ['Why one?', 'Why two?', 'Why three?']) await sendText(text)
+  slowly()
+  await connected(true)
+  await flushQueue()
+  await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
+  stopTurn('a')
+  expect(_readQueue().map(({ text }) => text)).toEqual(['Why two?', 'Why three?'])
+  await idle()
+  expect(lines()).toEqual([
+    ['Why one?', undefined],
+    ['Why two?', 'sending'],
+    ['Why three?', 'sending'],
+  ])
+  // Nothing is being answered now: it ends a build.
+  stopChat(chat)
+  expect(_readQueue()).toHaveLength(2)
+})
+
+test('a question that broke off keeps its turn, though the connection isn’t known to be lost yet', async () => {
+  chat.messages = [{ role: 'user', content: 'Why?', ts: 1, id20: 'm1', id: 'm1', sendState20: 'sending' }]
+  chat.pendingGen57 = { t: 1, msgId20: 'm1' }
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch')
+  })
+  await probe()
+  expect(shouldQueue()).toBe(false)
+  await sendText('And red?')
+  expect(_readQueue().map(({ id }) => id)).toContain(chat.messages[0]!.queueId20)
+})
+
+test('where no other answer comes, the one from before stands, and its question counts as answered', async () => {
+  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  const [question, answer] = chat.messages
+  model.mockResolvedValue(unanswered)
+  armRegen177(chat, answer!, question!)
+  retrySend20(question!)
+  await idle()
+  expect(lines()).toEqual([
+    ['Why?', undefined],
+    ['Because it scatters.', undefined],
+  ])
+})
+
+test('each correction becomes a version of the answer that the user sees, and a failed one changes nothing', async () => {
+  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  const correct = async (text: string, files: Attachment[] = []) => {
+    const understanding: Understanding = { intent: 'amend_answer', what_user_wants: text, requirements: [] }
+    vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding })
+    await start({ text, files, fresh: true, chatId: 'a' })
+    return chat.messages.filter(({ hidden71 }) => !hidden71).map(({ content }) => content)
+  }
+  for (const text of ['It bends.', 'It breaks.']) {
+    model.mockResolvedValueOnce({ text })
+    expect(await correct(`No: ${text}`)).toEqual(['Why?', text])
+  }
+  expect(chat.messages[1]!.answerVersions71).toEqual(['Because it scatters.', 'It bends.', 'It breaks.'])
+  model.mockResolvedValueOnce(unanswered)
+  expect(await correct('No: it fails.')).toEqual(['Why?', 'It breaks.', 'No: it fails.', 'Nobody answered.'])
+  // What is asked next revises nothing.
+  const generation = genStart('b')
+  genEnd81(generation)
+  generation.messageId20 = 'next'
+  expect(buildPrompt({ chat, generation, question: 'And red?' }).text).not.toContain('revises an earlier answer')
+  const file = { name: 'a.txt', text: 'Blue.', status: 'ready' } as const
+  expect((await correct('No, this one.', [file])).slice(-2)).toEqual(['No, this one.', expect.any(String)])
+})
+
+test('a message that is stopped while its files are read keeps them, to be sent again', async () => {
+  const file: Attachment = { name: 'notes.txt', status: 'loading' }
+  const turn = start({ text: 'Why?', files: [file], fresh: true, chatId: 'a' })
+  await vi.waitFor(() => expect(chat.messages).toHaveLength(1))
+  genStop('a')
+  await turn
+  Object.assign(file, { status: 'ready', text: 'Air scatters blue light.', attachmentId20: 'f1' })
+  await vi.waitFor(() => expect(chat.messages[0]!.files).toMatchObject([{ name: 'notes.txt', attachmentId20: 'f1' }]))
+  expect([chat.messages.length, model.mock.calls]).toEqual([1, []])
+})
