@@ -108,14 +108,29 @@ test('a server that is killed and started again gets what was written meanwhile'
   expectError,
 }) => {
   expectError(noConnection)
+  // The browser looks for a newer worker by itself.
+  expectError(/fetching the script/)
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
   await page.goto('/')
   await isConnected(page)
   await app.kill()
   await probe(page, 3)
   await pill(page, 'Connection lost')
-  await ask(page, 'Which lake is deepest?')
-  await page.locator('.message.user .send-status').waitFor()
+  for (const text of ['Which lake is deep?', 'And which sea?']) {
+    await ask(page, text)
+    await page.locator('.message.user', { hasText: text }).locator('.send-status').waitFor()
+  }
+  // Each of them can still be changed and taken back, not only the last.
+  const [first, second] = [page.locator('.message.user').first(), page.locator('.message.user').last()]
+  await first.hover()
+  await first.locator('[data-edit]').click()
+  await first.locator('textarea').fill('Which lake is deepest?')
+  await first.locator('[data-edit-send]').click()
+  await first.getByText('Which lake is deepest?').waitFor()
+  await second.hover()
+  await second.locator('[data-del63]').click()
+  await page.locator('#confirmOk132').click()
+  await expect.poll(() => page.locator('.message.user').count()).toBe(1)
   await app.restart()
   await probe(page)
   await answer(page, 'Lake Baikal.')

@@ -6,14 +6,17 @@ import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { runningGenerations } from '#core/running'
 import { paintNow } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { html, type Markup, paint } from '#kit/markup'
+import { notify20 } from '#kit/notices'
 import { isComposing, onPress } from '#kit/page'
 import { unlearn } from '#memory/forget'
+import { isQueued, rewordQueued } from '#relay/offline-queue'
 
 /** What the message is to say and to carry from now on. Files that were picked here have not been sent yet. */
 interface Edit {
@@ -106,13 +109,26 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   const chat = openChat()
   const message = chat && find(chat, edited)
   if (!message) return
-  await takeBack(chat, message, text)
-  keepVersion(chat, message)
-  endWith(chat, message)
-  message.content = text || 'Refer to the following contents'
+  const content = text || 'Refer to the following contents'
+  const waits = isWaiting(message)
+  if (waits && !rewordQueued(message.queueId20!, content)) {
+    notify20('fail', 'That message could not be changed on this device — it waits as it was.')
+    return
+  }
+  if (!waits) {
+    await takeBack(chat, message, text)
+    keepVersion(chat, message)
+    endWith(chat, message)
+  }
+  message.content = content
   message.files = [...kept, ...(fresh.files ?? [])]
   const notes = (message.fileManifest20 ?? []).filter((note) => kept.some(({ name }) => name === note.name))
   message.fileManifest20 = [...notes, ...(fresh.fileManifest20 ?? [])]
+  if (waits) {
+    save()
+    leave()
+    return paintNow()
+  }
   const versions = message.variants58!
   versions.push({ content: message.content, files: copyOf(message.files) ?? [], tail: [], buildJob: null })
   message.variantIdx58 = versions.length - 1
@@ -124,6 +140,10 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   paintNow()
   late.retrySend20?.(message)
 }
+
+/** Nothing has come of it yet, and what was written after it is no answer to it: all of that stays. */
+const isWaiting = ({ queueId20, id20 }: Message) =>
+  isQueued(queueId20) && !runningGenerations().some(({ messageId20 }) => messageId20 === id20)
 
 /** Whoever has sent the beginning of a sentence goes on with it: what has come of the beginning was never wanted. */
 export async function sayMore(chat: Chat, message: Message, text: string): Promise<void> {

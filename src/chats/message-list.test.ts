@@ -8,6 +8,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { offerUndo } from '#kit/undo'
+import { _readQueue, queueMessage } from '#relay/offline-queue'
 import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -151,6 +152,16 @@ test('editing a message runs its turn again, and what followed before comes back
   press(rowOf(first), '[data-verprev]')
   press(rowOf(first), '[data-vernext]')
   expect(contents(chat.messages)).toEqual(['New words', 'New answer'])
+})
+
+test('a message that waits for the connection is reworded in its place, and those after it stay', async () => {
+  late.retrySend20 = vi.fn()
+  const written = ['One', 'Two'].map((text) => says('user', text, { queueId20: queueMessage(text, null)!.id }))
+  const chat = showChat(written)
+  await edit(written[0]!, 'Once')
+  expect(contents(chat.messages)).toEqual(['Once', 'Two'])
+  expect(_readQueue().map(({ text }) => text)).toEqual(['Once', 'Two'])
+  expect(late.retrySend20).not.toHaveBeenCalled()
 })
 
 test('what came of a message is taken back when it is written anew, and what was done by hand since then stays', async () => {

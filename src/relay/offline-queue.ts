@@ -38,6 +38,16 @@ export function isQueued(id: string | undefined): boolean {
   return _readQueue().some((entry) => entry.id === id)
 }
 
+/** It keeps its place among the others. False when it no longer waits, or the store refused the change. */
+export function rewordQueued(id: string, text: string): boolean {
+  const entry = _readQueue().find((one) => one.id === id)
+  if (!entry) return false
+  const changed = { ...entry, text }
+  if (!temporary.includes(entry)) return stored.put(changed)
+  temporary = temporary.map((one) => (one === entry ? changed : one))
+  return true
+}
+
 export function removeQueued20(id: string): boolean {
   return drop((entry) => entry.id === id)
 }
