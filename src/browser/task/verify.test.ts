@@ -47,6 +47,20 @@ test.each<[boolean, string, TaskGoal['check'], Partial<Snapshot>]>([
   expect(met(goalOf('Go on', check), pageOf(page.text ?? 'Lamps', page), toCart)).toBe(holds)
 })
 
+test('the price of one shop proves nothing about the other', () => {
+  const urls170 = ['https://www.lights.example/red', 'https://bulbs.example/']
+  const goals = ['Price at lights.example', 'Price at bulbs.example'].map((desc) => goalOf(desc, saying('Price')))
+  const task = taskOf('Compare the prices at lights.example and bulbs.example', goals, { urls170 })
+  const at = (url: string) => goals.map((goal) => met(goal, pageOf('Price: 39 euros', { url }), task))
+  expect([at(urls170[0]!), at(urls170[1]!)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
+  const proofs = [1, 2].map((goal) => ({ goal, quote: 'Price: 39 euros' }))
+  const quoted = quotedGoals(task, runOf(), pageOf('Price: 39 euros', { url: urls170[0] }), { action: 'done', proofs })
+  expect([...quoted.keys()]).toEqual([goals[0]])
+})
+
 const placed = 'Your order is complete'
 
 test.each<[boolean, string, string, Partial<Snapshot>, string]>([

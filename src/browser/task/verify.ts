@@ -26,7 +26,7 @@ export function lvGoalMet5(goal: TaskGoal, page: Snapshot, instruction: string, 
 
 export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
   const { type, host, pattern = '', name = '' } = goal.check ?? { type: 'none' }
-  if (isFailure(page)) return null
+  if (isFailure(page) || (type !== 'url' && isForOtherSite(goal, page, task))) return null
   const proved = (holds: boolean): Proof | null => (holds ? {} : null)
   switch (type) {
     case 'url':
@@ -48,6 +48,20 @@ export function proofOf(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?:
     default:
       return null
   }
+}
+
+/** "bulbs" for bulbs.example, and for what it is called in another country. */
+function siteName(url: string): string {
+  const parts = lvHost102(url).toLowerCase().split('.').slice(0, -1)
+  return parts.reduce((name, part) => (part !== 'www' && part.length >= name.length ? part : name), '')
+}
+
+/** Of several shops each has a price, and that of the first is no proof for the second. */
+function isForOtherSite({ desc }: TaskGoal, { url }: Snapshot, { urls170 = [] }: BrowserTask): boolean {
+  const names = urls170.length > 1 ? urls170.map(siteName).filter((name) => name.length > 2) : []
+  const here = siteName(url)
+  const form = formOf(desc)
+  return names.includes(here) && !form.includes(here) && names.some((name) => form.includes(name))
 }
 
 function textProof(goal: TaskGoal, page: Snapshot, task: BrowserTask, run?: Run): Proof | null {
@@ -270,7 +284,7 @@ export function quotedGoals(task: BrowserTask, run: Run, page: Snapshot, step: P
     const mustHappen = isDeed(goal, task)
     // What answers the user is worth telling, though a page has proved it before.
     if (goal.state === 'done' && (mustHappen || isMereTitle(words, page))) continue
-    if (type === 'url' || type === 'auth' || type === 'download') continue
+    if (type === 'url' || type === 'auth' || type === 'download' || isForOtherSite(goal, page, task)) continue
     if (mustHappen) {
       if (!changeProof(words, goal, page, task, run)) continue
     } else {
