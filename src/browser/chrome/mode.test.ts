@@ -10,7 +10,9 @@ import {
   refreshHeld,
 } from '#browser/chrome/mode'
 import { getObservation, getSession } from '#browser/sessions'
+import { lvActive32 } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -79,6 +81,16 @@ test('a task takes the tab that shows its page already, and no half-loaded one',
   extension.answers.listTabs = { ok: true, tabs: [tab(7), tab(8)] }
   await mcOpenSession19(task, 'https://a.example/', 'a')
   expect([task.mcTabId19, sent('openTab')]).toEqual([7, []])
+  // Two tasks in one tab would undo each other's work.
+  const message: Message = { role: 'assistant', content: '', ts: 1, lvTask: task }
+  Object.assign(task, { jobId107: 'job107-a-b', status: 'working' })
+  lvActive32.set('a', message)
+  extension.answers.listTabs = { ok: true, tabs: [tab(7)] }
+  extension.answers.openTab = { ok: true, tab: tab(9) }
+  const beside: BrowserTask = {}
+  await mcOpenSession19(beside, 'https://a.example/', 'b')
+  lvActive32.clear()
+  expect(beside.mcTabId19).toBe(9)
   extension.answers.openTab = { ok: true, complete: false, tab: tab(8) }
   const other = mcOpenSession19({}, 'https://b.example/', 'a')
   await expect(other).rejects.toMatchObject({ mcCode: 'navigation_incomplete' })

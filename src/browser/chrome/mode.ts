@@ -11,7 +11,7 @@ import { lvSetStatus102 } from '#browser/live/panel'
 import { sentences } from '#browser/live/sentences'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
 import { setBrowserMode } from '#browser/status'
-import { isAtWork } from '#browser/task/latest'
+import { isAtWork, lvActive32 } from '#browser/task/latest'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask } from '#chats/browser-cards'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
@@ -208,7 +208,10 @@ export async function mcOpenSession19(task: BrowserTask, address: string, chatId
   const now = await getConnectionState()
   if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
   const tabs = await refreshHeld()
-  const isMeant = ({ url = '' }: ChromeTab) => lvNormUrl102(url) === lvNormUrl102(address)
+  const taken = [...lvActive32.values()].flatMap(({ lvTask: other }) =>
+    other !== task && isAtWork(other) ? (other.mcTabId19 ?? []) : [],
+  )
+  const isMeant = ({ id, url = '' }: ChromeTab) => lvNormUrl102(url) === lvNormUrl102(address) && !taken.includes(id!)
   // Another tab with the same page has none of what was filled in.
   const there = tabs.find(({ id }) => id === task.mcTabId19) ?? tabs.findLast(isMeant)
   const opened = there
