@@ -52,7 +52,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   if (errandAt) {
     const card = await postAssistant20(chat, '')
     await late.lvStartTask5(errandAt, card, asked, {
-      ...{ chat, fallbackStart: Boolean(intent.search), profile: intent.profile },
+      ...{ chat, fallbackStart: Boolean(intent.search), profile: intent.profile, isAgain: Boolean(intent.again) },
     })
     return
   }
@@ -66,7 +66,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
 }
 
 /** Whoever wants more on the site where a task is at work means that task. */
-function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Chat): Message | null {
+export function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Chat): Message | null {
   const message = taskAtWork(chat.id)
   if (!message || !rest || order || again) return null
   const site = (address: string) => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')

@@ -4,6 +4,7 @@ import { extensionId, type PlayedExtension, playExtension } from '#browser/chrom
 import { held } from '#browser/chrome/held'
 import { mcSessions143 } from '#browser/chrome/memory'
 import { lvTurnResolve2, noteBrowserUse } from '#browser/trigger'
+import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -118,6 +119,14 @@ test('what takes several steps becomes a task there', async () => {
   const [addresses, , instruction, options] = vi.mocked(late.lvStartTask5).mock.calls[0]!
   expect([addresses, options.browserChoice]).toEqual([['a.example'], 'mychrome'])
   expect(instruction).toContain('book a table')
+  const lvTask: BrowserTask = { jobId107: 'job107-a-b', status: 'failed', url: 'https://a.example/', instruction }
+  lvTask.browserChoice19 = 'mychrome'
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask })
+  await say('Try again')
+  expect(vi.mocked(late.lvStartTask5).mock.lastCall).toMatchObject([
+    ...[['https://a.example/'], {}, instruction],
+    { browserChoice: 'mychrome', isAgain: true },
+  ])
 })
 
 test('what is said next is about that tab: orders, questions, and its end', async () => {

@@ -53,7 +53,10 @@ export async function useOwnChrome(
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url
     if (!at) return say(chat, noTab)
     const card = await postAssistant20(chat, '')
-    await late.lvStartTask5(addresses.length > 0 ? addresses : at, card, text, { chat, browserChoice: 'mychrome' })
+    const { again } = intent
+    await late.lvStartTask5(addresses.length > 0 ? addresses : at, card, again ?? text, {
+      ...{ chat, browserChoice: 'mychrome', isAgain: Boolean(again) },
+    })
     return { handled: true }
   }
   try {

@@ -3,6 +3,7 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
+import { allTaken, forgetPages } from '#browser/task/ask-goals'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
@@ -38,17 +39,25 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
 export function switchToCloud(message: Message): void {
   const task = message.lvTask
   if (!task?.mcFailed19) return
+  // What was seen there, and sent from there, proves nothing in this one.
+  forgetPages(task)
+  const takenBefore = allTaken(task)
+  for (const name of ofOneBrowser) delete task[name]
   Object.assign(task, {
     ...{ mcFailed19: false, mcMode19: false, mcTabId19: undefined, browserChoice19: 'cloud' },
     ...{ sessionId: null, engine: '', viewUrl: '', ended: false, sessionClosed14: false, endedAt14: undefined },
     ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
     goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
-    // What was sent from the other browser proves nothing in this one.
-    taken: undefined,
+    ...(takenBefore.length > 0 && { takenBefore }),
   })
   lvLine5(message, 'Switching to Vexora’s browser — starting over there.')
   runTask(message)
 }
+
+const ofOneBrowser = [
+  ...(['taken', 'changed', 'unclear', 'filled', 'found14', 'answerLines26', 'answer', 'completedUrls170'] as const),
+  ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
+]
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */
 export function lvToggleDrive5(): void {

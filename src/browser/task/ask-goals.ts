@@ -87,6 +87,9 @@ export function lvVerifyEligible19(task: BrowserTask, run: Run): boolean {
 /** The user has said yes to something that then went out, and its site has taken it. */
 export const hasTaken = ({ taken = [] }: BrowserTask): boolean => taken.length > 0
 
+/** Also before the task was begun anew: nobody wants it a second time. */
+export const allTaken = ({ taken = [], takenBefore = [] }: BrowserTask): string[] => [...takenBefore, ...taken]
+
 /** The question, or the form, has left. "Ask me anything" only invites to it. */
 export function lvSent28(task: BrowserTask, run?: Run): boolean {
   if (hasTaken(task)) return true

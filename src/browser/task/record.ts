@@ -83,6 +83,8 @@ declare module '#chats/browser-cards' {
     navVerified20?: { ok: boolean; reason: string }
     /** What its sites have taken after the user's yes, each as it was asked. */
     taken?: string[]
+    /** What they had taken before the task was begun anew: that is not to be done a second time. */
+    takenBefore?: string[]
     /** They have also taken something that can be undone and that nobody had to be asked about, such as a full cart. */
     changed?: boolean
     /** What the page said before that, and all words of three letters and more that it had shown until then. */
@@ -180,6 +182,8 @@ export interface Performed {
 export interface Run {
   /** Only while it is "ai" does the run touch the page. */
   owner: 'ai' | 'user' | 'paused'
+  /** That of its task when it began. */
+  gen32?: number
   /** Since when it has been so. */
   since: number
   /** Ended, or run anew: whatever it still waits for comes too late. */
@@ -237,6 +241,7 @@ export function enterTask(message: Message, run: Run): void {
   task.gen32 = lastGeneration
   const before = lvRt5.get(message)
   if (before) stopRun(before)
+  run.gen32 = task.gen32
   lvRt5.set(message, run)
   const chat = chatOf(message)
   if (chat) lvActive32.set(chat.id, message)
@@ -245,6 +250,13 @@ export function enterTask(message: Message, run: Run): void {
 export function stopRun(run: Run): void {
   run.stopped = true
   run.stop.abort()
+}
+
+/** In another tab the user may have ended the task, or gone on with it there: then nothing more is done here. */
+export function hasEndedElsewhere(task: BrowserTask, run: Run): boolean {
+  const isAnew = run.gen32 !== undefined && run.gen32 !== task.gen32
+  if (!run.stopped && (task.ended || isAnew)) stopRun(run)
+  return run.stopped
 }
 
 const parked = new WeakMap<Run, () => void>()

@@ -1,3 +1,4 @@
+import { allTaken } from '#browser/task/ask-goals'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvUnmetNames24 } from '#browser/task/evidence'
 import type { BrowserTask } from '#browser/task/record'
@@ -19,7 +20,8 @@ export interface Told {
 
 export function replyOf(task: BrowserTask, told: Told): string {
   const reply = outcomeOf(task, told)
-  return task.status === 'completed' || !task.taken?.length ? reply : `${reply}\n\n${accepted(task.taken)}`
+  const taken = allTaken(task)
+  return task.status === 'completed' || taken.length === 0 ? reply : `${reply}\n\n${accepted(taken)}`
 }
 
 /** Whoever reads that a task isn't done has it done again, and orders twice. */
@@ -68,7 +70,7 @@ function failure(task: BrowserTask): string {
     `I couldn't finish "${task.instruction ?? ''}".`,
     reason && lvScrub14(oneLine(reason)),
     'The Browser card above shows how far I got.',
-    !task.taken?.length && lvNextStep145(task),
+    allTaken(task).length === 0 && lvNextStep145(task),
   ]
   return parts.filter(Boolean).join(' ')
 }

@@ -57,6 +57,17 @@ test('a task has the sign-ins of the profile that was named, or says that there 
   expect(other.lvTask!.lines![0]).toContain('called "private" saved — using "shared" instead')
 })
 
+test('what was ordered by a task that has failed is known to the one that tries again', async () => {
+  const taken = ['“Order” sends this to shop.example. Shall I let it go out?']
+  message.lvTask = { jobId107: 'job107-a-b', status: 'partly', instruction: 'Find a present for Ann', taken }
+  for (const isAgain of [true, false]) {
+    const other = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+    await lvStartTask5('https://shop.example/', other, 'Find a present for Ann', { chat, isAgain })
+    expect(other.lvTask!.takenBefore).toEqual(isAgain ? taken : undefined)
+    lvEndTask13(other, 'stop')
+  }
+})
+
 test('a report that was being written when the page was left is given after it, once', async () => {
   const told = () => chat.messages.filter(({ content }) => content).length
   message.lvTask = {

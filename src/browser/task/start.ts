@@ -2,6 +2,7 @@ import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
+import { allTaken } from '#browser/task/ask-goals'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -41,6 +42,8 @@ interface Options {
   liveCheck?: boolean
   /** Whose sign-ins its page has, as the user has named them. */
   profile?: string
+  /** "Try again": what the chat's last task has ordered already is not ordered once more. */
+  isAgain?: boolean
   /** A routine wants it, and the user may be away. */
   origin?: 'scheduled'
 }
@@ -53,7 +56,7 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   asked: string,
-  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile }: Options,
+  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile, isAgain }: Options,
 ): Promise<void> {
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
@@ -84,6 +87,8 @@ export async function lvStartTask5(
   const { profile107, line } = profileFor(profile)
   const named = [...(fallbackStart ? [] : urls170.map(lvHost102)), ...sitesIn(instruction)]
   const strangers = sitesOfOthers(named, chat)
+  const before = isAgain ? chat.messages.findLast((other) => other !== message && other.lvTask?.jobId107) : undefined
+  const takenBefore = allTaken(before?.lvTask ?? {})
   message.lvTask = {
     ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
     failedUrls170: addressed.filter((address) => !urls170.includes(address)),
@@ -101,6 +106,7 @@ export async function lvStartTask5(
     },
     ...(liveCheck && { liveCheck106: true }),
     ...(strangers.length > 0 && { strangers }),
+    ...(takenBefore.length > 0 && { takenBefore }),
     ...(profile107 && { profile107 }),
   }
   lvTaskSave5(message)

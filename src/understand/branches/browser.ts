@@ -1,4 +1,4 @@
-import { lvBranch2 } from '#browser/chat-branch'
+import { lvBranch2, taskMeant } from '#browser/chat-branch'
 import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
@@ -6,6 +6,7 @@ import { browserRepliesTo } from '#browser/replies'
 import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
@@ -20,7 +21,7 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
   const intent = generation.browserIntent ?? byWords(asked) ?? ofUnderstanding(asked)
   if (!fromUser) return doForRoutine(asked, intent)
   generation.doing = doingOf(intent)
-  if (isForOwnChrome(intent, chat.id)) {
+  if (isForOwnChrome(intent, chat)) {
     const { useOwnChrome } = await import('#browser/chrome/drive')
     const outcome = await useOwnChrome(intent, chat, asked.text, generation.controller.signal)
     noteBrowserUse(chat)
@@ -43,9 +44,10 @@ async function doForRoutine({ text, chat, generation }: Asked, intent: BrowserIn
 }
 
 /** Whoever is at work there goes on there, unless they say otherwise. */
-function isForOwnChrome({ browserChoice, action, again }: BrowserIntent, chatId: string): boolean {
+function isForOwnChrome(intent: BrowserIntent, chat: Chat): boolean {
+  const { browserChoice, action, again } = intent
   if (browserChoice || again) return browserChoice === 'mychrome'
-  return action === 'open' && ownTabOf(chatId) !== null && pageOf(chatId) === null
+  return action === 'open' && ownTabOf(chat.id) !== null && pageOf(chat.id) === null && !taskMeant(intent, chat)
 }
 
 function doingOf({ action, url, search }: BrowserIntent): string {
