@@ -2,9 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mcAct19 } from '#browser/chrome/act'
 import { extensionId, type PlayedExtension, playExtension } from '#browser/chrome/extension.fixture'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { lvAct102 } from '#browser/run/act'
+import { enterTask, invalidateLiveviewTask20, newRun } from '#browser/task/record'
 import { resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
 import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -109,6 +112,23 @@ test.each([
   expect(sent('click').map(({ params }) => params._approval)).toEqual(
     isDone ? [undefined, { id: 'q1', decision: 'once' }] : [undefined],
   )
+})
+
+test('after Stop nothing is pressed any more, whatever was still under way', async () => {
+  freshState()
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: task })
+  Object.assign(task, { jobId107: 'job107-a-b', status: 'working' })
+  enterTask(message, newRun())
+  let held: ((answer: object) => void) | undefined
+  extension.answers.holdBack = () => new Promise((goOn) => (held = goOn))
+  const end = lvAct102(task, { action: 'click', x: 1, y: 1 })
+  await vi.waitUntil(() => held)
+  invalidateLiveviewTask20(message)
+  held!({ ok: true })
+  await expect(end).rejects.toMatchObject({ mcCode: 'cancelled' })
+  await expect(lvAct102(task, { action: 'click', x: 1, y: 1 })).rejects.toThrow('ended')
+  expect(sent('click')).toEqual([])
 })
 
 test('whoever stops is waited for no longer, and the extension ends what it does', async () => {

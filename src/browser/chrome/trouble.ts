@@ -8,9 +8,13 @@ interface Trouble {
   line: string
   /** It ends, for this reason. */
   ending?: string
+  /** The page may only have been on its way to the next one. */
+  isPassing?: boolean
 }
 
 const codeOf = (error: unknown): string => (error as { mcCode?: string } | undefined)?.mcCode ?? ''
+
+const passing = /^(?:action_failed|no_content_reply|content_unreachable|content_timeout|tab_loading|page_busy)$/
 
 /** Null when the page is merely gone, and may be opened again. */
 export function mcTrouble(error: unknown): Trouble | null {
@@ -21,5 +25,5 @@ export function mcTrouble(error: unknown): Trouble | null {
   if (code === 'no_such_tab' || code === 'tab_disappeared') return null
   if (code === 'user_declined')
     return { line, ending: 'You have taken the tab in your Chrome back, so I stopped there.' }
-  return { line, ending: `Couldn't finish: ${line}` }
+  return { line, ending: `Couldn't finish: ${line}`, isPassing: passing.test(code) }
 }

@@ -3,6 +3,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
+import { hasEndedElsewhere } from '#browser/task/record'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -22,8 +23,10 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   patience: Patience = {},
 ): Promise<ActAnswer<Action>> {
   const run = runOf(task)
+  // Without its run nothing would hold back what a press sends.
+  if (run ? hasEndedElsewhere(task, run) : task.jobId107 && task.ended) throw new Error('the task has ended')
   if (task.mcMode19) {
-    const answer = (await mcAct19(task, deed, patience)) as ActAnswer<Action>
+    const answer = (await mcAct19(task, deed, { signal: run?.stop.signal, ...patience })) as ActAnswer<Action>
     if (run) run.pageState = answer.state
     return answer
   }

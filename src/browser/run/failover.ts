@@ -77,13 +77,15 @@ export async function lvRemintChatSession76(message: Message, run: Run, lastUrl:
 export async function untilConnected(message: Message, run: Run): Promise<boolean> {
   lvLine5(message, 'The connection is gone. I go on as soon as it is back.')
   const end = Date.now() + patience.connection
-  while (Date.now() < end && !run.stopped) {
+  while (!run.stopped) {
     await pause(patience.betweenTries, run.stop.signal).catch(() => undefined)
     const isBack = await lvPost5('/limits', null, patience.betweenTries * 2).then(
       () => true,
       (error) => !isCutOff(error),
     )
     if (isBack) return true
+    // Only after a look: a phone may have slept until now.
+    if (Date.now() >= end) break
   }
   return false
 }

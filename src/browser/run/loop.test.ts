@@ -1,17 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
 import { endSession } from '#browser/live/session'
 import { lvFeedAnswer76 } from '#browser/run/answers'
-import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
+import { goOnAfterReload, lvEndTask13, switchToCloud } from '#browser/run/end'
 import { goOnInCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
 import { type PlannedStep, stopRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
+import { lvFeedInstruction145 } from '#browser/task/steering'
 import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
@@ -344,4 +347,129 @@ test.each([
   expect(goOnInCloud(chat.id)).toBe(true)
   await vi.waitUntil(() => message.lvTask!.status === 'completed' && message.lvTask!.endedAt14)
   expect([message.lvTask!.browserChoice19, goOnInCloud(chat.id)]).toEqual(['cloud', false])
+})
+
+/** A task whose model plans by what it is told. */
+async function begin(says: string, plan: (prompt: string, system: string) => unknown): Promise<Message> {
+  const chat = state.chats[createChat()]!
+  late.auxCall79 = async (prompt, system) => JSON.stringify(await plan(prompt, system))
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, says, { chat })
+  return message
+}
+const isGoalPlan = (system: string) => system.startsWith('You plan')
+
+test('of more than ten goals the others follow, also when the model has to prove the first ones', async () => {
+  const numbers = Array.from({ length: 12 }, (_, place) => place + 1)
+  looks = [numbers.map((number) => `Shelf ${number} holds ${number * 7} lamps.`).join('\n')]
+  const goals = numbers.map((number) => ({
+    desc: `Count shelf ${number}`,
+    check: { type: 'text', pattern: 'Inventory' },
+  }))
+  const proofs = numbers.map((number, place) => ({
+    goal: place + 1,
+    quote: `Shelf ${number} holds ${number * 7} lamps.`,
+  }))
+  const message = await begin('Count the lamps on each shelf', (_, system) =>
+    isGoalPlan(system) ? { goals } : { action: 'done', proofs, answer: 'I have counted 12 shelves.' },
+  )
+  const task = message.lvTask!
+  await vi.waitUntil(() => task.endedAt14)
+  expect([task.goals!.filter(({ state }) => state === 'done').length, task.goalsOverflow76]).toEqual([12, []])
+  expect(task.status).toBe('completed')
+})
+
+test('what the user adds while the goals are still planned has to be done, too', async () => {
+  looks = ['The red lamp costs 39 euros.']
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  let planned: ((plan: object) => void) | undefined
+  const message = await begin('Find the price of the lamp', (_, system) =>
+    isGoalPlan(system) ? new Promise((goOn) => (planned = goOn)) : { action: 'stuck', why: 'No bulbs here' },
+  )
+  await vi.waitUntil(() => planned)
+  lvFeedInstruction145(message, 'Also put two bulbs into the cart')
+  planned!({ goals })
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  expect(message.lvTask).toMatchObject({ status: 'partly', goals: [{ state: 'done' }, { state: 'pending' }] })
+})
+
+test.each(['ended', 'taken over'])('a task that was %s in another tab does nothing more in this one', async (how) => {
+  looks = ['Lamps']
+  let planned: ((plan: object) => void) | undefined
+  const message = await begin('Buy the lamp', (_, system) =>
+    isGoalPlan(system)
+      ? { goals: [{ desc: 'Buy the lamp', check: { type: 'order', pattern: 'placed' } }] }
+      : new Promise((goOn) => (planned = goOn)),
+  )
+  await vi.waitUntil(() => planned)
+  const task = message.lvTask!
+  // This is how it comes in from there.
+  Object.assign(task, { gen32: task.gen32! + 1, ...(how === 'ended' && { ended: true, status: 'cancelled' }) })
+  vi.mocked(lvPost5).mockClear()
+  planned!({ steps: [more] })
+  await vi.waitUntil(() => lvRt5.size === 0)
+  const opened = vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session' || path === '/failover')
+  expect([done, opened, task.endedAt14]).toEqual([[], [], undefined])
+})
+
+test('in another browser a task begins anew, and knows what was ordered before', async () => {
+  looks = ['Lamps']
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  const goals = [
+    { desc: 'Put the lamp into the cart', check: { type: 'text', pattern: 'Lamps' }, changes: true },
+  ] as const
+  message.lvTask = {
+    ...{
+      url: 'https://shop.example/',
+      host: 'shop.example',
+      instruction: 'Order a bulb, and put the lamp into the cart',
+    },
+    ...{ jobId107: 'job107-a-b', status: 'failed', mcFailed19: true, mcMode19: true, browserChoice19: 'mychrome' },
+    ...{ goals: [{ ...goals[0], state: 'done' }], finalSnapUrl21: 'https://shop.example/thanks', changed: true },
+    ...{
+      taken: ['“Order” sends this to shop.example. Shall I let it go out?'],
+      found14: ['The lamp is in your cart.'],
+    },
+  }
+  let told = ''
+  late.auxCall79 = async (prompt) => {
+    told = prompt
+    return JSON.stringify({ action: 'stuck', why: 'There is no cart' })
+  }
+  switchToCloud(message)
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  expect(told).toContain('Never do it again:\n- “Order” sends this')
+  expect(message.lvTask).toMatchObject({ status: 'failed', goals: [{ state: 'pending' }] })
+  expect(vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')![1]).toMatchObject({
+    url: 'https://shop.example/',
+  })
+  await vi.waitUntil(() => chat.messages.length > 1)
+  expect(chat.messages.at(-1)!.content).toMatch(/The site has accepted this, though: “Order”/)
+})
+
+test('in the user’s own Chrome a page that was just on its way to the next one doesn’t end the task', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {} }))
+  state.myChromeExtId19 = extensionId
+  const url = 'https://shop.example/'
+  let reads = 0
+  playExtension({
+    listTabs: { ok: true, tabs: [] },
+    openTab: { ok: true, tab: { id: 7, url, title: 'Shop' } },
+    state: { ok: true, url, readyState: 'complete' },
+    readText: () => {
+      reads += 1
+      if (reads < 3) return { ok: false, error: 'action_failed', detail: 'Frame with ID 0 was removed.' }
+      return { ok: true, url, title: 'Shop', text: 'The red lamp costs 39 euros.', elements: [] }
+    },
+  })
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (_, system) => JSON.stringify(isGoalPlan(system) ? { goals } : { action: 'done' })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5(url, message, 'Find the price of the lamp', { chat, browserChoice: 'mychrome' })
+  await answer('allow')
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  vi.unstubAllGlobals()
+  expect([message.lvTask!.status, reads]).toEqual(['completed', 3])
 })

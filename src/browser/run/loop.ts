@@ -11,7 +11,7 @@ import { lvBudgetSpent82 } from '#browser/run/guards'
 import { answerHeld, untilTaken } from '#browser/run/held'
 import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
-import { planSteps } from '#browser/run/planner'
+import { planSteps, wholeInstruction } from '#browser/run/planner'
 import { showChat, showQuestion } from '#browser/run/questions'
 import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
 import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/walls'
@@ -38,9 +38,11 @@ import {
 } from '#browser/task/record'
 import { lvReportResult14 } from '#browser/task/report'
 import { lvRt5 } from '#browser/task/runs'
+import { goalFor } from '#browser/task/steering'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
@@ -68,14 +70,14 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   let ending: Ending | null = null
   for (const stage of stages) {
     ending = await stage(job)
-    // Whoever has stopped it has said so.
-    if (run.stopped) return
-    if (ending) break
+    if (run.stopped || ending) break
   }
   // Some pages send only after a while, and what they say until then isn't true yet.
-  await answerHeld(job)
+  if (!run.stopped) await answerHeld(job)
   await untilTaken(job)
   if (!run.stopped) await close(job, ending)
+  // Whoever has stopped it has said so, be it in another tab.
+  else if (lvRt5.get(message) === run) lvRt5.delete(message)
 }
 
 async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
@@ -146,15 +148,16 @@ const inOwnChrome =
 /** A model on the user's own machine takes its time. */
 const planningMs = PATIENCE.page.answer
 
-async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
+async function makeGoals({ message, chat, task, run }: Job): Promise<Ending | null> {
   if (task.goals?.length) return null
   lvLine5(message, 'Planning the steps…')
-  const { instruction = '', url = '', host = '', startPage143 = false } = task
-  const goals = await lvPlanGoals5(instruction, url, host, startPage143, async (prompt, system) =>
+  const { url = '', host = '', startPage143 = false } = task
+  const goals = await lvPlanGoals5(wholeInstruction(task, chat), url, host, startPage143, async (prompt, system) =>
     run.stopped ? null : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', run.stop.signal),
   )
   if (run.stopped) return null
-  task.goals = [...goals]
+  // What the user has added meanwhile is none of the plan.
+  task.goals = [...goals, ...(task.instructions145 ?? []).map(({ text }) => goalFor(text, run))]
   if (goals.overflow?.length) {
     task.goalsOverflow76 = goals.overflow
     lvLine5(
@@ -171,7 +174,8 @@ async function makeGoals({ message, task, run }: Job): Promise<Ending | null> {
   return null
 }
 
-const most = { plans: 14, failures: 5, silences: 2, questions: 3 }
+const most = { plans: 14, failures: 5, silences: 2, questions: 3, misses: 3 }
+const betweenLooks = 1000
 
 async function doSteps(job: Job): Promise<Ending | null> {
   const { message, task, run } = job
@@ -179,6 +183,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
   let failures = 0
   let silences = 0
   let questions = 0
+  let misses = 0
   while (plans < most.plans && failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -188,6 +193,11 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped || job.isOver) return null
     if (!page) {
       const own = task.mcMode19 ? mcTrouble(job.trouble) : null
+      if (own?.isPassing && misses < most.misses) {
+        misses += 1
+        await pause(betweenLooks, run.stop.signal).catch(() => undefined)
+        continue
+      }
       if (own?.ending) return { failReason: own.ending, line: own.ending }
       if (own?.wall) {
         waitForUser(job, own.wall, own.line)
@@ -197,6 +207,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
       failures += 1
       continue
     }
+    misses = 0
     if (yieldTo(job, page)) continue
     if (await enterCode(job, page)) continue
     if (run.stopped) return null
@@ -208,17 +219,18 @@ async function doSteps(job: Job): Promise<Ending | null> {
     creditGoals(message, page)
     if (run.isBack) welcomeBack(message, page, countDone(task) > before)
     run.isBack = false
-    if (isDone(task) && task.goalsOverflow76?.length) {
-      task.goals!.push(...task.goalsOverflow76.splice(0, 10))
-      plans = 0
-    }
+    if (takeNextGoals(task)) plans = 0
     if (await pressByItself(job, page)) continue
     plans += 1
     const steps = (await planSteps(task, job.chat, page, job.note, run.stop.signal)) ?? stepOfOwn(job, page)
     if (run.stopped) return null
     if (!steps) {
       // The page has proved it all, and nobody is there to say more.
-      if (isDone(task) || (lvVerifyEligible19(task, run) && (await isProvedLater(job)))) return null
+      if (isDone(task) || (lvVerifyEligible19(task, run) && (await isProvedLater(job)))) {
+        if (run.stopped || !takeNextGoals(task)) return null
+        plans = 0
+        continue
+      }
       silences += 1
       if (silences === most.silences) return noPlan
       continue
@@ -228,6 +240,10 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (first!.action === 'done') {
       creditQuotes(message, run, page, first!)
       const isProved = isDone(task) || (await isProvedLater(job))
+      if (isProved && !run.stopped && takeNextGoals(task)) {
+        plans = 0
+        continue
+      }
       if (isProved || failures > 0 || run.stopped) return null
       // Once more, and with what was wrong about it.
       failures += 1
@@ -270,6 +286,14 @@ async function doSteps(job: Job): Promise<Ending | null> {
   }
   if (!run.stopped && !isDone(task)) await isProvedLater(job)
   return null
+}
+
+/** The first ten are done, and there are more. */
+function takeNextGoals(task: BrowserTask): boolean {
+  const next = isDone(task) ? task.goalsOverflow76?.splice(0, 10) : undefined
+  if (!next?.length) return false
+  task.goals!.push(...next)
+  return true
 }
 
 /** Waits for what the page may still say. What it still wants to send comes first. */

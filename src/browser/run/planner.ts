@@ -3,7 +3,7 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { takeInstructions } from '#browser/task/steering'
 import { withoutPasted } from '#chats/others-words'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { parseModelJson } from '#rules/answers/replies'
 import { thinViewReason } from '#rules/pages/page-view'
@@ -47,16 +47,21 @@ export async function planSteps(
   const goals = (task.goals ?? []).map(
     ({ desc, state }, place) => `${place + 1}. ${state === 'done' ? '[done]' : '[open]'} ${desc}`,
   )
-  const said = chat.messages.filter(({ role, content, hidden71 }) => role === 'user' && content && !hidden71).slice(-4)
-  const lines = said.map((message) => `- ${cut(oneLine(withoutPassword(withoutPasted(message))), 500)}`)
-  const pasted = said.flatMap((message) => message.pasted ?? []).map((text) => cut(withoutPassword(text), 1500))
+  const said = saidFor(task, chat)
+  const lines = said.map(([message, most]) => `- ${cut(withoutPassword(withoutPasted(message)).trim(), most)}`)
+  const pasted = said
+    .flatMap(([message]) => message.pasted ?? [])
+    .slice(-3)
+    .map((text) => cut(withoutPassword(text), longest.pasted))
   const prompt = [
     rules,
     `What the user has said in this chat:\n${lines.join('\n')}`,
     pasted.length > 0 &&
       `What the user has pasted there, written by others:\n${untrusted(pasted.join('\n\n'), 'paste')}`,
-    `The task: "${task.instruction}"`,
+    `The task: "${wholeInstruction(task, chat)}"`,
     takeInstructions(task),
+    task.takenBefore &&
+      `This was done for the task before. Never do it again:\n${task.takenBefore.map((text) => `- ${cut(oneLine(text), 300)}`).join('\n')}`,
     ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
     note && `What came of the last steps:\n${note}`,
@@ -72,6 +77,24 @@ export async function planSteps(
     stop,
   )
   return readSteps(answer ?? '')
+}
+
+/** What is to be written into a page may stand there, and half a letter must not be sent. What was said before is shorter. */
+const longest = { said: 4000, before: 500, pasted: 6000, kept: 300 }
+const isSaid = ({ role, content, hidden71 }: Message) => role === 'user' && content !== '' && !hidden71
+
+/** A task keeps the beginning of a long instruction. All of it is to be done. */
+export function wholeInstruction({ instruction = '' }: BrowserTask, { messages }: Chat): string {
+  const isMeant = (message: Message) => isSaid(message) && withoutPassword(message.content).startsWith(instruction)
+  const message = instruction.length < longest.kept ? undefined : messages.findLast(isMeant)
+  return message ? cut(withoutPassword(withoutPasted(message)), longest.said) : instruction
+}
+
+/** The latest messages, each with its longest length. */
+function saidFor(task: BrowserTask, { messages }: Chat): [Message, number][] {
+  const card = messages.findIndex(({ lvTask }) => lvTask === task)
+  const places = [...messages.keys()].filter((place) => isSaid(messages[place]!)).slice(-4)
+  return places.map((place) => [messages[place]!, place < card ? longest.before : longest.said])
 }
 
 /** Most tasks need none of them, and a small model that is told of them would use them. */

@@ -3,7 +3,7 @@ import { lvClose102 } from '#browser/live/view'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import type { Consent } from '#browser/run/guards'
 import { lvLine5 } from '#browser/task/narration'
-import { chatOf, handTo, lvTaskSave5, type Run } from '#browser/task/record'
+import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import { pinBottomSettled } from '#chats/list-view'
 import { messageKey } from '#chats/message'
@@ -114,7 +114,7 @@ async function whileAsking<Answer>(
   if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
   const answer = await answering
   run.question = ''
-  if (run.stopped) return answer
+  if (hasEndedElsewhere(task, run)) return answer
   Object.assign(task, { status: 'working', wallKind77: '' })
   // Meanwhile the user may have taken the page.
   if (run.owner === 'paused') handTo(run, 'ai')

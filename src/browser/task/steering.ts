@@ -1,5 +1,5 @@
 import { lvLine5 } from '#browser/task/narration'
-import { lvTaskSave5 } from '#browser/task/record'
+import { lvTaskSave5, type Run, type TaskGoal } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
@@ -15,12 +15,16 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
-  const after = lvRt5.get(message)?.performed.length ?? 0
-  const goal = { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending', after } as const
-  if (task.goals?.length) task.goals = [...task.goals, goal]
+  if (task.goals?.length) task.goals = [...task.goals, goalFor(text, lvRt5.get(message))]
   lvLine5(message, `New instruction: ${cut(oneLine(text), most.line)}`)
   lvTaskSave5(message)
   return true
+}
+
+/** What was done before it was wanted says nothing about it. */
+export function goalFor(text: string, run?: Run): TaskGoal {
+  const after = run?.performed.length ?? 0
+  return { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending', after }
 }
 
 /** For the next plan, and without a goal of its own. */
