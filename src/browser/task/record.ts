@@ -239,12 +239,20 @@ export function enterTask(message: Message, run: Run): void {
   const task = message.lvTask!
   lastGeneration = Math.max(lastGeneration, task.gen32 ?? 0) + 1
   task.gen32 = lastGeneration
-  const before = lvRt5.get(message)
-  if (before) stopRun(before)
+  endRuns(task)
   run.gen32 = task.gen32
   lvRt5.set(message, run)
   const chat = chatOf(message)
   if (chat) lvActive32.set(chat.id, message)
+}
+
+/** Also one that was begun from an earlier copy of its message. */
+function endRuns(task: BrowserTask): void {
+  for (const [message, run] of lvRt5) {
+    if (message.lvTask !== task) continue
+    stopRun(run)
+    lvRt5.delete(message)
+  }
 }
 
 export function stopRun(run: Run): void {
@@ -326,9 +334,7 @@ export function invalidateLiveviewTask20(message: Message): void {
   if (!task) return
   const chatId = vexoChatOfMsg70(message) ?? ''
   if (lvActive32.get(chatId) === message) lvActive32.delete(chatId)
-  const run = lvRt5.get(message)
-  if (run) stopRun(run)
-  lvRt5.delete(message)
+  endRuns(task)
   forgetPages(task)
   clearWait107(codeStore, task.jobId107 || messageKey(message))
   const isOpen = isLive(task)
