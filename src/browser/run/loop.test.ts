@@ -468,7 +468,7 @@ test('in the user’s own Chrome a page that was just on its way to the next one
   late.auxCall79 = async (_, system) => JSON.stringify(isGoalPlan(system) ? { goals } : { action: 'done' })
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5(url, message, 'Find the price of the lamp', { chat, browserChoice: 'mychrome' })
-  await answer('allow')
+  await vi.waitUntil(() => resolveAsk74(card()?.confirm74?.id ?? '', 'allow'))
   await vi.waitUntil(() => message.lvTask!.endedAt14)
   vi.unstubAllGlobals()
   expect([message.lvTask!.status, reads]).toEqual(['completed', 3])
