@@ -262,7 +262,7 @@ export function stopRun(run: Run): void {
 
 /** In another tab the user may have ended the task, or gone on with it there: then nothing more is done here. */
 export function hasEndedElsewhere(task: BrowserTask, run: Run): boolean {
-  const isAnew = run.gen32 !== undefined && run.gen32 !== task.gen32
+  const isAnew = run.gen32 !== undefined && (task.gen32 ?? 0) > run.gen32
   if (!run.stopped && (task.ended || isAnew)) stopRun(run)
   return run.stopped
 }
