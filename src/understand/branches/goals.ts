@@ -20,18 +20,8 @@ import { repliesTo } from '#memory/replies'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { dueIn } from '#understand/branches/due'
-import {
-  askWhatToLog,
-  isSure,
-  keep,
-  listing,
-  offer,
-  offerSecond,
-  refuseInTemporary,
-  theOne,
-  trueTo,
-} from '#understand/branches/records'
+import { createRecord, inOwnWords, listAll } from '#understand/branches/dated-records'
+import { askWhatToLog, isSure, keep, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
@@ -65,60 +55,39 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
 function list({ chat, said }: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
   const lines = listGoals104(state.goals104, { topOnly: true }).map((goal) => summaryOf(goal, said))
-  if (lines.length === 0) return say(chat, repliesTo(said).noGoals)
-  return say(chat, listing(repliesTo(said).goals, lines, recordRepliesTo(said)?.more ?? 'Settings under Goals'))
+  const { goals: head, noGoals } = repliesTo(said)
+  return listAll(chat, said, lines, { head, none: noGoals, place: 'Settings under Goals' })
 }
 
 function summaryOf(goal: Goal, said: string): string {
-  const own = recordRepliesTo(said)
-  if (!own) return goalSummary104(goal)
   const { title, status, timeframe } = goal
-  const more = [status === 'completed' && own.done, timeframe && own.until(dayFor(said, timeframe))].filter(Boolean)
-  return more.length > 0 ? `${title} (${more.join(', ')})` : title
+  return inOwnWords(said, title, (own) => status === 'completed' && own.done, timeframe) ?? goalSummary104(goal)
 }
 
-async function create(asked: Asked, wish: Wish): Promise<Dispatch> {
-  const { chat, text, said } = asked
-  const own = recordRepliesTo(said)
+function create(asked: Asked, wish: Wish): Promise<Dispatch> {
   const title = wish.goal || wish.title || ''
-  if (!title) return say(chat, own?.whatName ?? 'What should the goal be called?')
-  const [similar] = wish.force ? [] : findSimilar104(state.goals104, title)
-  if (similar && own) {
-    const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
-    return offerSecond(
-      asked,
-      similar.title,
-      order({ ...wish, action: 'create', goal: title, force: true }),
-      order({ action: 'read', goal: similar.title }),
-    )
-  }
-  if (similar) {
-    return offer(
-      chat,
-      `You already have "${similar.title}" (${similar.status}). Say "create it anyway" if you want a second one.`,
-      [
-        { label: 'Create it anyway', text: `Create the goal "${title}" anyway` },
-        { label: 'Use the existing one', text: `Show me the goal "${similar.title}"` },
-      ],
-    )
-  }
-  const timeframe = await dueIn(chat, text, title, wish.timeframe, {
-    kind: 'goal-timeframe191',
-    thing: 'date for this goal',
-  })
-  let made: ReturnType<typeof createGoal104> = 'too-many'
-  const isKept = change(
-    goals,
-    () => (typeof made === 'string' ? '' : (own?.saved(title) ?? 'Goal saved')),
-    () => {
-      made = createGoal104(state.goals104, { title, description: wish.description, timeframe }, Date.now())
+  const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
+  return createRecord(asked, goals, {
+    title,
+    whatName: 'What should the goal be called?',
+    similar: wish.force ? undefined : findSimilar104(state.goals104, title)[0],
+    again: order({ ...wish, action: 'create', goal: title, force: true }),
+    existing: (found) => order({ action: 'read', goal: found.title }),
+    second: (found) => ({
+      line: `You already have "${found.title}" (${found.status}). Say "create it anyway" if you want a second one.`,
+      again: { label: 'Create it anyway', text: `Create the goal "${title}" anyway` },
+      existing: `Show me the goal "${found.title}"`,
+    }),
+    due: wish.timeframe,
+    dueAsk: { kind: 'goal-timeframe191', thing: 'date for this goal' },
+    make(timeframe) {
+      const made = createGoal104(state.goals104, { title, description: wish.description, timeframe }, Date.now())
+      return typeof made === 'string' ? null : made
     },
-    undefined,
-    said,
-  )
-  if (typeof made === 'string' || !isKept) return say(chat, own?.notSaved ?? 'That goal could not be saved just now.')
-  const saved = made as Goal
-  return say(chat, repliesTo(said).goal(saved.title, dayFor(said, saved.timeframe ?? '')))
+    notice: 'Goal saved',
+    failed: 'That goal could not be saved just now.',
+    told: (goal) => repliesTo(asked.said).goal(goal.title, dayFor(asked.said, goal.timeframe ?? '')),
+  })
 }
 
 type Act = (goal: Goal, wish: Wish, asked: Asked) => Promise<Dispatch>

@@ -1,10 +1,9 @@
 import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
-import { change } from '#memory/changes'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
-import { dayFor, recordRepliesTo, sentence } from '#memory/record-replies'
+import { dayFor, type RecordReplies, recordRepliesTo, sentence } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import {
   completeTracked104,
@@ -23,19 +22,8 @@ import {
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { dueIn } from '#understand/branches/due'
-import {
-  askWhatToLog,
-  isSure,
-  keep,
-  listing,
-  offer,
-  offerSecond,
-  quoted,
-  refuseInTemporary,
-  theOne,
-  trueTo,
-} from '#understand/branches/records'
+import { createRecord, inOwnWords, listAll } from '#understand/branches/dated-records'
+import { askWhatToLog, isSure, keep, quoted, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
@@ -65,64 +53,47 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
 
 function list({ chat, said }: Asked): Promise<Dispatch> {
   const lines = state.tracked104.list.filter(isOpen).map((item) => summaryOf(item, said))
-  if (lines.length === 0) return say(chat, repliesTo(said).noTasks)
-  return say(chat, listing(repliesTo(said).tasks, lines, recordRepliesTo(said)?.more ?? 'Settings under Tasks'))
+  const { tasks: head, noTasks } = repliesTo(said)
+  return listAll(chat, said, lines, { head, none: noTasks, place: 'Settings under Tasks' })
 }
 
 function summaryOf(item: TrackedItem, said: string): string {
-  const own = recordRepliesTo(said)
-  if (!own) return trackedSummary104(item)
   const { title, status, due } = item
-  const state = status === 'done' ? own.done : status === 'blocked' && own.waiting.toLowerCase()
-  const more = [state, due && own.until(dayFor(said, due))].filter(Boolean)
-  return more.length > 0 ? `${title} (${more.join(', ')})` : title
+  const stateIn = (own: RecordReplies) =>
+    status === 'done' ? own.done : status === 'blocked' && own.waiting.toLowerCase()
+  return inOwnWords(said, title, stateIn, due) ?? trackedSummary104(item)
 }
 
 /** "My parcel, due on Monday" has its day beside it. */
 const dueWords = /[,;]?\s+(?:(?:is|which is|ist) )?(?:due|fällig)(?:\s[^,;]*)?$/i
 
-async function create(asked: Asked, wish: Wish): Promise<Dispatch> {
-  const { chat, text, said } = asked
-  const own = recordRepliesTo(said)
+function create(asked: Asked, wish: Wish): Promise<Dispatch> {
+  const { chat, said } = asked
   const title = wish.item ?? ''
-  if (!title) return say(chat, own?.whatName ?? 'What should I track?')
-  const [similar] = wish.force ? [] : findSimilarTracked104(state.tracked104, title)
-  if (similar && own) {
-    const order = (tracked104: Wish): Order => ({ intent: 'tracked_action', tracked104 })
-    return offerSecond(
-      asked,
-      similar.title,
-      order({ ...wish, action: 'create', item: title, force: true }),
-      order({ action: 'show', item: similar.title }),
-    )
-  }
-  if (similar) {
-    return offer(
-      chat,
-      `You are already tracking "${similar.title}" (${similar.type}, ${similar.status}). Say "track it anyway" if you want a second one.`,
-      [
-        { label: 'Track it anyway', text: `Track "${title}" anyway` },
-        { label: 'Use the existing one', text: `What is the state of "${similar.title}" that you track?` },
-      ],
-    )
-  }
-  const due = await dueIn(chat, text, title, wish.due, { kind: 'task-due191', thing: 'due date' })
-  const message = chat.messages.findLast(({ role }) => role === 'user')
-  const source = message ? { chatId: chat.id, msgId: message.id20 ?? message.id ?? '' } : null
-  let made: TrackedItem | null = null
-  const isKept = change(
-    items,
-    () => (made ? (own?.saved(made.title) ?? 'Tracked') : ''),
-    () => {
+  const order = (tracked104: Wish): Order => ({ intent: 'tracked_action', tracked104 })
+  return createRecord(asked, items, {
+    title,
+    whatName: 'What should I track?',
+    similar: wish.force ? undefined : findSimilarTracked104(state.tracked104, title)[0],
+    again: order({ ...wish, action: 'create', item: title, force: true }),
+    existing: (found) => order({ action: 'show', item: found.title }),
+    second: (found) => ({
+      line: `You are already tracking "${found.title}" (${found.type}, ${found.status}). Say "track it anyway" if you want a second one.`,
+      again: { label: 'Track it anyway', text: `Track "${title}" anyway` },
+      existing: `What is the state of "${found.title}" that you track?`,
+    }),
+    due: wish.due,
+    dueAsk: { kind: 'task-due191', thing: 'due date' },
+    make(due) {
+      const message = chat.messages.findLast(({ role }) => role === 'user')
+      const source = message ? { chatId: chat.id, msgId: message.id20 ?? message.id ?? '' } : null
       const name = due ? title.replace(dueWords, '') || title : title
-      made = createTracked104(state.tracked104, { title: name, type: wish.type, due, source }, Date.now())
+      return createTracked104(state.tracked104, { title: name, type: wish.type, due, source }, Date.now())
     },
-    undefined,
-    said,
-  )
-  if (!made || !isKept) return say(chat, own?.notSaved ?? 'That could not be tracked just now.')
-  const saved: TrackedItem = made
-  return say(chat, repliesTo(said).tracking(saved.title, dayFor(said, saved.due ?? ''), saved.type))
+    notice: 'Tracked',
+    failed: 'That could not be tracked just now.',
+    told: (item) => repliesTo(said).tracking(item.title, dayFor(said, item.due ?? ''), item.type),
+  })
 }
 
 type Act = (item: TrackedItem, entry: string, asked: Asked) => Promise<Dispatch>
