@@ -41,6 +41,8 @@ export const commandTools: Readonly<Record<string, NativeTool>> = {
   },
 }
 
+const goesOn = 'It has not ended: it is still running, or waits for an answer.'
+
 async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
   const command = textOf(given.command).trim()
   const told = (body: string) => block('run', body)
@@ -73,10 +75,12 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
   const shell = 'session' in result && result.session
   const shown = cut(oneLine(command), 60)
   const body = error && !out ? reason || 'The user did not let it run, or it did not finish.' : out || '(no output)'
+  // Many a command fails without a word, and would seem to have worked.
+  const ending = code ? `It ended with exit code ${code}.` : 'stillRunning' in result && result.stillRunning && goesOn
   return {
-    step: `${error ? '✕' : '✓'} Ran in sandbox: ${shown}`,
-    output: told(`$ ${command}\n${untrusted(body, 'command')}`),
-    row: { input: shown, outcome: ok ? 'success' : 'failed' },
+    step: `${error ? '✕' : '✓'} Ran in sandbox: ${shown}${code ? ` — exit code ${code}` : ''}`,
+    output: told([`$ ${command}`, untrusted(body, 'command'), ending].filter(Boolean).join('\n')),
+    row: { input: shown, outcome: ok && !code ? 'success' : 'failed' },
     shows: {
       terminal: [terminal],
       ...(chart68 && { chart68 }),

@@ -5,7 +5,8 @@ import { pageStateLabel } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
-import { type ToolInputs, type ToolStatus, toolKinds } from '#tools/kinds'
+import { lookUpsFor } from '#tools/detect'
+import type { ToolInputs, ToolStatus } from '#tools/kinds'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
@@ -174,11 +175,13 @@ async function searchVertical(given: Record<string, unknown>, run: ToolCallRun):
   }
   const sources: VerticalSources = {
     news: async (topic) => (await by('news', { cat: topic })).body,
-    sports: async () =>
-      toolKinds.sports
-        ? (await by('sports', {})).body
-        : (await by('web_search', { q: `${query} sports results` })).body,
-    weather: async (place) => (await by('weather', { city: place })).body,
+    sports: async () => (await by('sports', { q: `${query} results` })).body,
+    weather: async (asked) => {
+      // "Graz tomorrow" and "weather in Graz" name more than the town.
+      const read = [asked, `weather in ${asked}`].flatMap((words) => lookUpsFor(words))
+      const { type, ...inputs } = read.find((ask) => ask.city) ?? { type: 'weather', city: asked }
+      return (await by(type, inputs)).body
+    },
     finance: async (asked) => {
       const isPair = /^[a-z]{3}\/[a-z]{3}$/i.test(asked.trim())
       const quote = await by(isPair ? 'exchange' : 'share', { q: isPair ? asked.trim().toUpperCase() : asked })
