@@ -1,5 +1,6 @@
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import { isPartOf } from '#rules/language/place-names'
 import { regionOf } from '#rules/language/region'
 import { listOf, recordOf } from '#rules/record'
 import { textOf, withoutAccents } from '#rules/text'
@@ -9,6 +10,7 @@ export interface Place {
   /** As people write it: "Paris, Texas, United States". */
   called: string
   name: string
+  region: string
   country: string
   countryCode: string
   latitude: number
@@ -41,8 +43,14 @@ export async function findPlace(asked: string, signal?: AbortSignal): Promise<Lo
   return located
 }
 
-async function lookFor(name: string, hints: string[], signal?: AbortSignal): Promise<Located> {
-  const language = /[\u3040-\u30FF]/.test(name) ? 'ja' : /[\u4E00-\u9FFF]/.test(name) ? 'zh' : 'en'
+const tongueOf = (name: string) => (/[\u3040-\u30FF]/.test(name) ? 'ja' : /[\u4E00-\u9FFF]/.test(name) ? 'zh' : 'en')
+
+async function lookFor(
+  name: string,
+  hints: string[],
+  signal?: AbortSignal,
+  language: string = tongueOf(name),
+): Promise<Located> {
   const answer = await askSource(
     {
       name: 'Open-Meteo',
@@ -52,9 +60,12 @@ async function lookFor(name: string, hints: string[], signal?: AbortSignal): Pro
     signal,
   )
   if ('miss' in answer) return { place: null, others: [], miss: answer.miss }
-  const fits = answer.found.filter(({ called, countryCode }) => {
-    return hints.every((hint) => folded(called).includes(folded(hint)) || folded(hint) === folded(countryCode))
-  })
+  const fits = answer.found.filter((found) => hints.every((hint) => isPartOf(found, hint)))
+  const [own = 'en'] = navigator.language.split('-')
+  // "München, Bayern" lies in Bavaria for whoever is asked in English.
+  if (fits.length === 0 && answer.found.length > 0 && language === 'en' && own !== 'en') {
+    return lookFor(name, hints, signal, own)
+  }
   if (fits.length === 0) return { place: null, others: [], miss: { source: 'Open-Meteo', why: 'nothing' } }
   const [largest] = fits
   const home = regionOf(userZone(), navigator.languages)
@@ -73,10 +84,10 @@ const folded = (text: string) => withoutAccents(text).toLowerCase()
 function readPlace(found: unknown): Place | [] {
   const { name, admin1, country, country_code: code, latitude, longitude, timezone, population } = recordOf(found)
   if (typeof latitude !== 'number' || typeof longitude !== 'number') return []
-  const region = textOf(admin1) === textOf(name) ? '' : textOf(admin1)
+  const region = textOf(admin1)
   return {
-    called: [textOf(name), region, textOf(country)].filter(Boolean).join(', '),
-    ...{ name: textOf(name), country: textOf(country), countryCode: textOf(code), latitude, longitude },
+    called: [textOf(name), region === textOf(name) ? '' : region, textOf(country)].filter(Boolean).join(', '),
+    ...{ name: textOf(name), region, country: textOf(country), countryCode: textOf(code), latitude, longitude },
     ...{ zone: textOf(timezone), people: typeof population === 'number' ? population : 0 },
   }
 }
