@@ -5,9 +5,9 @@ import { readsLittle } from '#models/talk-room'
 import { cut, oneLine } from '#rules/text'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { homeTown, whichTown } from '#tools/live/places'
-import { nobodyAnswered } from '#tools/outside/sources'
+import { type Miss, nobodyAnswered } from '#tools/outside/sources'
 import { findTable } from '#tools/search/standings'
-import { type SearchWishes, search, searchAll } from '#tools/search/web'
+import { type Searched, type SearchWishes, search, searchAll } from '#tools/search/web'
 import { said } from '#wishes/said'
 
 const usual = { results: 8, letters: 500 }
@@ -33,9 +33,9 @@ export async function toolWebSearch(
   const { results, misses, declined } = searched
   if (declined) return { text: 'Web search was not shared for this question.', status: 'blocked' }
   if (results.length === 0) {
-    const isUsedUp = misses.some(({ why }) => why === 'used up')
-    if (isUsedUp) return { text: 'The web search has used up its free allowance for now.', status: 'unavailable' }
-    if (nobodyAnswered(searched)) return { text: 'No search service could be reached.', status: 'unavailable' }
+    if (isUsedUp(misses)) return { text: `${usedUp}.`, status: 'unavailable' }
+    if (nobodyAnswered(searched) || webMiss(misses))
+      return { text: 'No search service could be reached.', status: 'unavailable' }
     return { text: `No web results found for "${query}".` }
   }
   const chat = state.chats[chatId ?? '']
@@ -52,5 +52,22 @@ export async function toolWebSearch(
     snippet: snippet.slice(0, 170),
   }))
   const table = wantsTable ? await findTable(results, signal) : ''
-  return { text: [...entries, table].filter(Boolean).join('\n\n'), sources }
+  return { text: [...entries, table, whatIsMissing(searched)].filter(Boolean).join('\n\n'), sources }
+}
+
+const usedUp = 'The web search has used up its free allowance for now'
+const isUsedUp = (misses: readonly Miss[]) => misses.some(({ why }) => why === 'used up')
+
+/** They know articles, and nothing of today. */
+const encyclopedias = ['DuckDuckGo', 'Wikipedia']
+const webMiss = (misses: readonly Miss[]) =>
+  misses.find(
+    ({ source, why }) => !encyclopedias.includes(source) && ['used up', 'timeout', 'unreachable'].includes(why),
+  )
+
+/** Otherwise it would seem that the web knows no more. */
+function whatIsMissing({ from, misses }: Searched): string {
+  if (!encyclopedias.includes(from) || !webMiss(misses)) return ''
+  const why = isUsedUp(misses) ? usedUp : 'The web search did not answer'
+  return `${why}, so only an encyclopedia was searched. Where it doesn't answer the question, say so, and why.`
 }

@@ -6,6 +6,7 @@ import { defaultProvidersConfig20 } from '#rules/wire/provider-routes'
 import { toolImageSearch } from '#tools/search/images'
 import { cappedResults, splitSiteDomains95, withHostFirst } from '#tools/search/results'
 import { search, searchAll, searchWeb, wikiSearch } from '#tools/search/web'
+import { toolWebSearch } from '#tools/search/web-tool'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
 
@@ -63,6 +64,8 @@ test('an allowance that is used up is told, and the next service answers', async
   world.says('tavily', { status: 432 })
   const { from, results, misses } = await search('lake example')
   expect([from, results.length, misses]).toEqual(['DuckDuckGo', 3, [{ source: 'Tavily', why: 'used up', status: 429 }]])
+  const told = async () => (await toolWebSearch('lake example', { signal: AbortSignal.timeout(30_000) })).text
+  expect(await told()).toMatch(/^1\. [\s\S]*used up its free allowance for now, so only an encyclopedia was searched/)
   world.says('duckduckgo', {})
   expect((await search('lake')).results).toEqual([
     {
