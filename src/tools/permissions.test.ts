@@ -112,6 +112,8 @@ test('questions come one after the other, and what another tab stores meanwhile 
   for (const [index, one] of both.entries()) one.then((isAllowed) => done.push(`${index} ${isAllowed}`))
   await shown()
   expect([byId('permTitle6').textContent, done]).toEqual(['First?', []])
+  // What is never asked about doesn't wait for them.
+  expect(await permAsk6('websearch', '', 'lakes')).toBe(true)
   localStorage.setItem(PERMS_KEY6, '{"rules":{"vault:a.example":"never"},"browserRules":{"browser:open":"ask"}}')
   byId('permAlways6').click()
   await vi.waitFor(() => expect(byId('permTitle6').textContent).toBe('Second?'))

@@ -39,7 +39,9 @@ export function permAsk6(
   scopeKey?: string,
   options: AskOptions = {},
 ): Promise<boolean> {
-  return oneByOne(() => ask(service, title, detail, scopeKey, options))
+  const asking = () => ask(service, title, detail, scopeKey, options)
+  // A search in another chat needs no answer, and would end in vain behind a question that nobody sees.
+  return PERM_LOCKED6.includes(service) ? asking() : oneByOne(asking)
 }
 
 async function ask(
