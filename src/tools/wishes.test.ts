@@ -71,6 +71,11 @@ test.each([
   ['el tiempo en Sevilla este fin de semana', 'weather-forecast: Sevilla'],
   ['Wetter auf Mallorca', 'weather: Mallorca'],
   ['Wie ist das Wetter bei euch?', 'weather: '],
+  ['Wie ist das Wetter in meiner Stadt?', 'weather: '],
+  ['weather at home', 'weather: '],
+  ['2020 dollars in euros', 'exchange: USD/EUR: 2020'],
+  ['5k usd in eur', 'exchange: USD/EUR: 5000'],
+  ['How much are 3 ethereum worth?', 'crypto: eth: 3'],
   ['gold price today', 'share: GC=F'],
   ['Goldpreis', 'share: GC=F'],
   ['How is the Dow Jones doing?', 'share: ^DJI'],
@@ -134,6 +139,12 @@ test.each([
   'Will it be hot enough to melt the butter?',
   'Wird es warm, wenn ich den Ofen öffne?',
   'Where can I buy a warm jacket?',
+  'Bitcoin price in 2020',
+  '100 dollars in euros in 2010',
+  'Tesla share price in euros',
+  'weather in Graz in July',
+  'snow depth in Obertauern',
+  'How much is 50 dollars plus 20 euros?',
   'Chicken stock',
   'Do I need a jacket for the interview?',
   'Brauche ich einen Mantel für die Oper?',
@@ -161,6 +172,16 @@ test.each([
   'Is Netflix up?',
 ])('"%s" is nothing of it', (text) => {
   expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)
+})
+
+test.each([
+  'Search my notes for pizza',
+  'search for pizza in my notes',
+  'Suche nach dem Vertrag in meinen Dateien',
+  'latest photo',
+  'remind me to read https://a.example',
+])('"%s" is nothing for the web', (text) => {
+  expect(lookedUp(text)).toBe('')
 })
 
 test.each([

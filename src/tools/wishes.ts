@@ -82,13 +82,17 @@ function pageIn(clause: string): string | null {
   const rest = url && clause.replace(url, ' ').trim()
   // Whoever says "open", or in which browser, wants to have it there.
   if (!url || others.length > 0 || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
-  return !rest || (isAsked(clause) && !says(rest, ...work)) || says(rest, 'words', 'read') ? url : null
+  const isForLater = says(rest ?? '', 'remind', 'alarm', 'put', 'keep')
+  return !rest || (isAsked(clause) && !says(rest, ...work)) || (says(rest, 'words', 'read') && !isForLater) ? url : null
 }
+
+/** There are towns of that name. */
+const isHome = /^(?:home|casa)$/i
 
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string): boolean {
   if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
-  return isAsked(clause) || place !== '' || says(clause, 'when', 'time') || said(clause).pieces.length === 1
+  return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
 
 /** Also "example.com": nobody types more when something is down. What a site is called alone may be a company as well. */
@@ -105,15 +109,17 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
   return servicesMeant(clause, tiles).length > 0
 }
 
-/** "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
-const isOwn = (clause: string) => (says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause)
+/** "Search my notes for pizza", "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
+const isOwn = (clause: string) =>
+  (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
+  ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const { marks, pieces } = said(clause)
-  const isOther = (['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own'] as const).some(
-    (mark) => marks.has(mark),
-  )
+  const isOther = (
+    ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored'] as const
+  ).some((mark) => marks.has(mark))
   // "Open BBC News" wants the site.
   if (
     !marks.has('fresh') ||
@@ -140,9 +146,9 @@ export const wishes: Wish[] = [
     isCommon: true,
     signs: ['sky when', 'sky time', 'sky asks', 'wear when', 'wear time', 'wear own'],
     sure: [
-      '= sky when time hourly alert later place ?',
-      '= wear when time hourly place ?',
-      '= sky tell when time hourly alert place',
+      '= sky when time hourly alert later near place ?',
+      '= wear when time hourly near place ?',
+      '= sky tell when time hourly alert near place',
       'goes name',
       'name',
     ],
@@ -153,7 +159,8 @@ export const wishes: Wish[] = [
     order: (found, clause, chat) => {
       const next = found.name === undefined ? null : goingOn(found, chat)
       const cities = (found.place ?? '').split(/\s(?:and|und|y|et)\s/)
-      return question(clause, next ? [next] : cities.map((city) => ({ type: kindOfWeather(clause), city })))
+      const type = kindOfWeather(clause)
+      return question(clause, next ? [next] : cities.map((city) => ({ type, city: isHome.test(city) ? '' : city })))
     },
   },
   {

@@ -96,6 +96,12 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
     if (names.includes('place') && !isOfForm(piece) && isOfPlace(piece, pieces[at - 1], named)) named.push(piece)
     else if (!isIdle(piece) && !is(piece, 'and') && !(isAsked && is(piece, 'asks')) && !isOfForm(piece)) return null
   }
+  // "Graz in July" is no town, and neither is "depth in Obertauern".
+  const isTorn = named.some((piece, at) => {
+    const before = named[at - 1]
+    return before && !is(before, 'and') && pieces[pieces.indexOf(piece) - 1] !== before
+  })
+  if (isTorn) return null
   const place = named.length > 0 ? text.slice(named[0]!.start, named.at(-1)!.end) : ''
   return { place }
 }

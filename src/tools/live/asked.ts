@@ -58,27 +58,36 @@ const marketNames = markets.map(([symbol, , names]) => ({
   pattern: new RegExp(`(?<![\\w&])(?:${byLength(names).map(escapePattern).join('|')})(?![\\w&])`, 'gi'),
 }))
 
+/** "Bitcoin in 2020": the services know today's price alone. In "2020 dollars" it is an amount. */
+const ofYear =
+  /(?<!\p{L})(?:in|im jahre?|en|em|nel|of|from|von|del?)\s(?:19|20)\d\d(?![\d.,]|\s*[\p{L}$€£¥])|(?:19|20)\d\d年/iu
+
 /** What a question about prices and rates is about, where it is about nothing else. */
 export function pricesIn(text: string): LiveAsk[] {
-  if (said(text).marks.has('beyond')) return []
+  if (said(text).marks.has('beyond') || ofYear.test(text)) return []
   const exchange = exchangeIn(text)
   if (exchange) return [exchange]
   if (!asksPrice(text) && !isShort(text)) return []
   const coin = coins.find(([name]) => name.test(text))
-  if (coin) return isAround(text.replace(coin[0], ' ')) ? [{ type: 'crypto', coin: coin[1] }] : []
+  if (coin) {
+    const [, many] = new RegExp(`(\\d(?:[\\d.,']*\\d)?)\\s?(?:${coin[0].source})`, coin[0].flags).exec(text) ?? []
+    const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many && { input: String(numberOf(many)) }) }
+    return isAround(text.replace(coin[0], ' ')) ? [ask] : []
+  }
   const found = marketNames.filter(({ pattern }) => text.search(pattern) >= 0)
   const rest = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
   return found.length > 0 && isAround(rest) ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
 }
 
 /** "500 quid in yen" may be asked among other things. */
-export const namesCurrencies = (text: string): boolean =>
-  currencies.filter(({ pattern }) => text.search(pattern) >= 0).length > 1
+export const namesCurrencies = (text: string): boolean => currenciesIn(text) > 1
+const currenciesIn = (text: string) => currencies.filter(({ pattern }) => text.search(pattern) >= 0).length
 
 /** "Tesla", of "Tesla share price" and "Tesla-Aktie" */
 export function shareIn(text: string): LiveAsk | null {
   const { pieces, marks } = said(text)
-  if (!marks.has('share') || marks.has('beyond')) return null
+  // What it is in another money, or was in another year, the service doesn't say.
+  if (!marks.has('share') || marks.has('beyond') || ofYear.test(text) || currenciesIn(text) > 0) return null
   const names = pieces.flatMap(({ marks, text }) => {
     if (marks.has('share')) return text.split('-').slice(0, -1)
     return around.some((mark) => marks.has(mark)) ? [] : text
@@ -108,15 +117,19 @@ function exchangeIn(text: string): LiveAsk | null {
   found.sort((one, other) => one.at - other.at)
   const codes = [...new Set(found.map(({ code }) => code))]
   if (codes.length === 0 || codes.length > 2 || !isAround(rest)) return null
-  const number = /\d(?:[\d.,']*\d)?/.exec(rest)
+  const [number = null, ...others] = rest.matchAll(/\d(?:[\d.,']*\d)?/g)
+  // "50 dollars plus 20 euros" is a sum.
+  if (others.length > 0) return null
   if (codes.length === 1) return !number && asksPrice(rest) ? { type: 'exchange', q: `${codes[0]}/` } : null
   const start = number?.index ?? 0
   const end = start + (number?.[0].length ?? 0)
   const away = (one: { at: number; end: number }) => Math.min(Math.abs(one.at - end), Math.abs(start - one.end))
   // The amount stands beside its own currency: "How many euros are 50 dollars?"
+  const isThousands = number !== null && /^\s?k(?!\p{L})/iu.test(rest.slice(end))
   const from = number ? found.toSorted((one, other) => away(one) - away(other))[0]!.code : codes[0]
   const to = codes.find((code) => code !== from)
-  return { type: 'exchange', q: `${from}/${to}`, ...(number && { input: String(numberOf(number[0])) }) }
+  const many = number && numberOf(number[0]) * (isThousands ? 1000 : 1)
+  return { type: 'exchange', q: `${from}/${to}`, ...(many !== null && { input: String(many) }) }
 }
 
 /** Of the weather, the service has more than what it is like now. */

@@ -44,7 +44,14 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
   weather: weather('now', 'Checking the weather…'),
   'weather-forecast': weather('forecast', 'Checking the forecast…'),
   'weather-hourly': weather('hourly', 'Checking the hourly forecast…'),
-  'weather-alerts': weather('alerts', 'Checking weather alerts…'),
+  'weather-alerts': {
+    ...weather('alerts', 'Checking weather alerts…'),
+    async run({ city = '' }, run) {
+      const answer = await (await places()).weather(city, 'alerts', run.signal)
+      // The service knows those of one country. Elsewhere their own services stand on the web.
+      return city ? orSearch(answer, `weather warning ${city} today`, run) : answer
+    },
+  },
   clock: {
     label: 'Looking at the clock there…',
     header: '[TOOL RESULTS — TIME]',
@@ -55,8 +62,8 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
   crypto: {
     label: ({ coin }) => (coin ? 'Checking crypto prices…' : 'Checking trending crypto…'),
     header: '[TOOL RESULTS — CRYPTO PRICES]',
-    inputs: ['coin'],
-    run: async ({ coin = '' }, { signal }) => (await prices()).crypto(coin, signal),
+    inputs: ['coin', 'input'],
+    run: async ({ coin = '', input }, { signal }) => (await prices()).crypto(coin, signal, input),
     nothing: [down('Crypto providers are unreachable right now. Try again in a minute.'), usedUp],
   },
   share: {

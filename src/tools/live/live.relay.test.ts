@@ -25,11 +25,13 @@ const answerTo = async (question: string) => {
 test.each([
   [
     'Will it rain in Graz tomorrow?',
-    /Graz, Styria, Austria:[\s\S]*Measured: .*12:00[\s\S]*\(tomorrow, \w+\): -2.1–2.2°C, Snow, 75% chance of snow/,
+    /Graz, Styria, Austria:[\s\S]*Measured: .*12:00[\s\S]*\(tomorrow, \w+\): -2.1 to 2.2°C, Snow, 75% chance of snow, wind up to 11 km\/h/,
   ],
   ['Regnet es heute Abend in Wien?', /Vienna, Austria[\s\S]*Next hours:\n- /],
   ['Weather in Paris, Texas', /Paris, Texas, United States/],
   ['Weather in Paris Texas', /Paris, Texas, United States/],
+  ['Weather in Paris, TX', /Paris, Texas, United States/],
+  ['Wetter in Wien, Österreich', /Vienna, Austria/],
   ['¿Qué tiempo hace en París?', /Paris, Île-de-France, France/],
   ['Weather in Springfield', /Springfield, Missouri[\s\S]*Other places of this name: Springfield, Massachusetts/],
   ['Wie spät ist es in Tokio?', /Now in Tokyo, Japan: .*\(Asia\/Tokyo\)/],
@@ -39,6 +41,7 @@ test.each([
     /AAPL \(NMS\): USD 201\.50, up 0\.80% on the day\. Quote from Yahoo Finance, at \w+day/,
   ],
   ['How much is 50 dollars in euros?', /50 USD = 10,075 EUR/],
+  ['5k usd in eur', /5,000 USD = 1,007,500 EUR/],
 ])('"%s" is answered', async (question, expected) => {
   expect(await answerTo(question)).toEqual({ text: expect.stringMatching(expected), status: 'success' })
 })
@@ -56,14 +59,14 @@ test('“And skiing?” names no town, so the one from before is meant', async (
 
 test('an American reads Fahrenheit, and the Springfield at hand is meant', async () => {
   state.longTerm.tz = 'America/Chicago'
-  expect((await answerTo('Weather in Graz')).text).toMatch(/Temperature: 38°F[\s\S]*6 mph[\s\S]*33–41°F/)
+  expect((await answerTo('Weather in Graz')).text).toMatch(/Temperature: 38°F[\s\S]*6 mph[\s\S]*33 to 41°F/)
 })
 
 test('another service stands in, a false reading is never shown, and failures are told as what they are', async () => {
   world.says('forecast', { current: { temperature_2m: 75 } })
   expect((await answerTo('Weather in Graz')).text).toContain('Light rain')
   expect((await answerTo('Will it rain in Vienna tomorrow?')).text).toMatch(
-    /\(tomorrow, \w+\): -1–4°C, Light rain, 70% chance of rain/,
+    /\(tomorrow, \w+\): -1 to 4°C, Light rain, 70% chance of rain/,
   )
   for (const name of ['forecast', 'wttr', 'coingecko', 'finance'] as const) world.says(name, { status: 429 })
   expect(await answerTo('Will it rain in Madrid tomorrow?')).toMatchObject({ status: 'unavailable' })
@@ -72,6 +75,27 @@ test('another service stands in, a false reading is never shown, and failures ar
   for (const name of ['tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 429 })
   expect((await answerTo('TSLA stock price')).text).toContain('price service has used up its free allowance')
   expect(await answerTo('Weather in Nowhereville')).toMatchObject({ status: 'empty' })
+})
+
+test('a company whose name looks like a symbol is found by its name', async () => {
+  const chart = { result: [{ meta: { symbol: 'BMW.DE', currency: 'EUR', regularMarketPrice: 81.5 } }] }
+  world.says('finance', ({ path }) => {
+    if (path.includes('/search')) return { quotes: [{ symbol: 'BMW.DE', quoteType: 'EQUITY' }] }
+    return path.endsWith('/BMW.DE') ? { chart } : { status: 404 }
+  })
+  expect(await answerTo('BMW-Aktie')).toEqual({ text: expect.stringContaining('BMW.DE: EUR 81.50'), status: 'success' })
+})
+
+test('a warning is no forecast, pence are no pounds, and little money is not nothing', async () => {
+  expect((await answerTo('Is there a storm warning for Graz?')).text).toContain('1. The lakes are frozen')
+  for (const name of ['places', 'tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 503 })
+  expect(await answerTo('Is there a storm warning for Vienna?')).toMatchObject({ status: 'unavailable' })
+  const costs = (currency: string, regularMarketPrice: number) =>
+    world.says('finance', { chart: { result: [{ meta: { symbol: 'LAKE', currency, regularMarketPrice } }] } })
+  costs('GBp', 432.1)
+  expect((await answerTo('AAPL stock price')).text).toContain('LAKE: GBP 4.32.')
+  costs('USD', 0.0000615)
+  expect((await answerTo('1 yen in dollars')).text).toMatch(/USD 0\.0000615\..* 1 JPY = 0\.0000615 USD/)
 })
 
 test('a league table comes only whole, from a page where all sums are right', async () => {

@@ -15,11 +15,14 @@ const coins: Readonly<Record<string, string>> = {
   ada: 'cardano',
 }
 
-const shown = (value: number) => value.toLocaleString('en-US', { maximumFractionDigits: 3 })
+/** One rupiah is 0.00006 dollars, and not 0. */
+const small = (value: number) => value.toLocaleString('en-US', { maximumSignificantDigits: 4 })
+const shown = (value: number) =>
+  Math.abs(value) < 1 ? small(value) : value.toLocaleString('en-US', { maximumFractionDigits: 3 })
 const isUsedUp = (misses: readonly Miss[]) => misses.some(({ why }) => why === 'used up')
 
 /** In dollars, in euros, and in the money of the user. */
-export async function crypto(coin: string, signal?: AbortSignal): Promise<ToolAnswer> {
+export async function crypto(coin: string, signal?: AbortSignal, amount: string = ''): Promise<ToolAnswer> {
   const id = coins[coin.toLowerCase()]
   const own = currencyOf(regionOf(userZone(), navigator.languages)).toLowerCase()
   const others = [...new Set([own, 'eur'])].filter((money) => money !== 'usd')
@@ -52,9 +55,14 @@ export async function crypto(coin: string, signal?: AbortSignal): Promise<ToolAn
             )
             .join('')
           const moved = typeof change === 'number' ? ` (24h: ${change >= 0 ? '+' : ''}${change.toFixed(2)}%)` : ''
+          const many = Number(amount)
+          const worth = ['usd', ...others].flatMap((money) =>
+            typeof entry[money] === 'number' ? `${shown(many * entry[money])} ${money.toUpperCase()}` : [],
+          )
+          const sum = many > 0 ? ` ${shown(many)} ${coin.toUpperCase()} = ${worth.join(' = ')}.` : ''
           const time = typeof at === 'number' ? ` Price of ${timeText(at)}.` : ''
           return {
-            text: `1. ${coin.toUpperCase()} price: $${shown(usd)} USD${local}${moved} — live market price via CoinGecko.${time}`,
+            text: `1. ${coin.toUpperCase()} price: $${shown(usd)} USD${local}${moved} — live market price via CoinGecko.${time}${sum}`,
             sources: [{ n: 1, url: `https://www.coingecko.com/en/coins/${id}`, title: `CoinGecko: ${id}` }],
           }
         },
@@ -108,6 +116,9 @@ export type ReadText = (url: string) => Promise<string>
 
 const fixed = (value: number) => value.toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
+/** Some exchanges count in pence: 432 of them are 4.32 pounds. */
+const hundredths: Readonly<Record<string, string>> = { GBp: 'GBP', GBX: 'GBP', ZAc: 'ZAR', ILA: 'ILS' }
+
 export async function financeQuote106(asked: string, fetchText: ReadText, zone: string = userZone()): Promise<Quote> {
   const symbol = financeSymbol106(asked)
   if (!symbol) {
@@ -121,18 +132,20 @@ export async function financeQuote106(asked: string, fetchText: ReadText, zone: 
     const text = `Yahoo Finance returned no quote for ${symbol} — check the symbol and try again. No price is given here because none was returned.`
     return { ok: false, text }
   }
-  const price = meta.regularMarketPrice as number
+  const listedIn = textOf(meta.currency)
+  const currency = hundredths[listedIn] ?? listedIn
+  const listedAt = meta.regularMarketPrice as number
+  const price = currency === listedIn ? listedAt : listedAt / 100
   const before = meta.chartPreviousClose
   // The chart often names only yesterday's price.
-  const since = typeof before === 'number' && before > 0 ? (price / before - 1) * 100 : null
+  const since = typeof before === 'number' && before > 0 ? (listedAt / before - 1) * 100 : null
   const change = typeof meta.regularMarketChangePercent === 'number' ? meta.regularMarketChangePercent : since
   const at = typeof meta.regularMarketTime === 'number' ? meta.regularMarketTime : null
   const name = textOf(meta.symbol) || symbol
   const exchange = textOf(meta.exchangeName || meta.fullExchangeName)
-  const currency = textOf(meta.currency)
   const moved = change === null ? '' : `, ${change >= 0 ? 'up' : 'down'} ${fixed(Math.abs(change))}% on the day`
   const time = at ? financeTime106(at, zone) : ''
-  const text = `${name}${exchange && ` (${exchange})`}: ${currency && `${currency} `}${fixed(price)}${moved}. Quote from Yahoo Finance${time && `, at ${time}`}.`
+  const text = `${name}${exchange && ` (${exchange})`}: ${currency && `${currency} `}${price < 1 ? small(price) : fixed(price)}${moved}. Quote from Yahoo Finance${time && `, at ${time}`}.`
   return { ok: true, text, symbol: name, price, currency, changePercent: change, at }
 }
 
@@ -167,7 +180,11 @@ export async function share(asked: string, signal?: AbortSignal): Promise<ToolAn
   const [, means = ''] = markets.find(([symbol]) => symbol === asked) ?? []
   const isTicker = means !== '' || /^[A-Z\d.^-]{1,6}$/.test(asked.trim())
   const symbol = isTicker ? asked : await symbolOf(asked, read)
-  if (symbol) return told(await financeQuote106(symbol, read), misses, means && `${symbol} is ${means}.`)
+  const quote = symbol ? await financeQuote106(symbol, read) : null
+  // "BMW" looks like a symbol, and is a name: its share is called BMW.DE.
+  const named = isTicker && !means && !quote?.ok && !isUsedUp(misses) ? await symbolOf(asked, read) : ''
+  if (named && named !== symbol) return told(await financeQuote106(named, read), misses)
+  if (quote) return told(quote, misses, means && `${symbol} is ${means}.`)
   return misses.length > 0
     ? told({ ok: false, text: pricesDown }, misses)
     : { text: `${noShare} “${asked}”.`, status: 'empty' }

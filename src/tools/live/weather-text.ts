@@ -42,14 +42,18 @@ export function degrees(celsius: number, { isAmerican }: Units): string {
   return isAmerican ? `${Math.round(celsius * 1.8 + 32)}°F` : `${celsius}°C`
 }
 
-export function currentText({ place, temperature, feels, sky, humidity, wind }: Reading, units: Units): string {
+function wind(kmh: number, { isAmerican }: Units): string {
+  return isAmerican ? `${rounded(kmh * 0.621371)} mph` : `${kmh} km/h`
+}
+
+export function currentText({ place, temperature, feels, sky, humidity, wind: kmh }: Reading, units: Units): string {
   return [
     `Weather in ${place}:`,
     `- Temperature: ${degrees(temperature, units)}`,
     feels !== undefined && `- Feels like: ${degrees(feels, units)}`,
     sky && `- Condition: ${sky}`,
     humidity !== undefined && `- Humidity: ${humidity}%`,
-    wind !== undefined && `- Wind: ${units.isAmerican ? `${rounded(wind * 0.621371)} mph` : `${wind} km/h`}`,
+    kmh !== undefined && `- Wind: ${wind(kmh, units)}`,
   ]
     .filter(Boolean)
     .join('\n')
@@ -60,13 +64,15 @@ export interface Day {
   tempMinC: number | null
   tempMaxC: number | null
   precipProb: number | null
+  windKmh?: number | null
   condition: string
 }
 
-export function dayLine({ date, tempMinC, tempMaxC, precipProb, condition }: Day, units: Units): string {
+export function dayLine({ date, tempMinC, tempMaxC, precipProb, windKmh, condition }: Day, units: Units): string {
   const [low, high] = [tempMinC, tempMaxC].map((value) => (value === null ? '' : degrees(value, units)))
-  const range = low && high && `${low.replace(/°.$/, '')}–${high}`
-  const pieces = [range, condition, precipProb !== null && `${precipProb}% chance of ${isCold(condition)}`]
+  const range = low && high && `${low.replace(/°.$/, '')} to ${high}`
+  const chance = precipProb !== null && `${precipProb}% chance of ${isCold(condition)}`
+  const pieces = [range, condition, chance, windKmh != null && `wind up to ${wind(windKmh, units)}`]
   return `- ${date}: ${pieces.filter(Boolean).join(', ')}`
 }
 
@@ -76,11 +82,17 @@ export interface Hour {
   time: string
   tempC: number | null
   precipProb: number | null
+  windKmh?: number | null
   condition: string
 }
 
-export function hourLine({ time, tempC, precipProb, condition }: Hour, units: Units): string {
-  const pieces = [tempC !== null && degrees(tempC, units), condition, precipProb !== null && `${precipProb}% rain`]
+export function hourLine({ time, tempC, precipProb, windKmh, condition }: Hour, units: Units): string {
+  const pieces = [
+    tempC !== null && degrees(tempC, units),
+    condition,
+    precipProb !== null && `${precipProb}% rain`,
+    windKmh != null && `wind ${wind(windKmh, units)}`,
+  ]
   return `- ${time.replace('T', ' ')}: ${pieces.filter(Boolean).join(', ')}`
 }
 

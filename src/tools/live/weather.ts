@@ -44,8 +44,9 @@ export async function weather(
     if (!there?.sources) return { text: nowhere, status: 'empty' }
     return { ...there, text: `${there.text}\n\n${nowhere} The user had asked about ${before} before.` }
   }
+  // A forecast names no warning, and would read as if there was none.
+  if (kind === 'alerts') return place ? warnings(place, signal) : failed(miss ? [miss] : [])
   const units = { isAmerican: usesFahrenheit(regionOf(userZone(), navigator.languages)) }
-  if (place && kind === 'alerts') return warnings(place, signal)
   const { found, misses } = await firstAnswer(
     [...(place ? [forecast(located, place, kind, units)] : []), ...elsewhere(city, kind, units)],
     signal,
@@ -59,8 +60,8 @@ function failed(misses: readonly Miss[]): ToolAnswer {
 }
 
 const now = 'temperature_2m,relative_humidity_2m,apparent_temperature,weather_code,wind_speed_10m'
-const daily = 'temperature_2m_max,temperature_2m_min,precipitation_probability_max,weather_code'
-const hourly = 'temperature_2m,relative_humidity_2m,precipitation_probability,weather_code'
+const daily = 'temperature_2m_max,temperature_2m_min,precipitation_probability_max,weather_code,wind_speed_10m_max'
+const hourly = 'temperature_2m,relative_humidity_2m,precipitation_probability,weather_code,wind_speed_10m'
 
 /** One request brings all that a question may be about. */
 function forecast(located: Located, place: Place, kind: WeatherKind, units: Units): Source<ToolAnswer> {
@@ -126,6 +127,7 @@ function daysIn(from: Record<string, unknown>, answer: unknown, units: Units): s
       tempMinC: at(from.temperature_2m_min, index),
       tempMaxC: at(from.temperature_2m_max, index),
       precipProb: at(from.precipitation_probability_max, index),
+      windKmh: at(from.wind_speed_10m_max, index),
       condition: skyOf(listOf(from.weather_code)[index]),
     }
     return dayLine(day, units)
@@ -149,6 +151,7 @@ function hoursIn(answer: Record<string, unknown>, units: Units): string[] {
       time: textOf(time),
       tempC: at(from.temperature_2m, index),
       precipProb: at(from.precipitation_probability, index),
+      windKmh: at(from.wind_speed_10m, index),
       condition: skyOf(listOf(from.weather_code)[index]),
     }
   })
@@ -235,7 +238,9 @@ async function warnings(
   signal?: AbortSignal,
 ): Promise<ToolAnswer> {
   const head = `Weather alerts for ${called}:`
-  if (countryCode !== 'US') return { text: `${head} weather alerts are only available in the United States.` }
+  if (countryCode !== 'US') {
+    return { text: `${head} weather alerts are only available in the United States.`, status: 'empty' }
+  }
   const service: Source<{ lines: string[] }> = {
     name: 'National Weather Service',
     ask: outside('alerts', '/alerts/active', {

@@ -51,7 +51,7 @@ export const it = {
   start: `accendi, attiva, riattiva`,
   finish: `spegni, disattiva`,
   fresh: `notizie, ultime, ultimo, ultima, attuale, attualmente, risultato, risultati, classifica, orario, orari, aperto adesso, voli, prossimo treno, prossima partita, alba, tramonto, traffico, inflazione, numero di telefono, chi ha vinto, chi è il presidente, vicino a me, più economico, sciopero, elezioni`,
-  near: `vicino a me, qui vicino, in zona, nei dintorni`,
+  near: `vicino a me, qui vicino, in zona, nei dintorni, nella mia città`,
   price: `prezzo, prezzi, vale, costa, costano, cambio, quotazione, quanto fa, quanto fanno`,
   share: `azione di, azioni di, quotazione di`,
   clock: `ora, ore, che ore sono, che ora è, l'ora`,
