@@ -3,6 +3,7 @@ import { textOf } from '#rules/text'
 import type { FoundPicture, ToolAnswer } from '#tools/kinds'
 import { firstAnswer, outside, type Source } from '#tools/outside/sources'
 import { tavily } from '#tools/search/web'
+import { whyNothing } from '#tools/search/web-tool'
 
 const most = 8
 
@@ -41,9 +42,9 @@ export async function toolImageSearch(
   query: string,
   signal?: AbortSignal,
 ): Promise<ToolAnswer & { images: FoundPicture[] }> {
-  const { found, attempts } = await firstAnswer(sources(query), signal)
-  const text = `No pictures found for "${query.slice(0, 120)}".`
-  return { images: [], attempts, ...(found ?? { text }) }
+  const { found, attempts, misses } = await firstAnswer(sources(query), signal)
+  const none = { text: `No pictures found for "${query.slice(0, 120)}".` }
+  return { images: [], attempts, ...(found ?? whyNothing(misses) ?? none) }
 }
 
 function told(given: FoundPicture[], about: (picture: FoundPicture) => string, namesPage = false): ToolAnswer | null {

@@ -33,10 +33,7 @@ export async function toolWebSearch(
   const { results, misses, declined } = searched
   if (declined) return { text: 'Web search was not shared for this question.', status: 'blocked' }
   if (results.length === 0) {
-    if (isUsedUp(misses)) return { text: `${usedUp}.`, status: 'unavailable' }
-    if (nobodyAnswered(searched) || webMiss(misses))
-      return { text: 'No search service could be reached.', status: 'unavailable' }
-    return { text: `No web results found for "${query}".` }
+    return whyNothing(misses) ?? (webMiss(misses) ? unreachable : { text: `No web results found for "${query}".` })
   }
   const chat = state.chats[chatId ?? '']
   const most = chat && readsLittle(pinnedModel76() || pickedModel76(chat)) ? little : usual
@@ -57,6 +54,13 @@ export async function toolWebSearch(
 
 const usedUp = 'The web search has used up its free allowance for now'
 const isUsedUp = (misses: readonly Miss[]) => misses.some(({ why }) => why === 'used up')
+const unreachable: ToolAnswer = { text: 'No search service could be reached.', status: 'unavailable' }
+
+/** Null where somebody has looked, and found nothing. */
+export function whyNothing(misses: Miss[]): ToolAnswer | null {
+  if (isUsedUp(misses)) return { text: `${usedUp}.`, status: 'unavailable' }
+  return nobodyAnswered({ misses }) ? unreachable : null
+}
 
 /** They know articles, and nothing of today. */
 const encyclopedias = ['DuckDuckGo', 'Wikipedia']
