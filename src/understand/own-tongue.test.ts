@@ -7,6 +7,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write'
 import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -24,6 +25,15 @@ beforeEach(() => {
   state.chats = { [chat.id]: chat }
   state.currentChatId = chat.id
   reachLocalRelay({})
+  podcastCreateSeriesArgs117('Zug 9')
+  podcastCreateEpisodeArgs117({ title: 'Bus', script: 'Bus 5' })
+  state.jobShelf20 = [
+    {
+      ...{ id: 'taxi', name: 'Taxi', at: Date.now(), files: ['index.html'], zipName: 'taxi.zip', chatId: null },
+      ...{ fileBodies: { 'index.html': '<h1>Taxi</h1>' }, binaryFiles116: null, pinned: false },
+      ...{ workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null },
+    },
+  ]
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -40,6 +50,14 @@ const reminder = {
   intent: 'schedule_reminder',
   schedule: { text: 'Zug 9', args: { time: '07:00', days: [5] } },
 } as const
+const connection = (connection105: Understanding['connection105']) =>
+  ({ intent: 'connection_action', connection105 }) as const
+const podcast = (wish: Partial<NonNullable<Understanding['podcast117']>>) => {
+  const nothing = { action: null, series: null, title: null, topic: null, voice: null, episode: null, script: null }
+  return { intent: 'podcast_action', podcast117: { ...nothing, ...wish } } as const
+}
+const library = (way: string, what = '', name = '') =>
+  ({ intent: 'chat', own: { wish: 'library', found: { way, what, name } } }) as const
 const undo = { intent: 'undo' } as const
 
 /** What a model has made of the messages of a week. */
@@ -127,6 +145,37 @@ const week: readonly Partial<Understanding>[] = [
   { intent: 'terminal_command' },
   { intent: 'terminal_command', terminal: { command: 'sudo ls' } },
   { intent: 'terminal_command', terminal: { command: 'ls' } },
+  podcast({ action: 'list' }),
+  podcast({ action: 'publish' }),
+  podcast({ action: 'create_series', series: '' }),
+  podcast({ action: 'create_episode', series: 'Zug 9', title: 'Bus', script: '' }),
+  podcast({ action: 'create_episode', series: 'Zug 9', title: 'Bus', script: 'Bus 5', voice: 'Kino' }),
+  podcast({ action: 'play' }),
+  podcast({ action: 'publish' }),
+  podcast({ action: 'unpublish' }),
+  podcast({ action: 'list' }),
+  library('publish', 'Kino'),
+  library('show'),
+  library('publish', 'Taxi'),
+  library('asks', 'Taxi'),
+  library('pin', 'Taxi'),
+  library('rename', 'Taxi', 'Bus 9'),
+  library('unpublish', 'Bus 9'),
+  library('open', 'Bus 9'),
+  library('show'),
+  library('take', 'Bus 9'),
+  undo,
+  { intent: 'browser_lifecycle', lifecycle: { action: 'close' } },
+  { intent: 'browser_lifecycle', lifecycle: { action: 'open' } },
+  connection({ action: 'list' }),
+  connection({ action: 'status', service: 'Gmail' }),
+  connection({ action: 'status', service: 'Kino' }),
+  connection({ action: 'connect', service: 'GitHub' }),
+  connection({ action: 'connect', service: 'Gmail' }),
+  connection({ action: 'connect', service: 'Walmart' }),
+  connection({ action: 'reading', service: 'GitHub', tier: 'deny' }),
+  connection({ action: 'disconnect', service: 'GitHub' }),
+  connection({ action: 'revoke_always', service: 'Gmail', recipient: 'ann@mail.example' }),
 ]
 
 /** Words that no sentence of the other languages has. */
