@@ -37,6 +37,11 @@ test.each([
   ['| Item | Valor |\n|-|-|\n| Aluguel | R$ 1.250 |\n| Chá | R$ 50 |\n| Soma | =SOMA(B2:B3) |', 1300],
   ['| 项目 | 金额 |\n|-|-|\n| 房租 | 12,000元 |\n| 茶 | 50.5元 |\n| 合计 | =SUM(B2:B3) |', 12_050.5],
   ['| البند | السعر |\n|-|-|\n| حاسوب | 4,500 درهم |\n| شاشة | 900 درهم |\n| المجموع | =SUM(B2:B3) |', 5400],
+  [
+    '| Trip | Rate | Amount |\n|-|-|-|\n| Paris | 1.085 | 100 |\n| London | 1.272 | 200 |\n| Sum | =SUM(B2:B3) |',
+    2.357,
+  ],
+  ['| Fuel | Price |\n|-|-|\n| Regular | $3.459 |\n| Diesel | $4.019 |\n| Sum | =SUM(B2:B3) |', 7.478],
 ])('%s', async (text, sum) => {
   expect(await workedOut(text)).toEqual({ B4: sum })
 })

@@ -19,7 +19,7 @@ import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/
 import type { ListItem } from '#files/office-writer/word-body'
 import type { SheetSpec, WorkbookSpec } from '#files/office-writer/workbook'
 import { type Block, markdownBlocks, type Span } from '#files/pdf/blocks'
-import { dayOrderOf, type Notation, notationOf, numberIn } from '#files/tables/cells'
+import { dayOrderOf, type Notation, notationOfColumn, numberIn } from '#files/tables/cells'
 import { isTotal } from '#files/tables/table'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -279,7 +279,7 @@ function cellsOf({ rows, isHeadless }: Table, { usual, isCounted }: SheetLook): 
     const cells = texts.flatMap((row) => row[column] || [])
     return {
       name: isHeadless ? '' : head,
-      notation: notationOf(cells) ?? usual,
+      notation: notationOfColumn(cells) ?? usual,
       days: dayOrderOf(cells),
       isCounted: isCounted && column > 0,
     }

@@ -36,23 +36,34 @@ const forms: Readonly<Record<Notation, RegExp>> = {
   comma: /^(?:\d+|(?!0)\d{1,3}(?:[.'’\s]\d{3})+)(?:,\d*)?$/,
 }
 
-/** Which of the two the cells speak for; null when all could be read either way. A workbook's own numbers have points. */
-export function notationOf(cells: Iterable<string>, isWorkbook = false): Notation | null {
+/** Petrol and diesel cost so much a gallon or litre where cents have points before them. */
+const isPerGallon = (digits: string, unit: string) => /[$£]/.test(unit) && /^\d\.\d\d[1-9]$/.test(digits)
+
+/** Which of the two the cells speak for; null when all could be read either way. */
+export function notationOf(cells: Iterable<string>): Notation | null {
   let balance = 0
-  const found = { grouped: 0, small: 0, large: 0 }
   for (const cell of cells) {
     const { digits = '', unit = '' } = partsOf(cell) ?? {}
     const [isPoint, isComma] = [forms.point.test(digits), forms.comma.test(digits)]
     // "1.234" may be more than a thousand or little more than one. Only money has no thousandths.
-    const isThousand = isPoint && isComma && /\p{Sc}|^[A-Z]{3}$/u.test(unit)
+    const isThousand = /[.,]/.test(digits) && /\p{Sc}|^[A-Z]{3}$/u.test(unit) && !isPerGallon(digits, unit)
     if (isPoint !== isComma) balance += isComma ? 1 : -1
-    else if (isThousand && /[.,]/.test(digits)) balance += digits.includes('.') ? 1 : -1
-    else if (isPoint && digits.includes('.')) found.grouped += 1
-    else if (/^\d+$/.test(digits)) found[digits.length > 3 ? 'large' : 'small'] += 1
+    else if (isPoint && isThousand) balance += digits.includes('.') ? 1 : -1
   }
-  if (balance !== 0) return balance > 0 ? 'comma' : 'point'
-  // Where 900 has no point and all above it have one, it parts the thousands.
-  return !isWorkbook && found.grouped > 1 && found.small > 0 && found.large === 0 ? 'comma' : null
+  return balance === 0 ? null : balance > 0 ? 'comma' : 'point'
+}
+
+/**
+ * The same of one column that somebody has typed: where 900 has no point and all above it have one, it parts the
+ * thousands. Beside "1", rates such as 1.085 are no thousands, unless one ends in a 0 that nobody would write.
+ */
+export function notationOfColumn(cells: readonly string[]): Notation | null {
+  const numbers = cells.flatMap((cell) => partsOf(cell)?.digits ?? [])
+  const grouped = numbers.filter((digits) => digits.includes('.') && forms.comma.test(digits))
+  const whole = numbers.filter((digits) => /^\d+$/.test(digits))
+  const isSure = whole.some(({ length }) => length > 1) || grouped.some((digits) => digits.endsWith('0'))
+  const isGrouped = grouped.length > 1 && whole.length > 0 && whole.every(({ length }) => length < 4) && isSure
+  return notationOf(cells) ?? (isGrouped ? 'comma' : null)
 }
 
 /** NaN for what is no number. One that can only be read the other way is read so. */

@@ -69,12 +69,19 @@ test.each([
   ['1.250\n2.5\n9', '12.75'],
   ['1.250 €\n3.400 €', '4.650 €'],
   ['25,- €\n1.250,50 €', '1.275,50 €'],
+  ['1.251\n3.402', '4.653'],
+  ['$12.500\n$3.490', '15.990 $'],
 ])('%s is as much as it looks', (column, sum) => {
   const text = `## CSV: a.csv\n| Day | Sales |\n${column
     .split('\n')
     .map((cell, place) => `| 1${place}.03.2026 | ${cell} |`)
     .join('\n')}`
   expect(figuresFor(text, 'How much?', 900, today)).toContain(`Sales: sum ${sum},`)
+})
+
+test('amounts in one column say nothing of the rates in another', () => {
+  const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
+  expect(figuresFor(text, 'How much?', 900, today)).toMatch(/Rate: sum 3\.36/)
 })
 
 test('years can be the names of columns, and post codes are no numbers', () => {

@@ -1,4 +1,13 @@
-import { dayIn, dayOrderOf, longestNumber, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
+import {
+  dayIn,
+  dayOrderOf,
+  longestNumber,
+  type Notation,
+  notationOf,
+  notationOfColumn,
+  numberIn,
+  unitOf,
+} from '#files/tables/cells'
 
 export interface Column {
   name: string
@@ -117,12 +126,10 @@ function tableOf({ title, rows: all, isWorkbook }: Rows): Table {
     return place < body.length - 2 || words.length === 0 || words.some((column) => cells[column])
   })
   const sheet = Array.from({ length: width }, (_, column) => rows.map((cells) => cells[column] ?? ''))
-  // Numbers such as 1.234 say nothing by themselves: the other columns do.
-  const usual =
-    notationOf(
-      sheet.flatMap((cells) => cells.slice(0, sample)),
-      isWorkbook,
-    ) ?? 'point'
+  // Numbers such as 1.234 say nothing by themselves: the other columns do, or days such as 14.03.2026.
+  const some = sheet.flatMap((cells) => cells.slice(0, sample))
+  const isDotted = !isWorkbook && some.some((cell) => /^\d{1,2}\.\d{1,2}\.\d{4}$/.test(cell))
+  const usual = notationOf(some) ?? (isDotted ? 'comma' : 'point')
   const columns = sheet.map((cells, column) =>
     columnOf(names[column] || `Column ${column + 1}`, cells, usual, isWorkbook),
   )
@@ -139,7 +146,8 @@ function columnOf(name: string, cells: readonly string[], usual: Notation, isWor
     .slice(0, sample * 5)
     .filter(Boolean)
     .slice(0, sample)
-  const notation = notationOf(some, isWorkbook) ?? usual
+  // A workbook's own numbers have points.
+  const notation = (isWorkbook ? notationOf(some) : notationOfColumn(some)) ?? usual
   const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
   const order = some.some(isDated) ? dayOrderOf(cells) : null
   if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
