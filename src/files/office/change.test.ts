@@ -148,6 +148,59 @@ test.each<[string, LineEdit[], string[][]]>([
   expect(changed).toMatch(rows.length > 0 ? /<w:t>End/ : /^<w:body><w:p\/><w:p><w:r><w:t>End/)
 })
 
+test.each<[string, string[], string[], string[][]]>([
+  ['as many as the row has', ['Work', ''], ['Cables', '300'], [['Cables', '300']]],
+  [
+    'also of several rows',
+    ['Work', '', '8'],
+    ['a', 'b', 'c', 'd', 'e', 'f'],
+    [
+      ['a', 'b', 'c'],
+      ['d', 'e', 'f'],
+    ],
+  ],
+  ['or as many as are filled', ['Work', '', '8'], ['a', 'b'], [['a', '', 'b']]],
+  [
+    'or one line for each row',
+    ['Work', '', '8'],
+    ['a | b | c', 'd |  | f'],
+    [
+      ['a', 'b', 'c'],
+      ['d', '', 'f'],
+    ],
+  ],
+])('new cells are %s', (_, row, text, rows) => {
+  const edit: LineEdit = { line: row.filter(Boolean).length, kind: 'add', text }
+  expect(read(changeParagraphs(tableOf(row), [edit], word))).toEqual([row, ...rows])
+  const inSlides = (...all: string[][]) =>
+    `<a:tbl>${all.map((cells) => `<a:tr>${cells.map((cell) => `<a:tc><a:txBody><a:bodyPr/><a:p>${cell ? `<a:r><a:rPr sz="9"/><a:t>${cell}</a:t></a:r>` : ''}</a:p></a:txBody><a:tcPr/></a:tc>`).join('')}</a:tr>`).join('')}</a:tbl>`
+  const bare = (xml: string) => xml.replaceAll('<a:rPr sz="9"/>', '')
+  expect(bare(changeParagraphs(inSlides(row), [edit], slides))).toBe(bare(inSlides(row, ...rows)))
+})
+
+test('new lines go on with the list of a cell, and stay out of a table in a table', () => {
+  const line = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const cells = (...inner: string[]) =>
+    `<w:tbl><w:tr>${inner.map((one) => `<w:tc>${one}</w:tc>`).join('')}</w:tr></w:tbl>`
+  const add = (place: number): LineEdit[] => [{ line: place, kind: 'add', text: ['D', 'E'] }]
+  const list = ['A', 'B', 'C'].map(line)
+  expect(changeParagraphs(cells(list[0]!, list[1]! + list[2]!), add(3), word)).toBe(
+    cells(list[0]!, ['B', 'C', 'D', 'E'].map(line).join('')),
+  )
+  const inner = `${cells(line('F'), line('G'))}<w:p/>`
+  expect(changeParagraphs(cells(list[0]!, list[1]! + inner), add(2), word)).toBe(
+    cells(list[0]!, ['B', 'D', 'E'].map(line).join('') + inner),
+  )
+})
+
+test('a copy takes nothing along of how a paragraph looked before', () => {
+  const look = '<w:pPr><w:jc/><w:pPrChange w:id="1"><w:pPr><w:ind/></w:pPr></w:pPrChange></w:pPr>'
+  const before = `<w:p>${look}<w:r><w:t>A</w:t></w:r></w:p>`
+  expect(changeParagraphs(before, [{ line: 1, kind: 'add', text: ['B'] }], word)).toBe(
+    `${before}<w:p><w:pPr><w:jc/></w:pPr><w:r><w:t>B</w:t></w:r></w:p>`,
+  )
+})
+
 test('a name changes at the edge of the pages too, where no comment can stand', async () => {
   const part = (name: string, text: string) =>
     strToU8(`<w:${name}><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${name}>`)

@@ -190,7 +190,7 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
     const { text, added, notes }: Fate = fates[place]!
     const { row } = paragraph
     const own = row ? rows.get(row)! : []
-    const more = own.at(-1) === place ? newRows(added, own.length) : []
+    const more = row && own.at(-1) === place ? newRows(added, xml.slice(row.start, row.end), names) : []
     const old = xml.slice(paragraph.start, paragraph.end)
     if (row && gone.has(row)) {
       // A table without any row is none.
@@ -211,17 +211,7 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
     }
     if (row && more.length > 0) {
       changed += xml.slice(at, row.end)
-      changed += more
-        .map((cells) =>
-          copyOfRow(
-            xml,
-            row,
-            own.map((one) => paragraphs[one]!),
-            cells,
-            names,
-          ),
-        )
-        .join('')
+      changed += more.join('')
       at = Math.max(at, row.end)
     }
   }
@@ -245,30 +235,58 @@ function goneRows(xml: string, rows: ReadonlyMap<Row, readonly number[]>, fates:
   return new Set([...rows].filter(isGone).map(([row]) => row))
 }
 
-/** A line for each cell of a row, behind its last one, is a row of its own. */
-function newRows(added: readonly string[], cells: number): string[][] {
-  const lines = added.length === 1 ? added[0]!.split(' | ') : added
-  if (cells < 2 || lines.length === 0 || lines.length % cells > 0) return []
-  return Array.from({ length: lines.length / cells }, (_, place) => lines.slice(place * cells, (place + 1) * cells))
+const cellPattern = /<([wa]):tc\b[^<>]*>[\s\S]*?<\/\1:tc>/g
+/** It belongs to the cell above it or before it, and shows nothing of its own. */
+const isMerged = /<w:vMerge(?:\s+w:val="continue")?\s*\/>|^<a:tc\b[^<>]*\s[hv]Merge="(?:1|true)"/
+
+/**
+ * Lines behind the last one of a row that are rows of their own: one for each cell, or for each in which something stands
+ * here. None behind a row with another table in it: they may be meant for that one.
+ */
+function newRows(added: readonly string[], row: string, names: Names): string[] {
+  if (added.length === 0 || /<w:tbl\b/.test(row)) return []
+  const lines = added.every((line) => line.includes(' | ')) ? added.flatMap((line) => line.split(' | ')) : added
+  const cells = row.match(cellPattern) ?? []
+  const all = [...cells.keys()]
+  const written = all.flatMap((place) => paragraphsOf(cells[place]!, names).written.map(() => place))
+  // In a cell with a list, as in many a CV, new lines go on with that.
+  const isPlain = new Set(written).size === written.length
+  const ways = isPlain ? [all.filter((place) => !isMerged.test(cells[place]!)), all, written] : [written]
+  const places = ways.find(({ length }) => length > 1 && lines.length % length === 0)
+  if (!places) return []
+  return Array.from({ length: lines.length / places.length }, (_, at) => {
+    const own = lines.slice(at * places.length, (at + 1) * places.length)
+    const texts = all.map((cell) => own.filter((_, next) => places[next] === cell))
+    return copyOfRow(row, texts, names)
+  })
 }
 
-function copyOfRow(
-  xml: string,
-  { start, end }: Row,
-  paragraphs: readonly Paragraph[],
-  cells: readonly string[],
-  names: Names,
-): string {
-  let copy = ''
-  let at = start
-  for (const [place, one] of paragraphs.entries()) {
-    copy += xml.slice(at, one.start) + copyOf(xml.slice(one.start, one.end), cells[place]!, names)
-    at = one.end
-  }
+function copyOfRow(row: string, texts: readonly string[][], names: Names): string {
+  let place = 0
   // It is no head that stands on each page, and has no number that another row has.
-  return (copy + xml.slice(at, end))
+  return row
+    .replace(tracked, '')
+    .replace(cellPattern, (cell) => copyOfCell(cell, texts[place++]!, names))
     .replace(/<w:tblHeader\b[^<>]*\/>|<a:extLst>(?:(?!<\/a:extLst>)[\s\S])*a16:rowId[\s\S]*?<\/a:extLst>/g, '')
     .replace(/\sw14:(?:paraId|textId)="[^"]*"/g, '')
+}
+
+function copyOfCell(cell: string, texts: readonly string[], names: Names): string {
+  const { written, empty } = paragraphsOf(cell, names)
+  const like = written[0] ?? empty ?? `<${names.paragraph}/>`
+  const copies = (texts.length > 0 ? texts : ['']).map((text, place) => copyOf(written[place] ?? like, text, names))
+  const inner =
+    names === word
+      ? /^(<w:tc\b[^<>]*>\s*(?:<w:tcPr\b[^<>]*\/>|<w:tcPr\b[\s\S]*?<\/w:tcPr>)?)[\s\S]*(?=<\/w:tc>)/
+      : /()<a:p(?:\s[^<>]*)?\/?>(?:[\s\S]*<\/a:p>)?/
+  return cell.replace(inner, (_, head: string) => head + copies.join(''))
+}
+
+/** Those of a cell with words, and the first one without. */
+function paragraphsOf(cell: string, { paragraph, text }: Names): { written: string[]; empty?: string } {
+  const all = cell.match(new RegExp(`<${paragraph}(?:\\s[^<>]*?)?(?:/>|>[\\s\\S]*?</${paragraph}>)`, 'g')) ?? []
+  const hasWords = new RegExp(`<${text}(?:\\s[^<>]*)?>[^<]*[^<\\s]`)
+  return { written: all.filter((one) => hasWords.test(one)), empty: all.find((one) => !hasWords.test(one)) }
 }
 
 /** Comments by their numbers, each around the whole paragraph. */
@@ -334,14 +352,24 @@ function holderOf(pieces: readonly Piece[], from: number, until: number): Piece 
   return before
 }
 
+/** How something looked before a change that can still be refused. */
+const tracked = /<w:(\w+PrChange)\b[\s\S]*?<\/w:\1>/g
+
 /** One more paragraph that looks like this one, and holds nothing but these words. */
-export function copyOf(paragraph: string, text: string, names: Names): string {
+export function copyOf(given: string, text: string, names: Names): string {
+  const paragraph = given.replace(tracked, '')
   const head = /^<[\w:.-]+/.exec(paragraph)![0]
   const look = elementIn(paragraph, names.look).replace(/<w:sectPr\b[\s\S]*?<\/w:sectPr>/g, '')
   const run = paragraph.indexOf(`<${names.run}>`) + 1 || paragraph.indexOf(`<${names.run} `) + 1
-  const runLook = run > 0 ? elementIn(paragraph.slice(run), names.runLook) : ''
+  const runLook = run > 0 ? elementIn(paragraph.slice(run), names.runLook) : lookOfEmpty(paragraph, look)
   const inner = `<${names.run}>${runLook}<${names.text}>${written(text, names)}</${names.text}></${names.run}>`
   return keepBlanks(`${head}>${look}${text ? inner : ''}</${names.paragraph}>`, names)
+}
+
+/** How words would look that are typed into an empty paragraph. */
+function lookOfEmpty(paragraph: string, look: string): string {
+  const mark = elementIn(look, 'w:rPr').replace(/<w:(?:ins|del|moveFrom|moveTo)\b[^<>]*\/>/g, '')
+  return mark || elementIn(paragraph, 'a:endParaRPr').replaceAll('a:endParaRPr', 'a:rPr')
 }
 
 function elementIn(xml: string, name: string): string {
