@@ -1,27 +1,18 @@
-import { formulaInFile } from '#files/office/formula-names'
+import { endingAbove, formulaInFile } from '#files/office/formula-names'
 import { type Formed, isOwn } from '#files/office-writer/cell-forms'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
 
-/**
- * A formula as the file has it, whatever the language of Excel that its writer had in mind. A sum over the rows above often
- * takes in the cell that it stands in.
- */
+/** A formula as the file has it, whatever the language of Excel that its writer had in mind. */
 export function formulaAt(text: string, column: string, row: number): string {
   const pieces = formulaInFile(text).split(/("(?:[^"]|"")*")/)
   const known = pieces.map((piece, place) =>
     place % 2 === 1
       ? piece
-      : piece
-          .replace(/(?<![\d.])(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
-            String(Number((share / 100).toPrecision(12))),
-          )
-          .replace(/(?<![\w!'])([A-Z]{1,2})(\d+):([A-Z]{1,2})(\d+)/g, (range, left, top, right, bottom) =>
-            left === right && left === column && Number(top) < row && Number(bottom) === row
-              ? `${left}${top}:${right}${row - 1}`
-              : range,
-          ),
+      : piece.replace(/(?<![\d.])(\d+(?:\.\d+)?)\s?%(?=\s*(?:$|[-+*/),<>=]))/g, (_, share) =>
+          String(Number((share / 100).toPrecision(12))),
+        ),
   )
-  return known.join('')
+  return endingAbove(known.join(''), column, row)
 }
 
 /** An amount that is only a text. */

@@ -1,6 +1,7 @@
 import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
+import { bracketed } from '#files/office/row-shift'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
 
 /** What is put into a cell: a text, a number as digits, or a formula that begins with "=". Empty clears it. */
@@ -183,14 +184,36 @@ function passOnFormula(cell: Cell, rows: ReadonlyMap<number, Row>, row: number, 
   }
 }
 
+const movable = new RegExp(
+  `("(?:[^"]|"")*"|${bracketed}|'(?:[^']|'')*')|(?<![\\w.$])(\\$?)([A-Z]{1,3})(\\$?)(\\d+)(?![\\w(.])`,
+  'g',
+)
+
 /** A formula as it reads some rows and columns further. What has a "$" before it stays. */
 export function moved(formula: string, rows: number, columns: number): string {
-  const parts = /("(?:[^"]|"")*"|'(?:[^']|'')*')|(?<![\w.$])(\$?)([A-Z]{1,3})(\$?)(\d+)(?![\w(.])/g
-  return formula.replace(parts, (whole, quoted, fixedColumn, letters: string, fixedRow, digits: string) => {
+  return formula.replace(movable, (whole, quoted, fixedColumn, letters: string, fixedRow, digits: string) => {
     if (quoted) return whole
     const column = fixedColumn ? letters : lettersOf(xlsxCellRefCol20(`${letters}1`) + columns)
     return fixedColumn + column + fixedRow + (fixedRow ? digits : String(Number(digits) + rows))
   })
+}
+
+export const formulaPattern: RegExp = /<f\b((?:[^"<>]|"[^"]*")*?)(?:\/>|>([^<]*)<\/f>)/
+
+/** Of the formulas that cells share, the texts and their places. */
+export type Bases = Map<string, { formula: string; row: number; column: number }>
+
+/** The formula of a cell, also where it shares one that stands in another. The cells are asked from above. */
+export function formulaIn({ inner }: Cell, row: number, column: number, bases: Bases): string {
+  const [whole, attributes = '', text = ''] = formulaPattern.exec(inner) ?? []
+  if (!whole) return ''
+  const type = attributeOf(attributes, 't')
+  const formula = decode(text)
+  const group = attributeOf(attributes, 'si')
+  if (type !== 'shared' || !group) return formula
+  if (formula) bases.set(group, { formula, row, column })
+  const base = bases.get(group)
+  return formula || (base ? moved(base.formula, row - base.row, column - base.column) : '')
 }
 
 /** What a formula had come to is out of date, and programs work it out again when it isn't there. */

@@ -2,14 +2,17 @@ import { type Archive, openArchive, textOfMember } from '#files/archive'
 import type { LineEdit } from '#files/line-edits'
 import {
   attributeOf,
+  type Bases,
   type Cell,
   type CellEdit,
   cellsIn,
   changeCells,
+  formulaIn,
   moved,
   rowPattern,
   withoutResults,
 } from '#files/office/cells'
+import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
@@ -241,14 +244,14 @@ export async function listCells(file: Blob): Promise<string> {
   const opened = await open(file)
   const read = cellReader(opened)
   const blocks = sheetsOf(opened).map(({ name, path }) => {
+    const bases: Bases = new Map()
     const rows: string[] = []
     let widest = 0
     for (const [number, cells] of rowsIn(opened.text(path))) {
       const values: string[] = []
       for (const [column, cell] of cells) {
-        const value = read(cell)
-          .replace(/\s*[\r\n]+\s*/g, ' ')
-          .replaceAll(' | ', ' / ')
+        const formula = formulaIn(cell, number, column, bases)
+        const value = (formula ? `=${formula}` : read(cell)).replace(/\s*[\r\n]+\s*/g, ' ').replaceAll(' | ', ' / ')
         if (value) values[column] = value
       }
       if (values.length === 0 || values.length > 1000) continue
@@ -280,11 +283,13 @@ const calculation = /^= *(?:ROUND\( *)?\$?([A-Z]{1,3})\$?(\d+) *([-+*/]) *(\d+(?
  * The cells of "B2:B40", each with its own value: a formula goes on from row to row, as in every spreadsheet. One that
  * names the cell itself is worked out from what stands there.
  */
-function spreadOut({ cell, value }: CellEdit, rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>): CellEdit[] | null {
+function spreadOut(edit: CellEdit, rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>): CellEdit[] | null {
+  const { cell } = edit
   const [first = '', last = first] = cell.split(':')
   const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
   const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
   if (left < 0 || right < left || bottom < top || (right - left + 1) * (bottom - top + 1) > mostCells) return null
+  const value = edit.value.startsWith('=') ? endingAbove(edit.value, lettersOf(left), top) : edit.value
   const [, column, row, sign = '', written, digits] = calculation.exec(value) ?? []
   const isOwn = `${column}${row}`.toUpperCase() === first
   if (

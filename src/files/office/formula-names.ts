@@ -40,3 +40,13 @@ export function formulaInFile(formula: string): string {
   )
   return written.replace(younger, '_xlfn.')
 }
+
+const downward = /"(?:[^"]|"")*"|(?<![\w!'$])(\$?([A-Z]{1,3})\$?(\d+)):(\$?([A-Z]{1,3})\$?)(\d+)(?!\d)/gi
+
+/** A sum over the rows above often takes in the cell that it stands in, and would never come to an end. */
+export function endingAbove(formula: string, column: string, row: number): string {
+  return formula.replace(downward, (range, start = '', left = '', top = '', end = '', right = '', bottom = '') => {
+    const isOwn = [left, right].every((letters) => letters.toUpperCase() === column)
+    return isOwn && Number(top) < row && Number(bottom) === row ? `${start}:${end}${row - 1}` : range
+  })
+}

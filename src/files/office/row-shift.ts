@@ -40,28 +40,55 @@ export class RowShift {
 /** Something still needs a row that was to go. */
 export class Lost extends Error {}
 
-const references =
-  /"(?:[^"]|"")*"|((?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*)!)?(?<![\p{L}\p{N}_.$])(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?(?![\p{L}\p{N}_(.!])/gu
+/** What a table calls its columns, as in "Sales[[#This Row],[Q3]]", or the number of another file: these are no cells. */
+export const bracketed: string = /\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]/.source
+
+const cell = /(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?/.source
+const references = new RegExp(
+  `"(?:[^"]|"")*"|${bracketed}(?:[\\p{L}_][\\p{L}\\p{N}_.]*!(?:${cell.replaceAll(/\((?!\?)/g, '(?:')})?)?|((?:'(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*)!)?(?<![\\p{L}\\p{N}_.$])${cell}(?![\\p{L}\\p{N}_(.!])`,
+  'gu',
+)
 
 interface Reader {
   /** The sheet whose rows have moved. */
   name: string
   /** The row of that sheet in which the formula stands, as it was; nothing for one elsewhere. */
   row?: number
+  /** It reads others in place of these rows, but for what is fixed to them. */
+  instead?: ReadonlyMap<number, number>
 }
 
 /** A formula that reads the same cells as before, and of a list also what was put behind its last one. */
-export function shiftedFormula(formula: string, shift: RowShift, { name, row }: Reader): string {
+export function shiftedFormula(formula: string, shift: RowShift, { name, row, instead }: Reader): string {
   return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
     if (!column) return whole
     const named = sheet.slice(0, -1).replace(/^'|'$/g, '').replaceAll("''", "'")
     if (sheet ? named.toLowerCase() !== name.toLowerCase() : row === undefined) return whole
+    const isFixed = (letters: string) => letters.endsWith('$')
+    const other = (letters: string, digits: string) =>
+      sheet || isFixed(letters) ? undefined : instead?.get(Number(digits))
+    const [start, stop] = [other(column, first), other(last, end)]
     if (!last) {
+      if (start !== undefined) return column + start
       if (shift.isGone(Number(first))) throw new Lost()
       return sheet + column + shift.at(Number(first))
+    }
+    // Across one row, or from a fixed one to it.
+    if (stop !== undefined && (start !== undefined || isFixed(column))) {
+      return `${column}${start ?? shift.at(Number(first))}:${last}${stop}`
     }
     const isBelow = row === undefined || row > Math.max(Number(first), Number(end))
     const [top, bottom] = shift.range(Number(first), Number(end), isBelow)
     return `${sheet}${column}${top}:${last}${bottom}`
+  })
+}
+
+/** Whether it works with cells of that row, so that one in another row would work with those of its own. */
+export function isOfRow(formula: string, row: number): boolean {
+  if (/\[#This Row\]/i.test(formula)) return true
+  return Array.from(formula.matchAll(references)).some(([, sheet, column = '', first, last = '', end]) => {
+    const isHere = (letters: string, digits?: string) => !letters.endsWith('$') && Number(digits) === row
+    if (sheet || !column) return false
+    return last ? isHere(last, end) && (column.endsWith('$') || isHere(column, first)) : isHere(column, first)
   })
 }

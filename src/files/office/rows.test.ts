@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { unzipSync } from 'fflate'
+import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { listCells } from '#files/office/change'
 import { RowShift, shiftedFormula } from '#files/office/row-shift'
@@ -74,10 +74,96 @@ test.each([
   ['SUM(B2:B5)&"B9"+LOG10(B9)', 'SUM(B2:B6)&"B9"+LOG10(B9)'],
   ["'My list'!B6+Other!B6+$A$7", "'My list'!B7+Other!B6+$A$8"],
   ['SUM(A:A)+SUM(B6:B8)', 'SUM(A:A)+SUM(B7:B8)'],
+  ["SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B7", "SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B8"],
+  ["[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7", "[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7"],
 ])('%s reads the same cells as before', (formula, now) => {
   const shift = new RowShift([
     { row: 5, kind: 'add' },
     { row: 8, kind: 'cut' },
   ])
   expect(shiftedFormula(formula, shift, { name: 'My list', row: 20 })).toBe(now)
+})
+
+/** As Excel writes them, with the rows of the first sheet and all that the second one holds. */
+function workbookOf(rows: readonly string[], other = '<sheetData/>'): Blob {
+  const data = rows.map((cells, place) => `<row r="${place + 1}">${cells}</row>`).join('')
+  const parts = {
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="Lists" r:id="r1"/><sheet name="Other" r:id="r2"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/><Relationship Id="r2" Target="worksheets/sheet2.xml" Type="s"/></Relationships>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${data}</sheetData></worksheet>`,
+    'xl/worksheets/sheet2.xml': `<worksheet>${other}</worksheet>`,
+  }
+  return new Blob([
+    zipSync(Object.fromEntries(Object.entries(parts).map(([path, xml]) => [path, strToU8(xml)]))) as BlobPart,
+  ])
+}
+
+const number = (cell: string, value: number) => `<c r="${cell}"><v>${value}</v></c>`
+const formula = (cell: string, text: string) => `<c r="${cell}"><f>${text}</f><v>1</v></c>`
+const firstSheet = async (file: Blob | null) =>
+  (await listCells(file!))
+    .split('\n\n')[0]!
+    .split('\n')
+    .slice(2)
+    .map((line) => line.replace(/^\d+ \| /, ''))
+
+test('a new row is worked out as those that share a formula, and across itself', async () => {
+  const shared = (at: string, more: string) => `<c r="${at}"><f t="shared" ${more}<v>6</v></c>`
+  const file = workbookOf([
+    number('A1', 2) + number('B1', 3) + shared('C1', 'ref="C1:C3" si="0">A1*B1</f>') + formula('D1', 'SUM(A1:B1)'),
+    number('A2', 2) + number('B2', 3) + shared('C2', 'si="0"/>') + formula('D2', 'SUM(A2:B2)'),
+    number('A3', 2) + number('B3', 3) + shared('C3', 'si="0"/>') + formula('D3', 'SUM(A3:B3)'),
+  ])
+  expect((await firstSheet(file))[2]).toBe('2 | 3 | =A3*B3 | =SUM(A3:B3)')
+  const rows = [row(3, '5', '7'), row(2), row(2, '8', '9')]
+  expect(await firstSheet(await changeTable(file, [], [], rows))).toEqual([
+    '2 | 3 | =A1*B1 | =SUM(A1:B1)',
+    '8 | 9 | =A2*B2 | =SUM(A2:B2)',
+    '2 | 3 | =A3*B3 | =SUM(A3:B3)',
+    '5 | 7 | =A4*B4 | =SUM(A4:B4)',
+  ])
+})
+
+const balance = () => [
+  number('B1', 100) + formula('C1', 'B1'),
+  ...[2, 3, 4, 5].map((at) => number(`B${at}`, at) + formula(`C${at}`, `C${at - 1}+B${at}`)),
+]
+
+test('a balance goes on where a row is cut, also one that others read', async () => {
+  expect(await firstSheet(await changeTable(workbookOf(balance()), [], [], [row(3), row(4)]))).toEqual([
+    ' | 100 | =B1',
+    ' | 2 | =C1+B2',
+    ' | 5 | =C2+B3',
+  ])
+  const read = workbookOf(balance(), `<sheetData><row r="1">${formula('A1', 'Lists!C3')}</row></sheetData>`)
+  expect(await firstSheet(await changeTable(read, [], [], [row(3)]))).toEqual([
+    ' | 100 | =B1',
+    ' | 2 | =C1+B2',
+    ' |  | =C2+B3',
+    ' | 4 | =C3+B4',
+    ' | 5 | =C4+B5',
+  ])
+})
+
+test('choices that stand in another sheet get the new one', async () => {
+  const choices = (cells: string, list: string) =>
+    `<extLst><x14:dataValidation><x14:formula1><xm:f>${list}</xm:f></x14:formula1><xm:sqref>${cells}</xm:sqref></x14:dataValidation></extLst>`
+  const file = workbookOf(
+    [number('A1', 1), number('A2', 2)],
+    `<sheetData><row r="1">${number('A1', 1)}</row></sheetData>${choices('B2:B9', 'Lists!$A$1:$A$2')}`,
+  )
+  const sheetAfter = async (edit: RowEdit) => {
+    const after = await changeTable(file, [], [], [edit])
+    return new TextDecoder().decode(unzipSync(new Uint8Array(await after!.arrayBuffer()))['xl/worksheets/sheet2.xml'])
+  }
+  expect(await sheetAfter(row(2, '3'))).toContain(choices('B2:B9', 'Lists!$A$1:$A$3'))
+  expect(await sheetAfter({ ...row(1, '3'), sheet: 'Other' })).toContain(choices('B3:B10', 'Lists!$A$1:$A$2'))
+})
+
+test('a total that was to add up itself ends above it', async () => {
+  const cells = [{ sheet: '', cell: 'C4', value: '=SUM(C2:C4)' }]
+  const after = await changeTable(costs(), cells, [], [row(3, 'Ladder', '', '80')])
+  expect(await listCells(after!)).toContain('5 | Total |  | =SUM(C2:C4)')
 })

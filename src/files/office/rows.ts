@@ -1,4 +1,14 @@
-import { attributeOf, type Cell, cellsIn, moved, rowPattern, withoutResults } from '#files/office/cells'
+import {
+  attributeOf,
+  type Bases,
+  type Cell,
+  cellsIn,
+  formulaIn,
+  formulaPattern,
+  moved,
+  rowPattern,
+  withoutResults,
+} from '#files/office/cells'
 import {
   changeWorkbook,
   type Opened,
@@ -11,7 +21,7 @@ import {
 import { lettersOf } from '#files/office/letters'
 import { relationsOf } from '#files/office/package'
 import { decode, encode } from '#files/office/paragraphs'
-import { Lost, RowShift, shiftedFormula } from '#files/office/row-shift'
+import { isOfRow, Lost, RowShift, shiftedFormula } from '#files/office/row-shift'
 import { replaceMembers } from '#files/rezip'
 
 /** A new row behind one, or one that goes. */
@@ -84,13 +94,20 @@ function newValues(edits: readonly RowEdit[], shift: RowShift, sheet: string): S
 /** Where the rows behind one begin. */
 const behindRow = (shift: RowShift, row: number) => shift.at(row) - Number(shift.isGone(row))
 
+/** A balance stays where a row can't go: those below go on from it. */
 function emptiedCells(xml: string, edits: readonly RowEdit[], sheet: string): SheetEdit[] {
   const gone = new Set(edits.flatMap(({ kind, row }) => (kind === 'cut' ? row : [])))
-  return rowsOf(xml).flatMap(({ number, cells }) =>
-    gone.has(number)
-      ? [...cells.keys()].map((column) => ({ sheet, cell: `${lettersOf(column)}${number}`, value: '' }))
-      : [],
-  )
+  const bases: Bases = new Map()
+  let above: Formulas = { row: 0, formulas: new Map() }
+  return rowsOf(xml).flatMap(({ number, cells }) => {
+    const formulas = new Map(Array.from(cells, ([column, cell]) => [column, formulaIn(cell, number, column, bases)]))
+    const stays = (column: number, formula: string) =>
+      new RegExp(`(?<![\\w!$:])${lettersOf(column)}${number - 1}(?![\\d:])`).test(formula) &&
+      isContinued(formula, column, number, above)
+    const emptied = [...formulas].filter(([column, formula]) => gone.has(number) && !stays(column, formula))
+    above = { row: number, formulas }
+    return emptied.map(([column]) => ({ sheet, cell: `${lettersOf(column)}${number}`, value: '' }))
+  })
 }
 
 interface Row {
@@ -121,7 +138,7 @@ function* shiftedParts(
   for (const path of office.paths) {
     if (path === own) yield [path, withoutResults(shiftedSheet(text(path), shift, name))]
     else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
-      yield [path, withoutResults(['f', 'formula', 'formula1', 'formula2'].reduce(formulas, text(path)))]
+      yield [path, withoutResults(['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, text(path)))]
     } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
     else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), shift, name)]
   }
@@ -155,43 +172,51 @@ function withReferences(xml: string, shift: RowShift): string {
       const [first, last] = shift.range(Number(top), Number(bottom), true)
       return `${left}${first}:${right}${last}`
     })
-  return xml.replace(/(\s(?:ref|sqref)=")([^"]*)/g, (_, start: string, list: string) => start + moveAll(list))
+  return xml.replace(
+    /(\s(?:ref|sqref)="|<xm:sqref>)([^"<]*)/g,
+    (_, start: string, list: string) => start + moveAll(list),
+  )
 }
 
 function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
   const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
-  if (!data) throw new Lost()
+  // One formula over several cells at once can't be moved here.
+  if (!data || /<f\b[^<>]*\st="(?:array|dataTable)"/.test(data)) throw new Lost()
   const [before = '', behind = ''] = sheet.split(data)
   const rows = rowsOf(data)
-  const bases = new Map<string, { formula: string; row: number; column: number }>()
+  const bases: Bases = new Map()
   const written: string[] = []
-  let above = new Map<number, string>()
+  let above: Formulas = { row: 0, formulas: new Map() }
   for (const [place, { number, attributes, cells }] of rows.entries()) {
     const formulas = new Map<number, string>()
+    const isBesideOther = shift.behind(number - 1) > 0 || shift.isGone(number - 1)
+    // What it read there, it reads in the row that is above it now.
+    const instead = new Map([
+      [number - 1, shift.at(number) - 1],
+      [number, shift.at(number)],
+    ])
     const now = Array.from(cells, ([column, cell]): [number, Cell, string] => {
       const formula = formulaIn(cell, number, column, bases)
       formulas.set(column, formula)
       if (!formula || shift.isGone(number)) return [column, cell, formula]
-      const own = shiftedFormula(formula, shift, { name, row: number })
-      // A balance goes on from the row above, whichever that is now.
-      const goesOn = shift.behind(number - 1) > 0 && formula === moved(above.get(column) ?? '', 1, 0)
-      return [column, cell, goesOn ? pointed(own, [shift.at(number - 1)], shift.behind(number - 1)) : own]
+      const goesOn = isBesideOther && isContinued(formula, column, number, above)
+      return [column, cell, shiftedFormula(formula, shift, { name, row: number, ...(goesOn && { instead }) })]
     })
-    above = formulas
+    // Of rows that go, the first one tells how those behind them read what stays above.
+    if (!(shift.isGone(number) && shift.isGone(number - 1))) above = { row: number, formulas }
     if (!shift.isGone(number)) written.push(rowXml(attributes, shift.at(number), now))
     const count = shift.behind(number)
     // Below the names of the columns, a new row looks like the next one.
     const next = place === 0 ? rows[1] : undefined
     const like = next?.number === number + 1 ? next : { number, attributes, cells }
     for (let added = 1; added <= count; added += 1) {
-      written.push(
-        newRow(like, behindRow(shift, number) + added, (formula) => {
-          if (shift.isGone(like.number)) return ''
-          const own = shiftedFormula(formula, shift, { name, row: like.number })
-          const [from, to] = [shift.at(like.number), behindRow(shift, number) + added]
-          return pointed(own, [from - 1, from], to - from)
-        }),
-      )
+      const at = behindRow(shift, number) + added
+      const own = new Map([
+        [like.number - 1, at - 1],
+        [like.number, at],
+      ])
+      const formulaOf = (formula: string) => shiftedFormula(formula, shift, { name, row: like.number, instead: own })
+      written.push(newRow(like, at, bases, formulaOf))
     }
   }
   const rest = (xml: string) =>
@@ -202,6 +227,16 @@ function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
     )
   return `${rest(before)}<sheetData>${written.join('')}</sheetData>${rest(behind)}`
 }
+
+interface Formulas {
+  row: number
+  /** By column. */
+  formulas: ReadonlyMap<number, string>
+}
+
+/** Whether a formula does in its row what that other one does further above, as those of a balance. */
+const isContinued = (formula: string, column: number, row: number, above: Formulas) =>
+  formula !== '' && formula === moved(above.formulas.get(column) ?? '', row - above.row, 0)
 
 /** What was chosen and how far the sheet reaches are found out anew. Links and merged cells go with their rows. */
 function withoutGone(xml: string, shift: RowShift): string {
@@ -218,27 +253,6 @@ function withoutGone(xml: string, shift: RowShift): string {
     .replace(/(<mergeCells\b[^<>]*?) count="\d+"/, '$1')
 }
 
-const formulaPattern = /<f\b((?:[^"<>]|"[^"]*")*?)(?:\/>|>([^<]*)<\/f>)/
-
-/** Cells that share a formula each get their own. One over several cells at once can't be moved here. */
-function formulaIn(
-  { inner }: Cell,
-  row: number,
-  column: number,
-  bases: Map<string, { formula: string; row: number; column: number }>,
-): string {
-  const [whole, attributes = '', text = ''] = formulaPattern.exec(inner) ?? []
-  if (!whole) return ''
-  const type = attributeOf(attributes, 't')
-  if (type === 'array' || type === 'dataTable') throw new Lost()
-  const formula = decode(text)
-  const group = attributeOf(attributes, 'si')
-  if (type !== 'shared' || !group) return formula
-  if (formula) bases.set(group, { formula, row, column })
-  const base = bases.get(group)
-  return formula || (base ? moved(base.formula, row - base.row, column - base.column) : '')
-}
-
 function rowXml(attributes: string, number: number, cells: readonly [number, Cell, string][]): string {
   const own = attributes.replace(/ (?:r|spans)="[^"]*"|\s*\/$/g, '')
   const inner = cells.map(([column, cell, formula]) => {
@@ -249,21 +263,17 @@ function rowXml(attributes: string, number: number, cells: readonly [number, Cel
   return `<row r="${number}"${own && ` ${own.trim()}`}>${inner.join('')}</row>`
 }
 
-/** A formula that reads others in place of these rows, but for what is fixed to them. */
-function pointed(formula: string, rows: readonly number[], further: number): string {
-  const there = `"(?:[^"]|"")*"|(?<![\\w.!:'$])(\\$?[A-Z]{1,3})(${rows.join('|')})(?![\\w:(.!])`
-  return formula.replace(new RegExp(there, 'g'), (whole, column?: string, row?: string) =>
-    column ? column + (Number(row) + further) : whole,
-  )
-}
-
 /** It looks like another, and works out what that works out of its own cells. */
-function newRow({ number, attributes, cells }: Row, at: number, now: (formula: string) => string): string {
+function newRow(
+  { number, attributes, cells }: Row,
+  at: number,
+  bases: Bases,
+  now: (formula: string) => string,
+): string {
   const own = Array.from(cells, ([column, cell]): [number, Cell, string] => {
-    const formula = formulaIn(cell, number, column, new Map())
-    const isOfRow = new RegExp(`(?<![\\w!'$:])\\$?[A-Z]{1,3}${number}(?![\\d:(])`).test(formula)
+    const formula = formulaIn(cell, number, column, bases)
     const style = attributeOf(cell.attributes, 's')
-    const copied = isOfRow ? now(formula) : ''
+    const copied = isOfRow(formula, number) ? now(formula) : ''
     return [column, { xml: '', attributes: style && ` s="${style}"`, inner: copied && '<f></f>' }, copied]
   })
   return rowXml(attributes, at, own)
