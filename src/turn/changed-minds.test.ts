@@ -1,9 +1,10 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, genStop, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { readLeft } from '#files/reading'
 import { chatWithFallbacksFor } from '#models/ask'
 import { buildPrompt } from '#models/prompt'
 import { probe, shouldQueue } from '#relay/connection'
@@ -22,6 +23,7 @@ import { openPage } from '../../tests/support/page'
 vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn() }))
 vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
 vi.mock('#understand/call', { spy: true })
+vi.mock('#files/reading', { spy: true })
 const model = vi.mocked(chatWithFallbacksFor)
 
 let chat: Chat
@@ -50,8 +52,9 @@ const idle = () => vi.waitFor(() => expect(isAnswering('a')).toBe(false))
 const unanswered = { text: 'Nobody answered.', failure: { kind: 'unanswered' } } as const
 
 /** The model writes until it is stopped. */
-function slowly(): void {
+function slowly(partial = ''): void {
   model.mockImplementationOnce((_chat, _question, { generation } = {}) => {
+    generation!.partial = partial
     return new Promise((resolve) => {
       generation!.controller.signal.addEventListener('abort', () => resolve(unanswered))
     })
@@ -127,6 +130,25 @@ test('each correction becomes a version of the answer that the user sees, and a 
   expect((await correct('No, this one.', [file])).slice(-2)).toEqual(['No, this one.', expect.any(String)])
 })
 
+test('a correction that is stopped and made anew still corrects the answer from before it', async () => {
+  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  const understanding: Understanding = { intent: 'amend_answer', what_user_wants: 'It bends', requirements: [] }
+  vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding }).mockResolvedValueOnce({ understanding })
+  slowly('Well, it be')
+  const turn = start({ text: 'No, it bends', files: [], fresh: true, chatId: 'a' })
+  await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(2))
+  stopTurn('a')
+  await turn
+  const [, answer, correction, partial] = chat.messages
+  expect(partial!.content).toBe('Well, it be')
+  model.mockResolvedValueOnce({ text: 'It bends.' })
+  armRegen177(chat, partial!, correction!)
+  retrySend20(correction!)
+  await idle()
+  expect(chat.messages.filter(({ hidden71 }) => !hidden71).map(({ content }) => content)).toEqual(['Why?', 'It bends.'])
+  expect(answer!.answerVersions71).toEqual(['Because it scatters.', 'It bends.'])
+})
+
 test('a message that is stopped while its files are read keeps them, to be sent again', async () => {
   const file: Attachment = { name: 'notes.txt', status: 'loading' }
   const turn = start({ text: 'Why?', files: [file], fresh: true, chatId: 'a' })
@@ -136,4 +158,26 @@ test('a message that is stopped while its files are read keeps them, to be sent 
   Object.assign(file, { status: 'ready', text: 'Air scatters blue light.', attachmentId20: 'f1' })
   await vi.waitFor(() => expect(chat.messages[0]!.files).toMatchObject([{ name: 'notes.txt', attachmentId20: 'f1' }]))
   expect([chat.messages.length, model.mock.calls]).toEqual([1, []])
+})
+
+test('beside a recording that is begun anew, the other files of a stopped message stay', async () => {
+  const memo: Attachment = { name: 'memo.m4a', type: 'audio/mp4', size: 5, status: 'loading' }
+  const notes: Attachment = { name: 'notes.txt', status: 'ready', text: 'Air scatters.', attachmentId20: 'f1' }
+  const turn = start({ text: 'Why?', files: [memo, notes], fresh: true, chatId: 'a' })
+  await vi.waitFor(() => expect(chat.messages).toHaveLength(1))
+  genStop('a')
+  await turn
+  const [message] = chat.messages as [Message]
+  await vi.waitFor(() => expect(message.files).toMatchObject([{ name: 'memo.m4a' }, { attachmentId20: 'f1' }]))
+  vi.mocked(readLeft).mockImplementationOnce(async (left) => {
+    expect(left.map(({ name }) => name)).toEqual(['memo.m4a'])
+    Object.assign(left[0]!, { text: 'Blue?', attachmentId20: 'f2' })
+  })
+  retrySend20(message)
+  await idle()
+  expect(message.files).toMatchObject([{ attachmentId20: 'f2' }, { attachmentId20: 'f1' }])
+  expect(message.fileManifest20).toMatchObject([
+    { name: 'notes.txt', status: 'read' },
+    { name: 'memo.m4a', status: 'read' },
+  ])
 })

@@ -42,7 +42,7 @@ function noteCorrected({ chat, message, readable, failed }: PreparedTurn, unders
   delete message!.amendTarget71
   if (understanding?.intent !== 'amend_answer' || readable.length + failed.length > 0) return
   const answered = findMessage(chat, message!.replyTo)
-  const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(chat)
+  const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(chat, message)
   message!.amendTarget71 = corrected?.id20
 }
 

@@ -199,12 +199,14 @@ function tellPanel({ chat, message, answer }: AnsweringTurn): void {
 /** A correction becomes a new version of the answer that it corrects; the exchange about it is hidden. */
 function amend({ chat, message, answer }: AnsweringTurn): void {
   const target = findMessage(chat, message?.amendTarget71)
+  // Where it was made anew, it has become a version of the one that stands there.
+  const shown = findMessage(chat, answer.id20)
   const { sources, ...more } = answer
   // Half an answer takes the place of no whole one, and a file would be hidden with its message.
-  if (!message || !target || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
+  if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
   // It speaks of the same files and pictures.
   addAnswer(target, { ...target, content: answer.content, sources, translation20: undefined })
   message.hidden71 = true
-  answer.hidden71 = true
+  shown.hidden71 = true
   forgetSummaryOf(chat, target)
 }

@@ -151,18 +151,23 @@ export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
 
 async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
-  const isKept = Boolean(turn.message?.fileManifest20?.length)
-  if (!turn.order.fresh && !isKept) await (await import('#files/reading')).readLeft(files)
+  if (!turn.order.fresh && unkept(turn).length > 0) await (await import('#files/reading')).readLeft(unkept(turn))
   if (!(await untilLoaded(files, generation))) {
-    if (!isKept) void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
+    void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
     return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
   }
   const { readable, failed } = sorted(files)
   const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
   if (readable.length > 0) chat.fileTainted = true
-  if (!isKept) await keepOnMessage(turn, readable, failed)
+  await keepOnMessage(turn, unkept(turn))
   void forgetRecordings(files)
   return Object.assign(turn, { readable, failed, filesOnly })
+}
+
+/** A message that was stopped may have kept some of its files, and go on with others. */
+function unkept({ message, files }: RunningTurn): Attachment[] {
+  const notes = message?.fileManifest20 ?? []
+  return files.filter(({ name }) => !notes.some((note) => note.name === name))
 }
 
 function sorted(files: Attachment[]): Pick<TurnWithFiles, 'readable' | 'failed'> {
@@ -174,21 +179,29 @@ function sorted(files: Attachment[]): Pick<TurnWithFiles, 'readable' | 'failed'>
 
 /** Stop ends the answer alone: the message can be sent again, and has its files then. */
 async function keepOnceRead(turn: RunningTurn): Promise<void> {
-  const recordings = turn.files.filter(({ type }) => type?.startsWith('audio/'))
-  // Writing one down takes minutes. It is begun anew if the message is sent again.
+  const files = unkept(turn)
+  // Writing one down takes minutes. It is begun anew if the message is sent again, which needs its bare name there.
+  const recordings = files.filter(({ type }) => type?.startsWith('audio/'))
   for (const file of recordings) reading.get(file)?.abort()
-  if (recordings.length > 0) return
-  await untilLoaded(turn.files)
-  const { readable, failed } = sorted(turn.files)
-  await keepOnMessage(turn, readable, failed)
+  const others = files.filter((file) => !recordings.includes(file))
+  await untilLoaded(others)
+  await keepOnMessage(turn, others)
 }
 
-async function keepOnMessage(turn: RunningTurn, readable: Attachment[], failed: Attachment[]): Promise<void> {
+/** The message's other files stay on it as they are, each in its place. */
+async function keepOnMessage(turn: RunningTurn, files: Attachment[]): Promise<void> {
+  if (files.length === 0) return
+  const { readable, failed } = sorted(files)
   const kept: Partial<Message> = {}
   await keepFiles(kept, readable, failed)
   const message = findMessage(turn.chat, turn.message?.id20)
   if (!message) return
-  Object.assign(message, { files: [], ...kept })
+  const { files: before = [], fileManifest20: notes = [] } = message
+  message.files = turn.files.flatMap((file, place) => {
+    return (files.includes(file) ? kept.files?.[readable.indexOf(file)] : before[place]) ?? []
+  })
+  const others = notes.filter((note) => !files.some(({ name }) => name === note.name))
+  message.fileManifest20 = [...others, ...(kept.fileManifest20 ?? [])]
   save(turn.chat)
 }
 
