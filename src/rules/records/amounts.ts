@@ -177,14 +177,17 @@ function numberIn({ digits = '', half, hours, minutes, word, han }: Record<strin
   return han?.includes('十') ? (numberWords.get(tens!) ?? 1) * 10 : (numberWords.get(ones) ?? Number.NaN)
 }
 
-/** "10.000" and "1,000" are thousands, "7,5" and "0.125" parts of one. */
+/** As people write them: "1,500.50", ".5". */
+export const writtenNumber = /(?:(?<![\p{L}\p{N}.,])[.,])?\d(?:[\d.,']*\d)?/gu
+
+/** "10.000" and "1,000" are thousands, "7,5", "0.125" and ".125" parts of one. */
 export function numberOf(written: string): number {
   const text = written.replace(/['’]/g, '')
   const last = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','))
   if (last < 0) return Number(text)
   const [whole, rest] = [text.slice(0, last), text.slice(last + 1)]
   const hasOther = /[.,]/.test(whole)
-  const isThousand = rest.length === 3 && whole !== '0' && (!hasOther || whole.includes(text[last]!))
+  const isThousand = rest.length === 3 && Number(whole) !== 0 && (!hasOther || whole.includes(text[last]!))
   return Number(isThousand ? text.replace(/[.,]/g, '') : `${whole.replace(/[.,]/g, '')}.${rest}`)
 }
 

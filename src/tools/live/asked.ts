@@ -1,7 +1,7 @@
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { escapePattern, listed } from '#rules/phrases'
-import { numberOf } from '#rules/records/amounts'
+import { numberOf, writtenNumber } from '#rules/records/amounts'
 import { markets, money } from '#rules/records/markets'
 import { type Mark, said } from '#wishes/said'
 
@@ -70,13 +70,20 @@ export function pricesIn(text: string): LiveAsk[] {
   if (!asksPrice(text) && !isShort(text)) return []
   const coin = coins.find(([name]) => name.test(text))
   if (coin) {
-    const [, many] = new RegExp(`(\\d(?:[\\d.,']*\\d)?)\\s?(?:${coin[0].source})`, coin[0].flags).exec(text) ?? []
-    const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many && { input: String(numberOf(many)) }) }
+    const many = amountBefore(text, text.search(coin[0]))
+    const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many !== null && { input: String(many) }) }
     return isAround(text.replace(coin[0], ' ')) ? [ask] : []
   }
   const found = marketNames.filter(({ pattern }) => text.search(pattern) >= 0)
   const rest = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
   return found.length > 0 && isAround(rest) ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
+}
+
+/** Only what is beyond doubt: of "1/2", "12 500" and "1.250" coins, the price of one is told. */
+function amountBefore(text: string, end: number): number | null {
+  const [number, ...others] = text.matchAll(writtenNumber)
+  if (!number || others.length > 0 || !/^\s*$/.test(text.slice(number.index + number[0].length, end))) return null
+  return number.index < end && !/^[1-9]\d*[.,]\d{3}$/.test(number[0]) ? numberOf(number[0]) : null
 }
 
 /** "500 quid in yen" may be asked among other things. */
@@ -117,7 +124,7 @@ function exchangeIn(text: string): LiveAsk | null {
   found.sort((one, other) => one.at - other.at)
   const codes = [...new Set(found.map(({ code }) => code))]
   if (codes.length === 0 || codes.length > 2 || !isAround(rest)) return null
-  const [number = null, ...others] = rest.matchAll(/\d(?:[\d.,']*\d)?/g)
+  const [number = null, ...others] = rest.matchAll(writtenNumber)
   // "50 dollars plus 20 euros" is a sum.
   if (others.length > 0) return null
   if (codes.length === 1) return !number && asksPrice(rest) ? { type: 'exchange', q: `${codes[0]}/` } : null
