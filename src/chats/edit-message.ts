@@ -10,6 +10,7 @@ import { runningGenerations } from '#core/running'
 import { paintNow } from '#core/shows'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
+import { isAnsweredElsewhere } from '#core/tabs'
 import type { Attachment } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { html, type Markup, paint } from '#kit/markup'
@@ -111,6 +112,11 @@ async function sendEdit(edited: Message, text: string, { kept, added }: Edit, le
   if (!message) return
   const content = text || 'Refer to the following contents'
   const waits = isWaiting(message)
+  // The entry stays in the queue until that tab has its answer, which is one to the words from before.
+  if (waits && isAnsweredElsewhere(message.id20)) {
+    notify20('fail', 'Another tab is answering that message right now. Send your change once the answer is there.')
+    return
+  }
   if (waits && !rewordQueued(message.queueId20!, content)) {
     notify20('fail', 'That message could not be changed on this device — it waits as it was.')
     return

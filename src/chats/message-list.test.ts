@@ -4,6 +4,7 @@ import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
 import { openMessageById103 } from '#chats/open-message'
 import { addMarks } from '#chats/row-parts'
+import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -162,6 +163,15 @@ test('a message that waits for the connection is reworded in its place, and thos
   expect(contents(chat.messages)).toEqual(['Once', 'Two'])
   expect(_readQueue().map(({ text }) => text)).toEqual(['Once', 'Two'])
   expect(late.retrySend20).not.toHaveBeenCalled()
+})
+
+test('a message that another tab is answering keeps its words, and the new ones stay in the box', async () => {
+  const written = says('user', 'One', { queueId20: queueMessage('One', null)!.id })
+  showChat([written])
+  writeDevice(`vexora-turn:${written.id20!}`, { tab: 'other', at: Date.now() })
+  await edit(written, 'Once')
+  expect([written.content, _readQueue()[0]!.text]).toEqual(['One', 'One'])
+  expect(rowOf(written).querySelector('textarea')!.value).toBe('Once')
 })
 
 test('what came of a message is taken back when it is written anew, and what was done by hand since then stays', async () => {
