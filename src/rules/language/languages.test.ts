@@ -3,7 +3,9 @@ import {
   asksForLanguage,
   detectSourceLang76,
   langName76,
+  latestTongue,
   sameLanguage76,
+  tellingOf,
   tongueBefore,
   tongueOf,
 } from '#rules/language/languages'
@@ -71,7 +73,25 @@ test.each([
   ['Ricordami domani di chiamare la mamma', 'it'],
   ['Me lembra amanhã de ligar para a minha mãe', 'pt'],
   ['Herinner me morgen aan de tandarts', 'nl'],
+  ['Combien font 12 % de 340 ?', 'fr'],
+  ['Explique la photosynthèse', 'fr'],
+  ['Scrivi una mail a Anna', 'it'],
+  ['Dammi tre idee', 'it'],
+  ['Receita de bolo', 'pt'],
+  ['¿Quién ganó ayer?', 'es'],
+  ['Danke', 'de'],
+  ['Weather in Los Angeles', 'en'],
+  ['run ls -la', 'en'],
+  ['npm init -y', 'en'],
+  ['heise.es/de', 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
+
+test('what could be of several languages goes on in that of the chat', () => {
+  const user = (content: string) => ({ role: 'user', content })
+  const messages = [user('Muda a cor de fundo, por favor'), user('ok'), user('Tentar de novo')]
+  expect([latestTongue(messages), tongueOf(tellingOf('Mais de um', messages))]).toEqual(['pt', 'pt'])
+  expect(latestTongue([...messages, user('What is that?')])).toBe('en')
+})
 
 test('an answer keeps its language when the user goes on in another', () => {
   const user = (content: string) => ({ role: 'user', content })

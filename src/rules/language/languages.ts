@@ -37,18 +37,35 @@ export function detectSourceLang76(text: string): string {
  */
 const understood = {
   en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
-    from you your are have save add make done goal task hours days open close connect publish`,
+    from you your are have save add make done goal task hours days open close connect publish
+    how why where who which can could should please would give help show write send build create translate explain find
+    play want need we they there come here weather book recipe`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
-    öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche`,
+    öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
+    wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz
+    erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
+    hallo ja fasse zusammen geht diese dieser dieses ins zur zum rezept`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
-      cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca`,
+      cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
+      cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
+      explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
+      este ese esa resume muy receta`,
   fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
-    ouvre ferme montre connecte déconnecte publie cherche`,
+    ouvre ferme montre connecte déconnecte publie cherche
+      c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
+      ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
+      supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
-    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica`,
+    mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
+    come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
+    voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
+    dello degli delle a idee ricetta`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
-    hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica`,
+    hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
+      como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
+      escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
+      quê bem tudo receita`,
 }
 
 /** The same in others that are easily taken for one of them: their words mean something else there. */
@@ -67,50 +84,62 @@ const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...unde
 export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
 
 /** The same, and null where nothing tells. */
-export function toldTongue(text: string): string | null {
-  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return 'zh'
-  // A to-do list has this name in every language.
+export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ?? null
+
+/** Commands, addresses and files have the same names in every language, as a to-do list has. */
+const unspoken = /(?<!\S)--?[a-z]\S*|\S*\w\.\w\S*|\bto-do\b/gi
+
+/** All that a text may be written in: "Change la couleur" alone could be of three. */
+function tonguesOf(text: string): readonly string[] {
+  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
   const said =
     text
+      .replace(unspoken, ' ')
       .toLowerCase()
-      .replace(/\bto-do\b/g, ' ')
       .match(/\p{L}+/gu) ?? []
-  const [first] = tells
-    .map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
-    .sort((one, other) => other.count - one.count)
-  return first!.count > 0 ? first!.code : null
+  const counts = tells.map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
+  const most = Math.max(...counts.map(({ count }) => count))
+  return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
+}
+
+interface Said {
+  role: string
+  content?: string
 }
 
 const latest = 3
 
+/** What the user wrote last before a place among the messages, the latest first. */
+function saidBefore(messages: readonly Said[], end = messages.length): string[] {
+  const said: string[] = []
+  for (let at = end - 1; at >= 0 && said.length < latest; at -= 1) {
+    const { role, content = '' } = messages[at]!
+    if (role === 'user') said.push(content)
+  }
+  return said
+}
+
+/** The last that tells a language counts; what could be of several goes on in the one before it. */
+function lastTelling(said: readonly string[]): { text: string; code: string } | null {
+  return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
+    const told = tonguesOf(text)
+    return told.length === 0 || (before && told.includes(before.code)) ? before : { text, code: told[0]! }
+  }, null)
+}
+
 /** The language that a user writes in a chat: a word such as "undo" alone tells none. Null where nothing tells. */
-export function latestTongue(messages: readonly { role: string; content?: string }[]): string | null {
-  const said = messages.filter(({ role }) => role === 'user').slice(-latest)
-  // The last word counts, unless it is an "OK".
-  return said.reduce<string | null>((before, { content = '' }) => toldTongue(content) ?? before, null)
+export function latestTongue(messages: readonly Said[]): string | null {
+  return lastTelling(saidBefore(messages))?.code ?? null
 }
 
 /** The same for where a message of ours stands, which keeps its language when the user goes on in another. */
-export function tongueBefore<M extends { role: string; content?: string }>(
-  message: M,
-  messages: readonly M[],
-): string | null {
-  let [at, read] = [messages.indexOf(message), 0]
-  while (--at >= 0 && read < latest) {
-    const { role, content = '' } = messages[at]!
-    if (role !== 'user') continue
-    const told = toldTongue(content)
-    if (told) return told
-    read += 1
-  }
-  return null
+export function tongueBefore<M extends Said>(message: M, messages: readonly M[]): string | null {
+  return lastTelling(saidBefore(messages, messages.indexOf(message)))?.code ?? null
 }
 
-/** The message; where it tells no language, the one before it that does. */
-export function tellingOf(text: string, messages: readonly { role: string; content?: string }[]): string {
-  if (toldTongue(text)) return text
-  const before = messages.filter(({ role }) => role === 'user').slice(-latest)
-  return before.findLast(({ content = '' }) => toldTongue(content))?.content ?? text
+/** The message; where it tells no language of its own, the one before it that does. */
+export function tellingOf(text: string, messages: readonly Said[]): string {
+  return lastTelling([text, ...saidBefore(messages)])?.text ?? text
 }
 
 /** Whether the words of our lists would be misread in it. */
