@@ -10,6 +10,14 @@ export interface ButtonWords {
   /** Pressing it says it. */
   tryAgain: string
   creating: string
+  /** Below a file, what becomes of it. */
+  asPdf: string
+  pdfOfText: string
+  madeAgain: string
+  elsewhere: string
+  comesBack: string
+  gone: string
+  madeOn: (date: string) => string
   notCreated: string
   kinds: { word: string; slides: string; sheet: string; pdf: string; zip: string; file: string }
   output: string
@@ -32,6 +40,13 @@ const english: ButtonWords = {
   lookAt: 'Look at it',
   tryAgain: 'Try again',
   creating: 'Creating file…',
+  asPdf: 'Save as PDF',
+  pdfOfText: 'Saved as a PDF from the text in this file',
+  madeAgain: 'Made again from its text',
+  elsewhere: 'Not on this device — ask me to recreate it',
+  comesBack: 'Saved — restoring the download…',
+  gone: 'No longer available — ask me to recreate it',
+  madeOn: (date) => `Made ${date} — files from a chat are kept only in that session. Ask me to recreate it.`,
   notCreated: 'Could not create this file',
   kinds: {
     word: 'Word document',
@@ -62,6 +77,14 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: 'Ansehen',
     tryAgain: 'Noch einmal versuchen',
     creating: 'Die Datei entsteht…',
+    asPdf: 'Als PDF speichern',
+    pdfOfText: 'Als PDF aus dem Text dieser Datei',
+    madeAgain: 'Aus dem Text neu erstellt',
+    elsewhere: 'Nicht auf diesem Gerät – ich kann sie neu erstellen',
+    comesBack: 'Gespeichert – der Download kommt gleich zurück…',
+    gone: 'Nicht mehr da – ich kann sie neu erstellen',
+    madeOn: (date) =>
+      `Vom ${date}. Dateien aus einem Chat bleiben nur bis zum Schließen der Seite. Ich kann sie neu erstellen.`,
     notCreated: 'Die Datei ließ sich nicht erstellen',
     kinds: {
       word: 'Word-Dokument',
@@ -90,6 +113,14 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: 'Verlo',
     tryAgain: 'Intentarlo otra vez',
     creating: 'Creando el archivo…',
+    asPdf: 'Guardar como PDF',
+    pdfOfText: 'En PDF a partir del texto de este archivo',
+    madeAgain: 'Creado de nuevo a partir de su texto',
+    elsewhere: 'No está en este dispositivo: puedo volver a crearlo',
+    comesBack: 'Guardado: recuperando la descarga…',
+    gone: 'Ya no está disponible: puedo volver a crearlo',
+    madeOn: (date) =>
+      `Del ${date}. Los archivos de un chat solo se conservan hasta cerrar la página. Puedo volver a crearlo.`,
     notCreated: 'No se ha podido crear el archivo',
     kinds: {
       word: 'Documento de Word',
@@ -118,6 +149,14 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: 'Voir',
     tryAgain: 'Réessayer',
     creating: 'Création du fichier…',
+    asPdf: 'Enregistrer en PDF',
+    pdfOfText: 'En PDF à partir du texte de ce fichier',
+    madeAgain: 'Refait à partir de son texte',
+    elsewhere: 'Absent de cet appareil : je peux le refaire',
+    comesBack: 'Enregistré : le téléchargement revient…',
+    gone: 'Plus disponible : je peux le refaire',
+    madeOn: (date) =>
+      `Du ${date}. Les fichiers d'un chat ne sont gardés que jusqu'à la fermeture de la page. Je peux le refaire.`,
     notCreated: "Le fichier n'a pas pu être créé",
     kinds: {
       word: 'Document Word',
@@ -146,6 +185,13 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: 'Guarda',
     tryAgain: 'Riprova',
     creating: 'Creo il file…',
+    asPdf: 'Salva come PDF',
+    pdfOfText: 'In PDF dal testo di questo file',
+    madeAgain: 'Ricreato dal suo testo',
+    elsewhere: 'Non è su questo dispositivo: posso ricrearlo',
+    comesBack: 'Salvato: recupero il download…',
+    gone: 'Non più disponibile: posso ricrearlo',
+    madeOn: (date) => `Del ${date}. I file di una chat restano solo finché la pagina è aperta. Posso ricrearlo.`,
     notCreated: 'Non si è potuto creare il file',
     kinds: {
       word: 'Documento Word',
@@ -174,6 +220,13 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: 'Ver',
     tryAgain: 'Tentar de novo',
     creating: 'Criando o arquivo…',
+    asPdf: 'Salvar como PDF',
+    pdfOfText: 'Em PDF a partir do texto deste arquivo',
+    madeAgain: 'Refeito a partir do texto',
+    elsewhere: 'Não está neste dispositivo: posso refazê-lo',
+    comesBack: 'Salvo: recuperando o download…',
+    gone: 'Não está mais disponível: posso refazê-lo',
+    madeOn: (date) => `De ${date}. Os arquivos de um chat só ficam guardados até a página fechar. Posso refazê-lo.`,
     notCreated: 'Não foi possível criar o arquivo',
     kinds: {
       word: 'Documento do Word',
@@ -202,6 +255,13 @@ const words: Readonly<Record<string, ButtonWords>> = {
     lookAt: '查看',
     tryAgain: '再试一次',
     creating: '正在创建文件…',
+    asPdf: '保存为 PDF',
+    pdfOfText: '根据此文件的文字生成 PDF',
+    madeAgain: '已根据文字重新生成',
+    elsewhere: '不在这台设备上，我可以重新生成',
+    comesBack: '已保存，正在恢复下载…',
+    gone: '已不可用，我可以重新生成',
+    madeOn: (date) => `${date} 生成。聊天中的文件只保留到页面关闭为止，我可以重新生成。`,
     notCreated: '无法创建这个文件',
     kinds: {
       word: 'Word 文档',

@@ -41,6 +41,9 @@ interface Made {
   zipStep?: ZipStep
 }
 
+/** What is told while a file is changed. */
+export const worksIn = (chat: Chat): string => editRepliesIn(chat).works
+
 /** "Change the second column": the file comes back whole, with everything else as it was. Every outcome is a message. */
 export async function handleFileEdit51(
   chat: Chat,

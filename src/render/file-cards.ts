@@ -7,6 +7,7 @@ import { fmtBytes } from '#files/byte-size'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { safeHref } from '#render/links'
+import { tongueBefore } from '#rules/language/languages'
 
 export type FileKind = 'pdf' | 'zip' | 'file'
 
@@ -47,9 +48,9 @@ export function fileCardHtml76(message: Message, kind: FileKind, chat?: Chat): M
 
   const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
   if (isLost && isFileMissing(message) && message.bareText && /\.(?:pdf|docx|pptx|xlsx)$/i.test(card.name)) {
-    return fileCard({ ...card, about: 'Made again from its text', address: '', download: 'ready' })
+    return fileCard({ ...card, about: words.madeAgain, address: '', download: 'ready' })
   }
-  if (isLost) return fileCard({ ...card, about: whereItWent(message, kind) })
+  if (isLost) return fileCard({ ...card, about: whereItWent(message, kind, words, chat) })
   if (!address) return null
 
   const type = words.kinds[types.find(([ending]) => ending.test(card.name))?.[1] ?? kind]
@@ -67,14 +68,14 @@ interface FileCard {
   address?: string
   download?: 'ready' | 'waits'
   canBePdf?: boolean
-  words?: Pick<ButtonWords, 'download'>
+  words?: Pick<ButtonWords, 'download' | 'asPdf' | 'pdfOfText'>
 }
 
 /** Also for files that have no message of their own. */
 export function fileCard({ kind, icon: sign, name, about, address, download, canBePdf, words }: FileCard): Markup {
   const save = words?.download ?? 'Download'
   const main = html`<span class="file-card-name">${name}</span><span class="file-card-sub">${about}</span>${
-    canBePdf && html`<span class="file-card-sub">Saved as a PDF from the text in this file</span>`
+    canBePdf && html`<span class="file-card-sub">${words?.pdfOfText}</span>`
   }`
   const opens = address !== undefined
   const attributes = html`${opens && html` data-name="${name}"`}${address && html` data-url="${address}"`}`
@@ -85,19 +86,24 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
   }${
     download === 'waits' && html`<button type="button" class="button file-card-dl76" disabled>${save}</button>`
   }${download === 'ready' && html`<button type="button" class="button file-card-dl76" data-dl76>${save}</button>`}${
-    canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>Save as PDF</button>`
+    canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>${words?.asPdf}</button>`
   }</div>`
 }
 
-function whereItWent(message: Message, kind: FileKind): string {
+function whereItWent(message: Message, kind: FileKind, words: ButtonWords, chat?: Chat): string {
   const { ts, pdfStoreId76, changedFile } = message
   const isKept = kind === 'pdf' ? pdfStoreId76 : changedFile
-  if (isKept && isFileMissing(message)) return 'Not on this device — ask me to recreate it'
-  if (isKept) return 'Saved — restoring the download…'
+  if (isKept && isFileMissing(message)) return words.elsewhere
+  if (isKept) return words.comesBack
   const day = new Date(ts || Number.NaN)
-  if (Number.isNaN(day.getTime())) return 'No longer available — ask me to recreate it'
-  const date = day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
-  return `Made ${date} — files from a chat are kept only in that session. Ask me to recreate it.`
+  if (Number.isNaN(day.getTime())) return words.gone
+  const language = (chat && tongueBefore(message, chat.messages)) ?? 'en'
+  const date = day.toLocaleDateString(language === 'en' ? 'en-GB' : language, {
+    day: 'numeric',
+    month: 'short',
+    year: 'numeric',
+  })
+  return words.madeOn(date)
 }
 
 /** What a pasted link leads to. */

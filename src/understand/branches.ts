@@ -142,9 +142,8 @@ export const branches: Branch[] = [
     when: (asked) =>
       is('file_edit')(asked) || (is('update_app', 'edit_project')(asked) && projectAtHand(asked.chat) === 'archive'),
     act: async ({ chat, text, files, generation }) => {
-      const { handleFileEdit51 } = await import('#files/edits')
-      const { editRepliesIn } = await import('#files/edit-replies')
-      if (state.currentChatId === chat.id) setFeedLive83(editRepliesIn(chat).works)
+      const { handleFileEdit51, worksIn } = await import('#files/edits')
+      if (state.currentChatId === chat.id) setFeedLive83(worksIn(chat))
       await handleFileEdit51(chat, text, files, generation)
       return { handled: true }
     },

@@ -74,7 +74,7 @@ async function makeEpisode({ chat, text, said, generation }: Asked, wish: Podcas
   if (!wish.script && !hasTalk) return say(chat, words.about)
   const repeats = repeatsTopic(topic, seriesFor(series))
   if (repeats) return say(chat, whyNot(words, repeats))
-  if (!wish.script && state.currentChatId === chat.id) setFeedLive83('Writing the episode…')
+  if (!wish.script && state.currentChatId === chat.id) setFeedLive83(words.writes)
   const written = wish.script ? { title: '', script: wish.script } : await scriptFromTalk(chat, text, stop)
   if (stop.aborted) return { handled: true }
   if (!written) return say(chat, words.notWritten)
@@ -105,7 +105,7 @@ type Act = (chat: Chat, episode: Episode, series: PodcastSeries, words: PodcastR
 
 const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
   async render(chat, { episode_id: id }, _, words) {
-    if (state.currentChatId === chat.id) setFeedLive83('Speaking the episode…')
+    if (state.currentChatId === chat.id) setFeedLive83(words.speaks)
     const made = await podcastRenderEpisode117(id)
     if (!made.ok) return say(chat, whyNot(words, made))
     return say(chat, words.ready(made.title), heard(id, words))
