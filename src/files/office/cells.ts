@@ -100,7 +100,7 @@ export function attributeOf(attributes: string, name: string): string {
   return new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? ''
 }
 
-function isNumber(cell: Cell | undefined): boolean {
+export function isNumber(cell: Cell | undefined): boolean {
   return cell !== undefined && /^n?$/.test(attributeOf(cell.attributes, 't')) && /<v>/.test(cell.inner)
 }
 

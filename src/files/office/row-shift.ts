@@ -3,7 +3,11 @@ export class RowShift {
   private readonly added = new Map<number, number>()
   private readonly cut = new Set<number>()
 
-  constructor(edits: readonly { row: number; kind: 'add' | 'cut' }[]) {
+  /** `headings` are rows with the names of columns. */
+  constructor(
+    edits: readonly { row: number; kind: 'add' | 'cut' }[],
+    private readonly headings: ReadonlySet<number> = new Set(),
+  ) {
     for (const { row, kind } of edits) {
       if (kind === 'cut') this.cut.add(row)
       else this.added.set(row, (this.added.get(row) ?? 0) + 1)
@@ -26,11 +30,23 @@ export class RowShift {
     return this.added.get(row) ?? 0
   }
 
-  /** Throws `Lost` when nothing of it is left. `isBelow` when whoever reads it means what comes behind its end, too. */
-  range(first: number, last: number, isBelow: boolean): [first: number, last: number] {
+  isHeading(row: number): boolean {
+    return this.headings.has(row) && !this.isGone(row)
+  }
+
+  /** Where a list begins that began there: what was put between the headings and its first row belongs to it. */
+  start(row: number): number {
+    return this.at(row) - (this.isHeading(row - 1) ? this.behind(row - 1) : 0)
+  }
+
+  /**
+   * Throws `Lost` when nothing of it is left. `isTotal` when whoever reads it means what comes behind its end, too, and
+   * `isWhole` when it means the list from its start.
+   */
+  range(first: number, last: number, isTotal: boolean, isWhole = false): [first: number, last: number] {
     const [top, bottom] = first <= last ? [first, last] : [last, first]
-    const start = this.at(top)
-    const more = isBelow && bottom > top ? this.behind(bottom) : 0
+    const start = isWhole ? this.start(top) : this.at(top)
+    const more = isTotal && bottom > top ? this.behind(bottom) : 0
     const end = this.at(bottom) - Number(this.isGone(bottom)) + more
     if (end < start) throw new Lost()
     return [start, end]
@@ -58,7 +74,7 @@ interface Reader {
   instead?: ReadonlyMap<number, number>
 }
 
-/** A formula that reads the same cells as before, and of a list also what was put behind its last one. */
+/** A formula that reads the same cells as before, and of a list also what was put below its headings or behind its end. */
 export function shiftedFormula(formula: string, shift: RowShift, { name, row, instead }: Reader): string {
   return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
     if (!column) return whole
@@ -75,11 +91,15 @@ export function shiftedFormula(formula: string, shift: RowShift, { name, row, in
     }
     // Across one row, or from a fixed one to it.
     if (stop !== undefined && (start !== undefined || isFixed(column))) {
-      return `${column}${start ?? shift.at(Number(first))}:${last}${stop}`
+      return `${column}${start ?? shift.start(Number(first))}:${last}${stop}`
     }
-    const isBelow = row === undefined || row > Math.max(Number(first), Number(end))
-    const [top, bottom] = shift.range(Number(first), Number(end), isBelow)
-    return `${sheet}${column}${top}:${last}${bottom}`
+    const [top, bottom] = [Math.min(Number(first), Number(end)), Math.max(Number(first), Number(end))]
+    // A total may also stand above the headings.
+    const isTotal = row === undefined || row > bottom || (row < top && shift.isHeading(top - 1))
+    // One row may be read across. A sum that grows from row to row has a fixed start.
+    const isWhole = first === end ? isFixed(column) && !isFixed(last) : isTotal || isFixed(column)
+    const [from, to] = shift.range(top, bottom, isTotal, isWhole)
+    return `${sheet}${column}${from}:${last}${to}`
   })
 }
 

@@ -167,3 +167,33 @@ test('a total that was to add up itself ends above it', async () => {
   const after = await changeTable(costs(), cells, [], [row(3, 'Ladder', '', '80')])
   expect(await listCells(after!)).toContain('5 | Total |  | =SUM(C2:C4)')
 })
+
+test('a row right below the headings is in the total and looks like its neighbours, also under a title', async () => {
+  const text = (cell: string, words: string) => `<c r="${cell}" s="1" t="inlineStr"><is><t>${words}</t></is></c>`
+  const entry = (at: number, value: number) =>
+    `${text(`A${at}`, 'Train')}<c r="B${at}" s="2"><v>${value}</v></c>${formula(`C${at}`, `B${at}*0.2`)}${formula(`D${at}`, `SUM(B$4:B${at})`)}`
+  const file = workbookOf([
+    text('A1', 'Frais') + formula('B1', 'SUM(B4:B6)'),
+    text('A2', 'Mars'),
+    text('A3', 'Poste') + text('B3', 'Prix') + text('C3', 'TVA') + text('D3', 'Cumul'),
+    ...[entry(4, 10), entry(5, 20)],
+    text('A6', 'Cadeau'),
+    text('A7', 'Total') + formula('B7', 'SUM(B4:B6)') + formula('C7', 'SUM(C4:C6)'),
+  ])
+  const after = await changeTable(file, [], [], [row(3, 'Parking', '100'), row(6, 'Taxi', '7')])
+  expect(await firstSheet(after)).toEqual([
+    'Frais | =SUM(B4:B8)',
+    'Mars',
+    'Poste | Prix | TVA | Cumul',
+    'Parking | 100 | =B4*0.2 | =SUM(B$4:B4)',
+    'Train | 10 | =B5*0.2 | =SUM(B$4:B5)',
+    'Train | 20 | =B6*0.2 | =SUM(B$4:B6)',
+    'Cadeau',
+    'Taxi | 7',
+    'Total | =SUM(B4:B8) | =SUM(C4:C8)',
+  ])
+  const sheet = new TextDecoder().decode(
+    unzipSync(new Uint8Array(await after!.arrayBuffer()))['xl/worksheets/sheet1.xml'],
+  )
+  expect(sheet).toContain('<c r="B4" s="2"><v>100</v>')
+})

@@ -5,6 +5,7 @@ import {
   cellsIn,
   formulaIn,
   formulaPattern,
+  isNumber,
   moved,
   rowPattern,
   withoutResults,
@@ -59,7 +60,7 @@ async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob |
   const target = sheet ? sheets.find(({ name }) => name.toLowerCase() === sheet.toLowerCase()) : sheets[0]
   if (!target) return null
   try {
-    const shift = new RowShift(edits)
+    const shift = new RowShift(edits, headingsOf(opened.text(target.path)))
     const changes = new Map<string, Uint8Array | null>()
     for (const [path, xml] of [...shiftedParts(opened, shift, target), ...withoutChain(opened)]) {
       const before = changes.get(path)
@@ -123,6 +124,23 @@ function rowsOf(sheet: string): Row[] {
     return { number, attributes, cells: cellsIn(inner) }
   })
 }
+
+/** The first row, and those of words alone. One that the next row adds up is an entry whose amount is still missing. */
+function headingsOf(sheet: string): Set<number> {
+  const rows = rowsOf(sheet)
+  const isAddedUp = (number: number, next?: Row) =>
+    Array.from(next?.cells.values() ?? []).some(({ inner }) =>
+      new RegExp(`:\\$?[A-Z]{1,3}\\$?${number}(?!\\d)`).test(inner),
+    )
+  const headings = rows.filter((row, place) => {
+    const isOfWords = !hasFigures(row) && Array.from(row.cells.values()).some(({ inner }) => inner)
+    return place === 0 || (isOfWords && !isAddedUp(row.number, rows[place + 1]))
+  })
+  return new Set(headings.map(({ number }) => number))
+}
+
+const hasFigures = ({ cells }: Row) =>
+  Array.from(cells.values()).some((cell) => isNumber(cell) || formulaPattern.test(cell.inner))
 
 /** All parts that name cells of that sheet. */
 function* shiftedParts(
@@ -207,8 +225,9 @@ function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
     if (!shift.isGone(number)) written.push(rowXml(attributes, shift.at(number), now))
     const count = shift.behind(number)
     // Below the names of the columns, a new row looks like the next one.
-    const next = place === 0 ? rows[1] : undefined
-    const like = next?.number === number + 1 ? next : { number, attributes, cells }
+    const next = shift.isHeading(number) ? rows[place + 1] : undefined
+    const isLikeNext = next?.number === number + 1 && (place === 0 || hasFigures(next))
+    const like = isLikeNext ? next : { number, attributes, cells }
     for (let added = 1; added <= count; added += 1) {
       const at = behindRow(shift, number) + added
       const own = new Map([
