@@ -56,6 +56,14 @@ test.each([
   expect([changesFile(text, asked), changesFile(text, [])]).toEqual([true, false])
 })
 
+test.each(['Add a row for the insurance, 60 euros', 'Füge eine Zeile für die Miete hinzu'])(
+  '“%s” may mean the file of an earlier question',
+  (text) => {
+    const { likely } = read(text, newChat('Chat', { messages: [...asked, says('user', text)] }))
+    expect(likely.map(({ name }) => name)).toContain('rework')
+  },
+)
+
 test.each([
   'What does the second column mean?',
   'Add up the second column',

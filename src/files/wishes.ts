@@ -71,7 +71,7 @@ export const wishes: Wish[] = [
     holds: ['rework'],
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
-      (sentNow(chat).some((file) => !isSeen(file)) && says(message, ...verbs) && mayOrder(message)),
+      (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs) && mayOrder(message)),
     sure: [`${verbs.join('/')} what`, 'what repair/take/put what?'],
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
     isMeant: (_, __, chat) => holdsFiles(chat),

@@ -56,6 +56,12 @@ test('several long files share the room, and a short one comes whole', async () 
   for (const part of ['one.txt one.txt', 'short', 'two.txt two.txt']) expect(context).toContain(part)
 })
 
+test('a long file is there for the second question too', async () => {
+  const file = { name: 'lease.txt', text: `The gardener is Ada. ${'The rent is due. '.repeat(8000)}` }
+  const messages = [await sent(file), { role: 'user', content: 'Who is the gardener?', ts: 2 } as Message]
+  expect(await told('Who is the gardener?', messages)).toContain('Ada')
+})
+
 test('a later question finds the file that it names, else the newest', async () => {
   const messages = [
     await sent({ name: 'lease.txt', text: 'Until May' }),

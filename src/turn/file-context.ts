@@ -211,8 +211,8 @@ async function attachedBefore(chat: Chat, question: string, room: number, sees: 
   const named = messages.find((message) => notesOf(message).some(isNamed))
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room, sees)
-    if (found.isWhole && found.files) return besideOthers(found, filesBefore(chat), question, room)
-    if (found.text) return found
+    if (!found.text) continue
+    return found.isWhole && found.files ? besideOthers(found, filesBefore(chat), question, room) : found
   }
   return nothing
 }

@@ -91,7 +91,9 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
     return ordersIn(answer.content)
   }
   const first = ordersIn(answer.content)
-  if (!reading?.isOpen || turn.toolContext || turn.hasOrdered) return first
+  // The sums of a table that came along are no answer to an order.
+  const isLookedUp = turn.toolContext && turn.toolContext !== turn.figures
+  if (!reading?.isOpen || isLookedUp || turn.hasOrdered) return first
   const left = likely.filter(({ isOrdered = mayOrder }) => isOrdered(text, chat))
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
   // "Sure, I'll remind you!" does nothing.
