@@ -83,7 +83,8 @@ export async function publishLists(): Promise<void> {
     loaded.push(await load())
     await nextTurn()
   }
-  Object.assign(window, ...loaded)
+  const page = Object.assign(window, ...loaded) as { Vexora?: object }
+  page.Vexora = { ...page.Vexora, ...(await import('#capability/published')) }
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
 }

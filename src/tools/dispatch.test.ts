@@ -95,6 +95,10 @@ test.each<[answer: unknown, told: object]>([
     { ok: true, status: 'x'.repeat(64), data: { note: '[redacted]' }, reason: '' },
   ],
   [
+    { ok: true, status: { state: 'running', progress: 4 } },
+    { ok: true, status: 'ok', data: { status: { state: 'running', progress: 4 } }, reason: '' },
+  ],
+  [
     { ok: true, value: 1 },
     { ok: true, status: 'returned', data: { ok: true, value: 1 }, reason: '' },
   ],
@@ -131,6 +135,9 @@ test('input that a model has written agrees to nothing', () => {
     confirmedByUser: true,
     acknowledged: true,
     signedIn: true,
+    decision: true,
+    grants: [{}],
+    publishPermission: true,
     approvalReceipt: 'r',
     steps: [{ confirmed: true, name: 'b' }],
   }

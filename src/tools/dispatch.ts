@@ -136,9 +136,10 @@ function readAnswer(answer: unknown): Envelope {
   if (!isEnvelope) return { ok: true, status: 'returned', data: answer, reason: '' }
   const { ok, ...rest } = answer as Record<string, unknown>
   const take = (...names: string[]): string => {
-    const name = names.find((name) => textOf(rest[name]))
+    // A job's status may be a whole record, which is what was asked for.
+    const name = names.find((name) => !isWhole(rest[name]) && textOf(rest[name]))
     const text = name ? textOf(rest[name]) : ''
-    for (const used of [names[0]!, name ?? '']) delete rest[used]
+    for (const used of [names[0]!, name ?? '']) if (!isWhole(rest[used])) delete rest[used]
     return text
   }
   const status = ok ? take('status') : take('status', 'code')
@@ -149,6 +150,8 @@ function readAnswer(answer: unknown): Envelope {
   if ('data' in rest) return { ...beside, ok: ok === true, status, data, reason }
   return { ok: ok === true, status, data: Object.keys(rest).length > 0 ? rest : null, reason }
 }
+
+const isWhole = (value: unknown) => typeof value === 'object' && value !== null
 
 function envelope(ok: boolean, status: string, data: unknown, reason: string): Envelope {
   return { ok, status: cut(status || (ok ? 'ok' : 'failed'), 64), data: data ?? null, reason: cut(reason, 600) }
@@ -170,7 +173,7 @@ export const Dispatch168 = {
 
 /** Fields by which an operation knows that the user has agreed, or that somebody has checked. */
 const confirmations =
-  /^(?:confirmed|approved|approvals?|allow|userGesture|userApproved|approvalConfirmed|policyPassed|policyDecision|consent\w*|receipt\w*|granted|trusted|acknowledge(?:d|ment)|signedIn|verified(?:Webhook)?|previewed|gateInvocation|optIn|user(?:Initiated|Enabled|RequestedGeneration)|microphonePermission|settingRestored)$|(?:Receipt|ReceiptId|Approved|Confirmed|Verified|PolicyPassed|Granted|ByUser|Consent)$/
+  /^(?:confirmed|approved|approvals?|allow|userGesture|userApproved|approvalConfirmed|policyPassed|policyDecision|consent\w*|receipt\w*|granted|trusted|acknowledge(?:d|ment)|signedIn|verified(?:Webhook)?|previewed|gateInvocation|optIn|user(?:Initiated|Enabled|RequestedGeneration)|microphonePermission|publishPermission|decision|grants|settingRestored)$|(?:Receipt|ReceiptId|Approved|Confirmed|Verified|PolicyPassed|Granted|ByUser|Consent)$/
 
 /**
  * For input that a model has written, which could agree to its own wish with one more field. What the user has really

@@ -12,7 +12,6 @@ import {
   list,
   missing,
   names,
-  needsRebase,
   newId,
   type Result,
   redact,
@@ -25,7 +24,7 @@ import {
   whole,
 } from '#capability/agent-r3/frame'
 import { workflowFrom } from '#capability/agent-r3/workflows'
-import { adapterOf, ask } from '#capability/kit/adapters'
+import { ask } from '#capability/kit/adapters'
 import { textFrom } from '#capability/kit/read'
 import { listOf, recordOf } from '#rules/record'
 
@@ -53,7 +52,7 @@ export async function runNamedToolWorkflowR3(
   if ('refusal' in read) return read.refusal
   const { workflow } = read
   if (!isApproved(approval)) return result(true, 'approval-required', { workflow, executed: false })
-  if (!isFunction(executor)) return missing('named-workflow executor')
+  if (!isFunction(executor)) return missing('executor')
   // By the names of the steps, of which none is that of a secret, not even "bake-cookies".
   const outputs = new Map<string, unknown>()
   for (const step of workflow.steps) {
@@ -115,13 +114,11 @@ export async function runVisionSubagentR3(input: unknown, adapters?: Adapters): 
 }
 
 /** Stores that only grow: a record of what happened is never changed afterwards. */
-function append(adapters: unknown, name: string, record: object, absent: string): Promise<Result> | Result {
-  return adapterOf(adapters, name) ? call(adapters, name, { ...record, appendOnly: true }) : missing(name, absent)
-}
+const append = (adapters: unknown, name: string, record: object): Promise<Result> =>
+  call(adapters, name, { ...record, appendOnly: true })
 
 export async function appendAgentTaskLedgerR3(ledgerId: unknown, entry: unknown, adapters?: Adapters): Promise<Result> {
-  const absent = 'No verified append-only ledger store is present in the supplied out311 materials.'
-  return append(adapters, 'appendAgentTaskLedger', { ledgerId: text(ledgerId, 180), entry: entry ?? {} }, absent)
+  return append(adapters, 'appendAgentTaskLedger', { ledgerId: text(ledgerId, 180), entry: entry ?? {} })
 }
 
 export async function appendDurableRunAttemptR3(
@@ -129,8 +126,7 @@ export async function appendDurableRunAttemptR3(
   attempt: unknown,
   adapters?: Adapters,
 ): Promise<Result> {
-  const absent = 'No verified append-only durable turn-log store is present in the supplied out311 materials.'
-  return append(adapters, 'appendRunAttempt', { runId: text(runId, 180), attempt: attempt ?? {} }, absent)
+  return append(adapters, 'appendRunAttempt', { runId: text(runId, 180), attempt: attempt ?? {} })
 }
 
 export async function recordDroppedTriggerR3(
@@ -150,8 +146,7 @@ export async function recordDroppedTriggerR3(
   if (!record.triggerId || !record.reason) {
     return refuse('invalid-record', 'A trigger ID and reason are required.')
   }
-  const absent = 'No verified dropped-trigger storage or thread-link UI exists in out311.'
-  return append(adapters, 'appendDroppedTrigger', { record }, absent)
+  return append(adapters, 'appendDroppedTrigger', { record })
 }
 
 export function solveCalculationByCodeR3(given: unknown): Result<{ expression: string; value: number }> {
@@ -180,16 +175,15 @@ export function prepareShellDryRunR3(given: unknown, context?: unknown): Result 
 }
 
 export async function createIsolatedToolEnvironmentR3(sessionId: unknown, adapters?: Adapters): Promise<Result> {
-  const name = 'createIsolatedToolEnvironment'
-  return adapterOf(adapters, name)
-    ? call(adapters, name, { sessionId: text(sessionId, 180), isolated: true, destroyAfterTask: true })
-    : missing(name, 'The per-session environment backend is not present in the supplied source.')
+  const environment = { sessionId: text(sessionId, 180), isolated: true, destroyAfterTask: true }
+  return call(adapters, 'createIsolatedToolEnvironment', environment)
 }
 
 /** The server repairs tool calls by itself; this only says what it would need. */
 export function normaliseToolCallOnWorkerR3(toolCall: unknown, schema: unknown) {
-  const { ok, status, reason } = needsRebase(
-    'The Worker script is not present here. Rebase against the shipped /v1 request path; do not add an endpoint.',
+  const { ok, status, reason } = refuse(
+    'NEEDS-BUILDER-REBASE',
+    'The server repairs tool calls by itself. This only tells what a repair takes.',
   )
   const contract = {
     input: redactRecord(toolCall),
@@ -224,10 +218,6 @@ export async function runDataAnalysisAgentR3(
     rowCount: rows.length,
     columns: columns.length > 0 ? columns : names(Object.keys(recordOf(rows[0]))),
     sample: rows.slice(0, 5),
-  }
-  if (!adapterOf(adapters, 'runDataAnalysis')) {
-    const reason = 'The model-callable sandbox/data-analysis executor is not present in the supplied files.'
-    return missing('runDataAnalysis', reason)
   }
   const request = { profile, question: asked, dataset: rows, produceCharts: true, returnReport: true }
   return call(adapters, 'runDataAnalysis', request)

@@ -69,12 +69,11 @@ export const result = <Data>(ok: boolean, status: string, data?: Data | null, re
   answer(ok, status, redact(data ?? null) as Data | null, reason)
 
 export const refuse = (status: string, reason: string): Result<never> => result<never>(false, status, null, reason)
-export const missing = (
-  name: string,
-  reason = `${name} adapter is not available in the supplied source tree.`,
-): Result<never> => refuse('MISSING', reason)
+const lacking = (adapter: string) => `This takes an adapter named “${adapter}”, which was not handed in.`
+export const missing = (adapter: string): Result<never> => refuse('MISSING', lacking(adapter))
 export const tooLong = refuse('invalid-input', 'This text is too long.')
-export const needsRebase = (reason: string): Result<never> => refuse('NEEDS-BUILDER-REBASE', reason)
+/** What only a server can do, so that whoever builds one has to bring it. */
+export const needsRebase = (adapter: string): Result<never> => refuse('NEEDS-BUILDER-REBASE', lacking(adapter))
 
 /** Only the user's own yes; whoever calls has asked. */
 export const isApproved = (approval: unknown): boolean => recordOf(approval).confirmedByUser === true

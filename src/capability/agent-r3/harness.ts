@@ -55,9 +55,7 @@ export async function dispatchActionProtocolR3(action: unknown, adapters?: Adapt
 export async function createHostedAsyncTaskContractR3(task: unknown, adapters?: Adapters): Promise<Result> {
   return adapterOf(adapters, 'createHostedAsyncTask')
     ? call(adapters, 'createHostedAsyncTask', { task: task ?? {}, waitForCompletion: false })
-    : needsRebase(
-        'The R2 delegation/job interfaces remain MISSING; rebase against the shipped v81 job surface before adding a hosted task.',
-      )
+    : needsRebase('createHostedAsyncTask')
 }
 
 export function evaluateEventTriggerR3(trigger: unknown, event: unknown): Result {
@@ -199,7 +197,7 @@ export async function saveEventDrivenWorkflowR3(
   if ('refusal' in read) return read.refusal
   return adapterOf(adapters, 'saveEventDrivenWorkflow')
     ? call(adapters, 'saveEventDrivenWorkflow', { ...read, trigger: trigger ?? {}, enabled: false })
-    : needsRebase('No verified workflow resource or event-subscription route is present in the supplied files.')
+    : needsRebase('saveEventDrivenWorkflow')
 }
 
 export function validateWorkflowDefinitionR3(definition: unknown): Result {

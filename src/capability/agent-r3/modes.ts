@@ -86,10 +86,7 @@ export async function runCodeAgentActionsR3(
     return refuse('approval-required', 'The user must approve these code actions before they run.')
   }
   const execute = adapterOf(adapters, 'sandboxExecute')
-  if (!execute) {
-    const reason = 'OM11 agent-side sandbox executor is MISSING. This is not the FL-P4 box-side interpreter.'
-    return missing('sandboxExecute', reason)
-  }
+  if (!execute) return missing('sandboxExecute')
   const programs = listOf(actions).map((action) => {
     const { code, language, files } = recordOf(action)
     return { code: textFrom(code).trim(), language: text(language, 20) || 'python', files: listOf(files) }
@@ -123,10 +120,6 @@ export async function createAgentShareContractR3(
     const reason = 'The user must approve sharing or installing this agent.'
     return result(false, 'approval-required', { executed: false }, reason)
   }
-  if (!adapterOf(adapters, 'agentShareResource')) {
-    const reason = 'No verified share-link endpoint or file exists in out311; do not construct a URL.'
-    return missing('agentShareResource', reason)
-  }
   const request = { action: action === 'install' ? 'install' : 'share', agentId: text(id, 180) }
   return call(adapters, 'agentShareResource', request)
 }
@@ -137,7 +130,7 @@ export async function createScheduledAgentRunR3(schedule: unknown, adapters?: Ad
   }
   return adapterOf(adapters, 'createScheduledAgentRun')
     ? call(adapters, 'createScheduledAgentRun', { schedule, approvalRequired: true })
-    : needsRebase('Rebase onto the shipped v81 scheduler resources; no new route or schedule schema is assumed.')
+    : needsRebase('createScheduledAgentRun')
 }
 
 /** Proposals for many issues at once; not one of them is applied. */
@@ -161,9 +154,7 @@ export async function postScheduledRunResultR3(run: unknown, adapters?: Adapters
   const { id, result: found, chatId } = recordOf(run)
   return adapterOf(adapters, 'postScheduledRunResult')
     ? call(adapters, 'postScheduledRunResult', { runId: text(id, 180), result: found, chatId: text(chatId, 180) })
-    : needsRebase(
-        'The existing chat-posting and scheduler acknowledgement contract must be identified in out311 / Worker v81.',
-      )
+    : needsRebase('postScheduledRunResult')
 }
 
 const mostTasks = 80

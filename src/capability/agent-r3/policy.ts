@@ -51,7 +51,7 @@ export async function executeSandboxedCodeR3(request: unknown, adapters?: Adapte
     return refuse('approval-required', 'The user must approve this code run before it starts.')
   }
   const execute = adapterOf(adapters, 'sandboxExecute')
-  if (!execute) return missing('sandboxExecute', 'OM11 agent-side sandbox executor is MISSING.')
+  if (!execute) return missing('sandboxExecute')
   try {
     const tool = createCodeInterpreterToolR2(execute, { needsApproval: true })
     const answer = await tool.execute(recordOf(request), { source: 'chat-agent' })

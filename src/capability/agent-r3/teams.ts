@@ -42,9 +42,7 @@ export async function sendAgentSessionMessageR3(
   }
   return adapterOf(adapters, 'sendAgentSessionMessage')
     ? call(adapters, 'sendAgentSessionMessage', letter)
-    : needsRebase(
-        'R2 records the delegation/job interfaces as MISSING; the R1 /v1 session contract must be rebased before this can be wired.',
-      )
+    : needsRebase('sendAgentSessionMessage')
 }
 
 export function createAgentProfileR3(profile: unknown): Result {
@@ -231,10 +229,7 @@ export async function runParallelResearchR3(topic: unknown, subtopics: unknown, 
   if (parts.length === 0) return refuse('no-subtopics', 'At least one research subtopic is required.')
   const research = adapterOf(adapters, 'researchSubtopic')
   const synthesise = adapterOf(adapters, 'synthesiseResearch')
-  if (!research || !synthesise) {
-    const reason = 'Parallel research and synthesis adapters are not present in the supplied app tree.'
-    return missing('researchSubtopic', reason)
-  }
+  if (!research || !synthesise) return missing(research ? 'synthesiseResearch' : 'researchSubtopic')
   const about = text(topic, 1000)
   const tasks = parts.map((subtopic) => ({ topic: about, subtopic }))
   const slots = await runAtOnce(tasks, 4, research, 'Subagent task failed.')

@@ -100,7 +100,7 @@ const connect =
     const { serverId, url, authRef } = valid.data
     if (valid.data.transport !== transport) return wrongTransport(name)
     const fixed = { credentialValuesIncluded: false, ...more }
-    return call(adapters, adapter, { serverId, url, authRef }, { fixed, onServer: true })
+    return call(adapters, adapter, { serverId, url, authRef }, { fixed })
   }
 
 export const prepareHostedMcpConnectionR5 = connect('hosted')
@@ -122,7 +122,7 @@ export async function prepareMcpStdioTransportR5(
   const { runtimeId, serverId, authRef } = valid.data
   const fixed = { noAmbientCredentials: true, networkDefault: 'deny', requireApprovalForExpansion: true }
   const payload = { runtimeId, serverId, authRef, inheritedPolicy: inherited.data }
-  return call(adapters, 'startMcpStdioTransport', payload, { fixed, onServer: true })
+  return call(adapters, 'startMcpStdioTransport', payload, { fixed })
 }
 
 /** Older servers are greeted and choose a version; newer ones tell all that they speak, and who they are beside it. */
@@ -196,5 +196,5 @@ function copied(work: () => { status: string; data: unknown }): Result {
 export async function closeMcpClientSessionR5(session: unknown, adapters?: Adapters): Promise<Result> {
   const sessionId = idOf(recordOf(session).sessionId)
   if (!sessionId) return missing('verified MCP session identifier')
-  return call(adapters, 'closeMcpSession', { sessionId, revokeLocalHandle: true }, { onServer: true })
+  return call(adapters, 'closeMcpSession', { sessionId, revokeLocalHandle: true })
 }

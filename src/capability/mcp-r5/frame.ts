@@ -73,8 +73,6 @@ export const sentenceOf = (error: unknown, otherwise: string): string =>
 interface Options {
   /** What the operation itself says to the adapter: no name of a secret and no limit touches it. */
   fixed?: Readonly<Record<string, unknown>>
-  /** The adapter belongs to a server that is still to be connected. */
-  onServer?: boolean
   /** Its answer holds rules by the names of tools, of which none is that of a secret. */
   rules?: boolean
 }
@@ -83,14 +81,10 @@ export async function call(
   adapters: unknown,
   name: string,
   payload: unknown,
-  { fixed, onServer, rules }: Options = {},
+  { fixed, rules }: Options = {},
 ): Promise<Checked> {
   const adapter = adapterOf(adapters, name)
-  if (!adapter) {
-    const reason =
-      'The required client or Worker operation is not available. Rebase its contract before wiring; the action remains denied.'
-    return missing(name, onServer ? reason : undefined)
-  }
+  if (!adapter) return missing(name)
   let request: unknown
   try {
     request = clone(payload ?? {})

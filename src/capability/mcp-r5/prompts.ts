@@ -17,14 +17,12 @@ import {
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 import { AgentCoreR4 as guard } from '#tools/guard/library'
 
-const onServer = { onServer: true }
-
 type Ask = (method: string, params?: object) => Promise<Result>
 
 const asking =
   (sessionId: string, adapters: unknown): Ask =>
   (method, params = {}) =>
-    call(adapters, 'sendMcpRequest', { sessionId, method, params, requireSessionBinding: true }, onServer)
+    call(adapters, 'sendMcpRequest', { sessionId, method, params, requireSessionBinding: true })
 
 const sessionOf = (session: unknown): string => idOf(recordOf(session).sessionId)
 
@@ -135,7 +133,7 @@ export function receiveMcpNotificationR5(session: unknown, given: unknown, adapt
     const notification = { method: text(method, 80), params: isPlainRecord(params) ? params : {} }
     await must(checkRemoteContent(notification, adapters))
     const request = { sessionId, notification, requireSessionBinding: true, deduplicate: true }
-    return call(adapters, 'acceptMcpNotification', request, onServer)
+    return call(adapters, 'acceptMcpNotification', request)
   })
 }
 

@@ -16,7 +16,7 @@ export async function buildVexoraMcpServerContractR5(config: unknown, adapters?:
   const serverId = idOf(config.serverId)
   if (!serverId) return refuse('invalid-config', 'A valid server identifier is required.')
   const request = { serverId, requiredCapabilities: capabilities, preserveExistingRoutes: true, createRoutes: false }
-  const surface = await call(adapters, 'inspectRf1ApiSurface', request, { onServer: true })
+  const surface = await call(adapters, 'inspectRf1ApiSurface', request)
   if (!surface.ok) return surface
   return pass('contract-ready', {
     serverId,
@@ -93,28 +93,25 @@ export function buildPublishedAgentSkillsPackR5(definitions: unknown, options?: 
 export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result>
 
 /** Each hands its whole input to the adapter that is called like it, without the ending. */
-export function handedOn<Name extends string>(names: readonly Name[], onServer = false): Record<Name, Operation> {
+export function handedOn<Name extends string>(names: readonly Name[]): Record<Name, Operation> {
   const made = names.map((name) => {
     const adapter = name.replace(/R5$/, '')
-    return [name, (input: unknown, adapters: unknown) => call(adapters, adapter, input, { onServer })]
+    return [name, (input: unknown, adapters: unknown) => call(adapters, adapter, input)]
   })
   return Object.fromEntries(made) as Record<Name, Operation>
 }
 
 export const features = {
-  ...handedOn(
-    [
-      'hostedMcpToolsR5',
-      'localMcpTransportsR5',
-      'mcpPromptsTakeR5',
-      'retryMcpRequestsR5',
-      'connectorBackedHostedMcpR5',
-      'mcpApprovalPoliciesR5',
-      'mcpServerOAuthLoginR5',
-      'mcpElicitationR5',
-    ],
-    true,
-  ),
+  ...handedOn([
+    'hostedMcpToolsR5',
+    'localMcpTransportsR5',
+    'mcpPromptsTakeR5',
+    'retryMcpRequestsR5',
+    'connectorBackedHostedMcpR5',
+    'mcpApprovalPoliciesR5',
+    'mcpServerOAuthLoginR5',
+    'mcpElicitationR5',
+  ]),
   ...handedOn([
     'filterMcpToolsTakeR5',
     'cacheMcpListsR5',

@@ -22,7 +22,6 @@ import { isPlainRecord, listOf, recordOf } from '#rules/record'
 import { AgentCoreR4 as guard } from '#tools/guard/library'
 
 /** Where an adapter belongs to a server that is still to be connected. */
-const onServer = { onServer: true }
 
 export interface McpTool {
   name: string
@@ -49,7 +48,7 @@ export function listMcpToolsR5(session: unknown, adapters?: Adapters): Promise<R
       const sessionId = idOf(recordOf(session).sessionId)
       if (!sessionId) return missing('verified MCP session identifier')
       const request = { sessionId, method: 'tools/list', params: {}, requireSessionBinding: true }
-      const answer = await must(call(adapters, 'sendMcpRequest', request, onServer))
+      const answer = await must(call(adapters, 'sendMcpRequest', request))
       const { tools } = recordOf(recordOf(answer).result)
       if (!areTools(tools)) {
         return refuse('invalid-tool-list', 'The server returned an invalid or unbounded tool list.')
@@ -89,7 +88,7 @@ export async function loadVerifiedMcpPolicyR5(
     rejectRollback: true,
     rejectExpired: true,
   }
-  const options = { ...onServer, fixed: { policyFile }, rules: true }
+  const options = { fixed: { policyFile }, rules: true }
   const answer = await call(adapters, 'verifyMcpPolicyFile', { serverId, ...demands }, options)
   if (!answer.ok) return answer
   const verified = recordOf(answer.data)
@@ -180,7 +179,7 @@ export function requireMcpPerToolApprovalR5(context: unknown, adapters?: Adapter
     }
     // Whole: an approval of a beginning would fit every call that begins so.
     const fixed = { argumentsCanonical, oneUse: true, requireExactArguments: true }
-    const asked = call(adapters, 'verifyMcpApprovalReceipt', { ...ids, receipt }, { ...onServer, fixed })
+    const asked = call(adapters, 'verifyMcpApprovalReceipt', { ...ids, receipt }, { fixed })
     const approval = recordOf(await must(asked))
     const isSame = Object.entries(ids).every(([name, id]) => approval[name] === id)
     const receiptId = idOf(approval.receiptId)
@@ -250,7 +249,7 @@ export function prepareMcpToolCallR5(request: unknown, adapters?: Adapters): Pro
     const auditReceipt = await must(audited)
     const run = { ...ids, arguments: taken, policyId, policyVersion: policy.version, auditReceipt }
     const fixed = { approvalReceipt: receipt, requireSessionBinding: true, recheckPolicyAtExecution: true }
-    const found = await must(call(adapters, 'executeMcpTool', run, { ...onServer, fixed }))
+    const found = await must(call(adapters, 'executeMcpTool', run, { fixed }))
 
     await must(checkRemoteContent(found, adapters))
     await must(guard.scanSensitiveToolDataR4(found))

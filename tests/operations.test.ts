@@ -1,0 +1,21 @@
+import { readFile } from 'node:fs/promises'
+import { expect } from 'vitest'
+import { libraries } from '#capability/offers'
+import { test } from './support/app'
+
+test('a program that has only the page calls an operation as the docs show it', async ({ page }) => {
+  const docs = await readFile('docs/operations.md', 'utf8')
+  const [, example] = /```js\n([\s\S]*?)```/.exec(docs)!
+  await page.goto('/')
+  await expect.poll(() => page.evaluate('typeof globalThis.Vexora?.Dispatch168')).toBe('object')
+  const said = (colour: string) => page.evaluate(`(async () => { ${example}; return rememberColour('${colour}') })()`)
+  expect(await said('green')).toBe('The garden is green.')
+  expect(await said('Bearer abcd1234efgh5678')).toBe('I can’t help with that request.')
+  expect(await page.evaluate(`Vexora.Services.R2.validateZone('Europe/Berlin')`)).toBeTruthy()
+  expect(await page.evaluate('typeof Vexora.Services.R3')).toBe('object')
+
+  for (const key of Object.keys(libraries)) {
+    expect(docs).toContain(`\`${key}\``)
+    expect(await page.evaluate(`Vexora.Dispatch168.resolve('${key}').then((library) => typeof library)`)).toBe('object')
+  }
+})
