@@ -1,5 +1,5 @@
 import { judge, type Press, tell } from '#rules/pages/deeds'
-import { contentOf, kindOf, type Sending } from '#rules/pages/sending'
+import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
 
 /**
@@ -54,6 +54,7 @@ export interface Out {
 }
 
 interface Kept extends HeldSending {
+  told: Told
   content: string
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
@@ -65,13 +66,16 @@ interface Gone extends SentSending {
   answeredAt?: number
 }
 
+/** What is known of a sending before it has left. */
+type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question'>
+
 type Cause = Press & { at: number }
 
 /** After so many milliseconds the label of a control says nothing about what is sent. */
 const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { sent: 12, habits: 1000 }
+const most = { sent: 30, habits: 1000 }
 
 /** Of an answer, by its type. */
 export const data = /[/+]json/
@@ -109,12 +113,15 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (habits.size < most.habits) habits.add(kindOf(it))
   }
 
-  function send(waiting: Waiting, content: string, question: string, id = nextId()): Promise<boolean> {
-    const one: Gone = { id, question, status: null, isTaken: false, copies: [] }
+  function send(waiting: Waiting, content: string, told: Told): Promise<boolean> {
+    const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
     const out: Out = {
       hear(status, text = '') {
         if (one.status === null)
-          Object.assign(one, { status, isTaken: status < 400 && !refusal.test(text.slice(0, 5000)) })
+          Object.assign(one, {
+            ...{ status, isTaken: status < 400 && !refusal.test(text.slice(0, 5000)) },
+            says: sentencesIn(text),
+          })
       },
       fail() {
         one.status ??= 0
@@ -126,8 +133,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       },
     }
     sent = [...sent, one].slice(-most.sent)
-    if (question) done.set(content, one)
-    if (question) known.set(content, one)
+    if (told.weight === 'deed') for (const all of [done, known]) all.set(content, one)
     return waiting.letOut(out).then((isOut) => {
       if (isOut) return true
       sent = sent.filter((other) => other !== one)
@@ -154,13 +160,15 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits).weight
     const weight = weightIf(hasLedOn)
     // The browser may tell of a new address a moment after what the new page asks for.
-    if (!isSettled && !hasLedOn && weight === 'heavy' && weightIf(true) !== 'heavy')
+    if (!isSettled && !hasLedOn && weight === 'deed' && weightIf(true) !== 'deed')
       return void setTimeout(() => weigh(it, waiting, true), settling)
     const content = contentOf(it)
     // Where an answer leads is no new deed.
-    if (weight !== 'heavy' || (it.method === 'GET' && done.size > 0)) {
+    if (weight !== 'deed' || (it.method === 'GET' && done.size > 0)) {
       if (hasLedOn) note(it)
-      return void (weight === 'light' ? send(waiting, content, '') : waiting.letOut())
+      const isTold = weight === 'change' || (weight === 'look' && it.method !== 'GET')
+      if (!isTold) return void waiting.letOut()
+      return void send(waiting, content, { ...whatOf(it, cause), id: nextId(), weight, question: '' })
     }
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
@@ -168,13 +176,14 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (before?.isTaken) return void waiting.letOut()
     const question = tell(it, cause)
     const pass = passes.get(content)
-    if (passes.delete(content)) return void send(waiting, content, question, pass)
+    const told: Told = { ...whatOf(it, cause), id: pass ?? nextId(), weight: 'deed', question }
+    if (passes.delete(content)) return void send(waiting, content, told)
     if (refused.has(content)) return void waiting.drop()
     const same = held.find((one) => one.content === content)
     if (same) same.waiting.push(waiting)
     else {
       held.push({
-        ...{ id: nextId(), label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
+        ...{ told, id: told.id, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
         ...(known.has(content) && { before: fateOf(known.get(content)!) }),
         ...(denied.has(content) && { before: 'denied' }),
       })
@@ -212,13 +221,13 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       isUsers = false
     },
     weigh,
-    held: () => held.map(({ content, waiting, ...told }) => told),
-    sent: () => sent.map(({ id, question, status, isTaken }) => ({ id, question, status, isTaken })),
+    held: () => held.map(({ told, content, waiting, ...shown }) => shown),
+    sent: () => sent.map(({ copies, answer, answeredAt, ...shown }) => shown),
     async answer(id, say) {
       const one = held.find((other) => other.id === id)
       if (!one) return 'dropped'
       held = held.filter((other) => other !== one)
-      const { content, question, waiting } = one
+      const { content, told, waiting } = one
       if (say !== 'yes') {
         if (say === 'no') for (const all of [refused, denied]) all.add(content)
         for (const copy of waiting) copy.drop()
@@ -226,7 +235,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       }
       // One yes lets out one: the latest that still waits. The others hear what it was answered.
       while (waiting.length > 0) {
-        if (!(await send(waiting.pop()!, content, question, id))) continue
+        if (!(await send(waiting.pop()!, content, told))) continue
         for (const copy of waiting) follow(done.get(content)!, copy)
         return 'out'
       }
@@ -241,6 +250,8 @@ const settling = 250
 
 const isOf = (press: Press | null, { url }: Sending) =>
   press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host
+
+const whatOf = ({ url }: Sending, { label }: Press) => ({ label, to: new URL(url).host })
 
 const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')
 

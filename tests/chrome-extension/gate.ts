@@ -87,9 +87,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
 }
 
 /** What was let out by leaving the page: the next one knows how the site has answered. */
-interface Left {
-  id: number
-  question: string
+interface Left extends SentSending {
   at: number
 }
 const keyOf = (tabId: number) => `left${tabId}`
@@ -107,22 +105,21 @@ export async function sendings(tabId: number): Promise<{ held: HeldSending[]; se
   const sent = frames.flatMap((frame) => frame.sent)
   if (stored) {
     const status = page && page.since > stored.at ? page.status : null
-    const { id, question } = stored
-    sent.push({ id, question, status, isTaken: status !== null && status < 400 })
+    const { at, ...told } = stored
+    sent.push({ ...told, status, isTaken: status !== null && status < 400 })
   }
   return { held: frames.flatMap((frame) => frame.held), sent }
 }
 
 export async function answer(tabId: number, held: number, say: Say): Promise<string> {
-  const { held: all } = await sendings(tabId)
-  const question = all.find(({ id }) => id === held)?.question
   const tell = async (id: number, say: Say) => {
     const { vexoraGate: gate } = globalThis as Page
-    return gate?.held().some((one) => one.id === id) ? gate.answer(id, say) : null
+    if (!gate?.held().some((one) => one.id === id)) return null
+    return { ...(await gate.answer(id, say)), sent: gate.sent().find((one) => one.id === id) }
   }
   const at = Date.now()
   const [told] = await inFrames(tabId, tell, held, say)
-  if (told?.isLeaving && question)
-    await chrome.storage.session.set({ [keyOf(tabId)]: { id: held, question, at } satisfies Left })
+  if (told?.isLeaving && told.sent)
+    await chrome.storage.session.set({ [keyOf(tabId)]: { ...told.sent, at } satisfies Left })
   return told?.came ?? 'dropped'
 }

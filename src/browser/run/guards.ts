@@ -81,7 +81,7 @@ function atOnce(page: Snapshot, url: string | undefined, { mcMode19, filled = []
   if (!mcMode19 || !address) return null
   const press: Press = { kind: 'open', label: '', around: '', filled, page }
   const it = unpack('page', 'GET', address, '')
-  return judge(it, press, new Set()).weight === 'heavy' ? { question: tell(it, press), name: `go ${address}` } : null
+  return judge(it, press, new Set()).weight === 'deed' ? { question: tell(it, press), name: `go ${address}` } : null
 }
 
 /** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */

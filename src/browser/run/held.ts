@@ -96,7 +96,7 @@ function noteSent(job: Job): void {
   const { sent = [] } = run.pageState ?? {}
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
-  task.changed ||= sent.some(({ id, question, isTaken }) => !question && isTaken && !run.sentBefore!.has(id))
+  task.changed ||= sent.some(({ id, weight, isTaken }) => weight === 'change' && isTaken && !run.sentBefore!.has(id))
   for (const { id, question, status, isTaken } of sent) {
     // Without an answer it may have arrived all the same.
     if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(id)) continue

@@ -47,6 +47,10 @@ let sends: boolean
 let question: HeldSending
 let held: HeldSending[]
 let sent: SentSending[]
+const sentAs = (more: Partial<SentSending>): SentSending => ({
+  ...{ id: 1, label: 'More', to: 'shop.example', weight: 'change', question: '', status: 200, isTaken: true, says: '' },
+  ...more,
+})
 /** What has become of each question. */
 let fates: Map<string, HeldSending['before']>
 
@@ -91,7 +95,7 @@ beforeEach(() => {
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
     if (action === 'click' && sends) held = [{ ...question, before: fates.get(question.question) }]
     if (action === 'answer') {
-      if (body!.say === 'yes') sent = [{ id: 1, question: question.question, status: 200, isTaken: true }]
+      if (body!.say === 'yes') sent = [sentAs({ weight: 'deed', question: question.question })]
       if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
@@ -288,11 +292,11 @@ test('where the page has given up, and can’t be pressed again, it stays open',
 
 test('only what leaves the page during a task has changed something for it, whatever numbers the page gives', async () => {
   looks = ['Lamps']
-  sent = [{ id: 9, question: '', status: 200, isTaken: true }]
+  sent = [sentAs({ id: 9 })]
   expect((await run([{ action: 'stuck', why: 'Which lamp?' }])).changed).toBeFalsy()
   const usual = vi.mocked(lvPost5).getMockImplementation()!
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
-    if (body?.action === 'click') sent = [...sent, { id: 3, question: '', status: 200, isTaken: true }]
+    if (body?.action === 'click') sent = [...sent, sentAs({ id: 3 })]
     return usual(path, body as never)
   }) as never)
   expect((await run([more])).changed).toBe(true)

@@ -169,7 +169,7 @@ test.each(rows)('%s: “%s” %s', (verdict, label, target, body = '', typed = '
     isLate: late.test(label!),
   }
   expect(judge(unpack(way, method, url, body), press, new Set())).toMatchObject({
-    weight: verdict === 'free' ? expect.stringMatching(/none|light/) : 'heavy',
+    weight: verdict === 'free' ? expect.stringMatching(/change|look|noise/) : 'deed',
   })
 })
 const late = /, two seconds later$/

@@ -28,9 +28,12 @@ export interface Press {
   isLate?: boolean
 }
 
-/** "heavy" may change something for good, "light" can be undone, "none" only looks. */
+/**
+ * A "deed" may change something for good, a "change" can be undone, a "look" only asks for something. "noise" is what pages
+ * say whatever is pressed: they count visits and keep in touch.
+ */
 export interface Verdict {
-  weight: 'heavy' | 'light' | 'none'
+  weight: 'deed' | 'change' | 'look' | 'noise'
   why: string
 }
 
@@ -114,27 +117,27 @@ const hasValue = ({ it }: Facts, set: ReadonlySet<string>) =>
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
   [
     'typing alone sends nothing off',
-    'none',
+    'noise',
     (f) => f.press.isTyping === true && (f.holdsTyped || has(f, names.drafts) || !(f.label || f.namesDeed)),
   ],
-  ['a file or a code that may go there', 'none', (f) => /file|code/.test(f.press.kind) && !has(f, names.ends)],
+  ['a file or a code that may go there', 'look', (f) => /file|code/.test(f.press.kind) && !has(f, names.ends)],
   [
     'a socket that only keeps in touch',
-    'none',
+    'noise',
     (f) =>
       f.it.way === 'socket' &&
       !f.holdsTyped &&
       (has(f, names.inTouch) || !f.it.values.some(([, value]) => /\p{L}/u.test(value))),
   ],
-  ['consent to cookies', 'none', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
+  ['consent to cookies', 'noise', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
   [
     'a cart can be emptied',
-    'light',
+    'change',
     (f) => has(f, names.cart) && !has(f, names.ends) && !(f.holdsTyped && f.binding !== null),
   ],
   [
     'an address that does it at once',
-    'heavy',
+    'deed',
     (f) =>
       f.it.method === 'GET' &&
       isFor(f) &&
@@ -142,19 +145,19 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
         ? has(f, names.atOnce) || monthly.test(plain(f.press.around))
         : isIn(names.atOnce, lastOf(f.words))),
   ],
-  ['a form with who the user is', 'heavy', (f) => f.it.method === 'GET' && f.it.way === 'page' && holdsPerson(f)],
-  ['it only fetches', 'none', (f) => f.it.method === 'GET'],
-  ['it only asks for something', 'none', onlyAsks],
+  ['a form with who the user is', 'deed', (f) => f.it.method === 'GET' && f.it.way === 'page' && holdsPerson(f)],
+  ['it only fetches', 'look', (f) => f.it.method === 'GET'],
+  ['it only asks for something', 'look', onlyAsks],
   [
     'it counts visits',
-    'none',
+    'noise',
     // Some write down each letter, for whoever wants to see how the page is used.
     (f) => !f.namesDeed && ((has(f, names.counts) && !f.holdsTyped) || (f.isElsewhere && hasValue(f, names.counted))),
   ],
-  ['a way of the page alone', 'light', (f) => has(f, names.ownWays) && !f.isDeed && !f.holdsTyped],
+  ['a way of the page alone', 'change', (f) => has(f, names.ownWays) && !f.isDeed && !f.holdsTyped],
   [
     'a sign-in that was asked for',
-    'none',
+    'look',
     (f) =>
       has(f, names.signIn) &&
       !f.isDeed &&
@@ -162,7 +165,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ],
   [
     'a step that leads on',
-    'none',
+    'look',
     (f) =>
       !f.isDeed &&
       !f.press.isLate &&
@@ -172,7 +175,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ],
   [
     'it only shows more',
-    'none',
+    'look',
     (f) =>
       /^(?:POST|SEND)$/.test(f.it.method) &&
       !f.isDeed &&
@@ -183,7 +186,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
           looks.test(f.label) ||
           (f.it.way === 'page' && /^\d{1,3}$/.test(f.label))),
   ],
-  ['it may change something', 'heavy', () => true],
+  ['it may change something', 'deed', () => true],
 ]
 
 /** `habits` are the kinds that the page sends by itself. */
@@ -197,7 +200,7 @@ export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): V
     isDeed: namesDeed || binding === 'buy' || binding === 'delete',
     isElsewhere: new URL(it.url).host !== hostOf(press.page.url),
   }
-  if (!facts.holdsTyped && habits.has(kindOf(it))) return { weight: 'none', why: 'the page sends this by itself' }
+  if (!facts.holdsTyped && habits.has(kindOf(it))) return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   return { weight, why }
 }

@@ -1,4 +1,4 @@
-import { textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
 export interface Sending {
@@ -13,7 +13,7 @@ export interface Sending {
   values: [name: string, value: string][]
 }
 
-const most = { body: 500_000, values: 1000, depth: 12, call: 80 }
+const most = { body: 500_000, values: 1000, depth: 12, call: 80, answer: 500 }
 
 /** However it was packed. */
 export function unpack(way: Sending['way'], method: string, url: string, whole: string): Sending {
@@ -77,6 +77,19 @@ function partsOf(body: string): [name: string, value: string][] {
     const file = / filename="([^"]*)"/.exec(head)?.[1]
     return name === undefined ? [] : [[name, file ?? part.slice(end + 4, -2)]]
   })
+}
+
+/** What an answer made of data says to people: its sentences, and no names or numbers of its own. */
+export function sentencesIn(data: string): string {
+  const found: string[] = []
+  const look = (value: unknown) => {
+    if (typeof value === 'string') {
+      const text = oneLine(value.replace(/<[^>]*>/g, ' '))
+      if (/\p{L}\S*\s+\S*\p{L}|\p{Lo}{4}/u.test(text)) found.push(text)
+    } else if (value && typeof value === 'object') Object.values(value).forEach(look)
+  }
+  look(read(data))
+  return cut([...new Set(found)].join('\n'), most.answer)
 }
 
 /** The same thing said once more, whatever it holds this time. */

@@ -197,7 +197,7 @@ export interface PageState {
   downloading?: true
   /** What the page wants to send, and the user has to say yes to. To the page the net is slow meanwhile. */
   held?: HeldSending[]
-  /** The latest that has left after a yes, or that has changed something which can be undone. */
+  /** The latest that has left the page. */
   sent?: SentSending[]
 }
 
@@ -213,15 +213,27 @@ export interface HeldSending {
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
 }
 
+/**
+ * What has left the page since the assistant pressed something there, the latest last. Left out is what only counts visits
+ * or keeps in touch.
+ */
 export interface SentSending {
   /** That of the question, where there was one. */
   id: number
-  /** Empty where nobody had to be asked. */
+  /** What was pressed before it. Empty where an address was opened. */
+  label: string
+  /** The host that got it. */
+  to: string
+  /** "deed" went out after a yes of the user. The others asked nobody: a "change" can be undone, a "look" only seems to ask. */
+  weight: 'deed' | 'change' | 'look'
+  /** What the user was asked. Empty where nobody was. */
   question: string
   /** What the site has answered. Null while it hasn't, and 0 where no answer comes, as over a socket. */
   status: number | null
   /** It was not refused. */
   isTaken: boolean
+  /** The sentences in an answer made of data, line by line. Empty for a page, which shows its own. */
+  says: string
 }
 
 /** `answer`: "again" when the page had given up. The same press then asks nothing. */
