@@ -103,9 +103,12 @@ function pageScriptsCheck(content: string): string {
   return ''
 }
 
+/** A page works without its style sheet, and only looks plain. */
+export const isStyle = (ref: string): boolean => /\.css(?:[?#]|$)/i.test(ref)
+
 /** Models mix up the names of their own files, or forget what a module needs, and then nothing in the page works. */
 function loadsCheck(path: string, content: string, tree: ProjectTree): string {
-  const [missing] = missingRefs(path, content, tree.has)
+  const missing = missingRefs(path, content, tree.has).find((ref) => !isStyle(ref))
   if (missing !== undefined) {
     const others = tree.paths.filter((other) => other !== path).slice(0, 20)
     return `${missing} is loaded, but not in the project, which has ${others.join(', ') || 'no other file'}`

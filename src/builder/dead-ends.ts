@@ -3,12 +3,12 @@ import { attributesOf, pageParts } from '#builder/delivery/tags'
 import type { BuildJob } from '#builder/job-record'
 import { textOf } from '#rules/text'
 
-/** A link or a picture of a page that the project doesn't have. The page works all the same, and looks unfinished. */
+/** A link, a picture or a style sheet of a page that the project doesn't have. It works all the same, and looks unfinished. */
 export interface DeadEnd {
   path: string
   /** As it is written there. */
   ref: string
-  kind: 'link' | 'picture'
+  kind: 'link' | 'picture' | 'style'
 }
 
 /** By tag, which attribute leads elsewhere. */
@@ -20,6 +20,7 @@ const leads: Readonly<Record<string, readonly [attributes: string[], kind: DeadE
   source: [['src'], 'picture'],
   video: [['src', 'poster'], 'picture'],
   audio: [['src'], 'picture'],
+  link: [['href'], 'style'],
 }
 /** Also what a server or a script fills in. "/" is the place where the page itself will stand. */
 const elsewhere = /^(?:[a-z][a-z\d+.-]*:|\/\/|#|\?|\/?$)|\{\{|\{%|<[%?]|\$\{/i
@@ -28,7 +29,9 @@ const inStyles = /url\(\s*["']?([^"')]+)["']?\s*\)/gi
 export function deadEndsIn(job: BuildJob, path: string, text: string): DeadEnd[] {
   const found = /\.css$/i.test(path) ? picturesIn(text) : /\.html?$/i.test(path) ? leadsOf(text) : []
   const folder = folderOf(path)
-  const ends = found.filter(({ ref }) => !elsewhere.test(ref) && projectFile(job, folder, ref) === null)
+  // The styles of a project that came in an archive may be made by its own tools.
+  const isMeant = ({ ref, kind }: Lead) => !elsewhere.test(ref) && !(kind === 'style' && job.zipSeed)
+  const ends = found.filter((end) => isMeant(end) && projectFile(job, folder, end.ref) === null)
   return [...new Map(ends.map((end) => [end.ref, { path, ...end }])).values()]
 }
 
@@ -46,6 +49,7 @@ function leadsOf(page: string): Lead[] {
     const lead = leads[name.toLowerCase()]
     if (!lead) return []
     const attributes = attributesOf(written)
+    if (lead[1] === 'style' && !/\bstylesheet\b/i.test(attributes.get('rel') ?? '')) return []
     const [names, kind] = lead
     return names.flatMap((one) => (attributes.has(one) ? [{ ref: attributes.get(one)!.trim(), kind }] : []))
   })
@@ -57,13 +61,15 @@ const picturesIn = (style: string): Lead[] =>
 /** For the model that is to mend the page: it can make no pictures, and sees no other file. */
 export function faultOf(job: BuildJob, ends: readonly DeadEnd[]): string {
   const named = (kind: DeadEnd['kind']) => ends.filter((end) => end.kind === kind).map(({ ref }) => ref)
-  const [links, pictures] = [named('link'), named('picture')]
+  const [links, pictures, styles] = [named('link'), named('picture'), named('style')]
   const others = Object.keys(job.files ?? {}).slice(0, 30)
   return [
     links.length > 0 &&
       `it links to ${links.join(', ')}, which the project does not have. Link to a file that is there, or take the link out`,
     pictures.length > 0 &&
       `it shows ${pictures.join(', ')}, which the project does not have. Draw it as inline SVG or with CSS, or take it out`,
+    styles.length > 0 &&
+      `it loads ${styles.join(', ')}, which the project does not have. Put the styles into the page, or take the tag out`,
     `the project has ${others.join(', ')}`,
   ]
     .filter(Boolean)

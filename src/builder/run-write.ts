@@ -3,7 +3,7 @@ import { isIgnored131, readIgnore131 } from '#agents/ignore'
 import { captureSnapshot } from '#agents/runtime/files'
 import { r6ParkedComplete20 } from '#agents/runtime-services'
 import { r6StepContext20 } from '#agents/step-context'
-import { stepCap131 } from '#agents/wind-down'
+import { agentSteps131 } from '#agents/wind-down'
 import { buildLog, buildRefresh } from '#builder/activity'
 import { failForget20, failRecord20, setJobStatus20 } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
@@ -57,8 +57,6 @@ export async function writeRun(run: Run): Promise<void> {
   holdBack(job)
   r6TodoInit20(job)
   Object.assign(job, {
-    startedAt: Date.now(),
-    finishedAt: 0,
     stepCapHit131: false,
     // One that was cut off and taken up again is taken back as a whole.
     ...(!job.undoBefore20 && { undoBefore20: { ...job.files }, r6TurnStart20: captureSnapshot(job.files) }),
@@ -68,7 +66,8 @@ export async function writeRun(run: Run): Promise<void> {
   const wanted = toWrite(job)
   job.failed = (job.failed ?? []).filter((path) => !wanted.some((entry) => entry.path === path) && !has(job, path))
   for (const { path } of wanted) r6TodoSet20(job, path, 'pending')
-  const mostSteps = stepCap131(chat)
+  // A plan of hundreds of files is written in one go, unless the user has set their agent a limit.
+  const mostSteps = agentSteps131(chat) ?? Number.POSITIVE_INFINITY
   let news = 0
   for (const [place, entry] of wanted.entries()) {
     if (place > 0 && place % batch === 0) {

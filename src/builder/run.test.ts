@@ -142,6 +142,38 @@ test('a run that ends at the step limit of its agent says so, and "retry" writes
   await vi.waitFor(() => expect(job.status).toBe('done'))
 })
 
+test('a plan of more than a hundred files is written in one go', async () => {
+  const files = Object.fromEntries(Array.from({ length: 130 }, (_, place) => [`part${place}.js`, script]))
+  Object.assign(project, { files })
+  job.manifest = Object.keys(files).map((path) => ({ path }))
+  await buildRunPass('c')
+  expect([job.status, job.files, said()]).toEqual(['done', expect.objectContaining(files), []])
+})
+
+const loading = (page: string) => `<!doctype html><html><link rel="stylesheet" href="style.css">${page}</html>`
+
+test('files that the others need and nobody has planned are written too', async () => {
+  const app = `import { greet } from './greet.js'\ngreet(document.title)`
+  const greet = 'export const greet = (name) => console.log(name)'
+  const page = loading('<script type="module" src="app.js"></script>')
+  Object.assign(project.files, {
+    'index.html': page,
+    'app.js': app,
+    'greet.js': greet,
+    'style.css': 'p { color: red }',
+  })
+  await buildRunPass('c')
+  expect(job).toMatchObject({ status: 'done', files: project.files })
+  expect(calls.mock.calls.filter(([prompt]) => prompt.includes('has a fault'))).toEqual([])
+})
+
+test('a page without its style sheet is handed over all the same', async () => {
+  project.files['index.html'] = loading('<script src="app.js"></script>')
+  project.faults = { 'write style.css': ['', '', ''], mend: Array.from({ length: 9 }, () => 'It looks fine to me.') }
+  await buildRunPass('c')
+  expect([job.status, Object.keys(job.files!), job.failures20]).toEqual(['done', ['app.js', 'index.html'], []])
+})
+
 test('a file that came along in the patch for another is not written again', async () => {
   const added = Object.entries(project.files).map(([path, text]) => `--- ${path}\n@@ add\n+${text}`)
   project.faults = { 'write app.js': [added.join('\n')] }

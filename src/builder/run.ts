@@ -7,6 +7,7 @@ import { r6FlowFor20 } from '#agents/steering'
 import { buildLog, buildRefresh } from '#builder/activity'
 import { transitionConversationState20 } from '#builder/conversation'
 import { checkpointClear116 } from '#builder/delivery/checkpoints'
+import { writeForgotten } from '#builder/forgotten'
 import { failGroups20, jobEvent20, setJobStatus20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding, takeBuild } from '#builder/lock'
@@ -90,6 +91,7 @@ export async function buildRunPass(chatId: string, tries: number = letsGo.tries)
     }
     if (isPlanned) {
       joinParts(job)
+      await writeForgotten(run)
       await finishRun(run)
     }
   } catch (error) {
@@ -110,10 +112,14 @@ function begin(chat: Chat, job: BuildJob): Run {
     if (isTerminalJobStatus1(job.status)) setJobStatus20(job, 'idle')
   }
   const stop = new AbortController()
+  const { startedAt = 0, finishedAt = 0 } = job
   const token = (job.runToken83 ?? 0) + 1
   Object.assign(job, {
     runToken83: token,
     runStartedAt144: Date.now(),
+    // What it has taken before counts, and not how long it has waited.
+    startedAt: Date.now() - (startedAt && Math.max(0, finishedAt - startedAt)),
+    finishedAt: 0,
     stop: false,
     stopped: false,
     panelDismissed: false,
@@ -171,6 +177,7 @@ function breakOff({ job }: Run, error: unknown): void {
 
 function end({ chat, job, token, flow }: Run, scope: StopScope, recordId: string | undefined): void {
   job.current = ''
+  job.finishedAt ||= Date.now()
   // From then on the record of the chat holds all of it. While the store is full, nothing else does.
   void stored(chat).then((isStored) => isStored && checkpointClear116(job.jobId20 ?? ''))
   jobEvent20(job, 'end', `Run ended — ${job.status}`)

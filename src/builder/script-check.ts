@@ -69,21 +69,32 @@ export function packageOf(wanted: string): string {
 const endings = ['', '.js', '.mjs', '.cjs', '.json', '/index.js', '/index.mjs']
 const typedEndings = ['.ts', '.tsx', '.jsx', '.d.ts', '/index.ts', '/index.tsx', '/index.jsx']
 
+/** Where an import of the project's own files leads, when nothing is there. */
+function lostPlace(path: string, wanted: string, tree: ProjectTree): string | null {
+  const place = joined(path.split('/').slice(0, -1), wanted.split(/[?#]/, 1)[0]!)
+  const isTyped = /\.(?:tsx?|jsx)$/i.test(path)
+  // TypeScript names a file as it will be called when it is built.
+  const ways = isTyped ? [place, place.replace(/\.[cm]?jsx?$/, '')] : [place]
+  const mayEnd = isTyped ? [...endings, ...typedEndings] : endings
+  return ways.some((way) => mayEnd.some((ending) => tree.has(way + ending))) ? null : place
+}
+
+const isOwnFile = (wanted: string) => /^[./]/.test(wanted)
+
+/** The project's own files that a script takes in and that aren't there, each with its ending. */
+export function missingImports(path: string, source: string, tree: ProjectTree): string[] {
+  if (!SCRIPT.test(path)) return []
+  const lost = importsOf(source).flatMap((wanted) => (isOwnFile(wanted) && lostPlace(path, wanted, tree)) || [])
+  return lost.map((place) => (/\.\w+$/.test(place) ? place : place + /\.\w+$/.exec(path)![0]))
+}
+
 /** The first import that leads nowhere, in a sentence; nothing when all are there. */
 export function resolveImport54(path: string, source: string, tree: ProjectTree | null | undefined): string {
   if (!tree) return ''
-  const folders = path.split('/').slice(0, -1)
-  const isTyped = /\.(?:tsx?|jsx)$/i.test(path)
   for (const wanted of importsOf(source)) {
     if (/^(?!node:)[a-z][a-z0-9+.-]*:/i.test(wanted)) continue
-    if (/^[./]/.test(wanted)) {
-      const place = joined(folders, wanted.split(/[?#]/, 1)[0]!)
-      // TypeScript names a file as it will be called when it is built.
-      const ways = isTyped ? [place, place.replace(/\.[cm]?jsx?$/, '')] : [place]
-      const mayEnd = isTyped ? [...endings, ...typedEndings] : endings
-      if (!ways.some((way) => mayEnd.some((ending) => tree.has(way + ending)))) {
-        return `unresolved import ${wanted} in ${path}`
-      }
+    if (isOwnFile(wanted)) {
+      if (lostPlace(path, wanted, tree) !== null) return `unresolved import ${wanted} in ${path}`
       continue
     }
     const needed = packageOf(wanted)

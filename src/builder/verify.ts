@@ -1,5 +1,5 @@
 import { buildLog, buildRefresh } from '#builder/activity'
-import { checkFile } from '#builder/checks'
+import { checkFile, isStyle } from '#builder/checks'
 import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
 import { compileDocumentSpecs116 } from '#builder/delivery/documents'
@@ -138,7 +138,11 @@ const nothing: ReferenceCheck = { issues: [], checked: 0 }
 
 function referencesOf(job: BuildJob): ReferenceCheck {
   if (job.zipSeed) return nothing
-  return guard('Looking whether what the pages load is there', () => verifyBuildInterfaces(job.files), nothing)
+  const look = () => {
+    const { issues, checked } = verifyBuildInterfaces(job.files)
+    return { issues: issues.filter(({ ref }) => !isStyle(ref)), checked }
+  }
+  return guard('Looking whether what the pages load is there', look, nothing)
 }
 
 async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: string; err: string }[]> {

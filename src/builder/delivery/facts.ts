@@ -59,9 +59,7 @@ function faultLeft(
 const mostNamed = 3
 
 function leadNowhere(ends: readonly DeadEnd[], words: DeliveryWords): string[] {
-  const lines = ends.map(({ path, ref, kind }) =>
-    words[kind === 'link' ? 'deadLink' : 'noPicture'](shown(ref), shown(path)),
-  )
+  const lines = ends.map(({ path, ref, kind }) => words.deadEnds[kind](shown(ref), shown(path)))
   const more = lines.length - mostNamed
   return more > 0 ? [...lines.slice(0, mostNamed), words.moreMissing(more)] : lines
 }

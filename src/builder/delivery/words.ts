@@ -1,3 +1,4 @@
+import type { DeadEnd } from '#builder/dead-ends'
 import type { FailCode } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { latestTongue } from '#rules/language/languages'
@@ -18,8 +19,8 @@ export interface DeliveryWords {
   tried: (told: string, isSeen: boolean) => string
   absent: (phrase: string) => string
   cutShort: (names: string) => string
-  deadLink: (ref: string, path: string) => string
-  noPicture: (ref: string, path: string) => string
+  /** What a page names and the project lacks. */
+  deadEnds: Readonly<Record<DeadEnd['kind'], (ref: string, path: string) => string>>
   moreMissing: (count: number) => string
   leftOut: (names: string) => string
   notTaken: (names: string) => string
@@ -63,8 +64,11 @@ export const english: DeliveryWords = {
   absent: (phrase) =>
     `"${phrase}" does not appear anywhere in the project after this update — that part may not have landed`,
   cutShort: (names) => `${names} stayed as before, since only a part of it came back. Ask for the change once more.`,
-  deadLink: (ref, path) => `The link to ${ref} on ${path} leads nowhere yet.`,
-  noPicture: (ref, path) => `The picture ${ref} on ${path} is missing.`,
+  deadEnds: {
+    link: (ref, path) => `The link to ${ref} on ${path} leads nowhere yet.`,
+    picture: (ref, path) => `The picture ${ref} on ${path} is missing.`,
+    style: (ref, path) => `The style sheet ${ref} is missing, so ${path} looks plain.`,
+  },
   moreMissing: (count) => `${count} more links and pictures are missing.`,
   leftOut: (names) => `Left out, since you had named other files: ${names}.`,
   notTaken: (names) => `Not taken over from your archive: ${names}.`,
@@ -114,8 +118,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     absent: (phrase) => `„${phrase}“ steht nirgends im Projekt. Dieser Teil fehlt vielleicht noch.`,
     cutShort: (names) =>
       `${names} ist wie vorher, weil nur ein Teil davon zurückkam. Sag die Änderung bitte noch einmal.`,
-    deadLink: (ref, path) => `Der Link zu ${ref} auf ${path} führt noch nirgendwohin.`,
-    noPicture: (ref, path) => `Das Bild ${ref} auf ${path} fehlt.`,
+    deadEnds: {
+      link: (ref, path) => `Der Link zu ${ref} auf ${path} führt noch nirgendwohin.`,
+      picture: (ref, path) => `Das Bild ${ref} auf ${path} fehlt.`,
+      style: (ref, path) => `Das Stylesheet ${ref} fehlt, darum sieht ${path} noch schlicht aus.`,
+    },
     moreMissing: (count) => `${count} weitere Links und Bilder fehlen.`,
     leftOut: (names) => `Weggelassen, weil du andere Dateien genannt hattest: ${names}.`,
     notTaken: (names) => `Nicht aus deinem Archiv übernommen: ${names}.`,
@@ -176,8 +183,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     tried: (_, isSeen) => (isSeen ? 'Lo he probado y funciona.' : 'Aquí no se ha podido probar.'),
     absent: (phrase) => `«${phrase}» no aparece en el proyecto. Puede que esa parte falte todavía.`,
     cutShort: (names) => `${names} sigue como antes, porque solo volvió una parte. Pide el cambio otra vez.`,
-    deadLink: (ref, path) => `El enlace a ${ref} en ${path} aún no lleva a ningún sitio.`,
-    noPicture: (ref, path) => `Falta la imagen ${ref} en ${path}.`,
+    deadEnds: {
+      link: (ref, path) => `El enlace a ${ref} en ${path} aún no lleva a ningún sitio.`,
+      picture: (ref, path) => `Falta la imagen ${ref} en ${path}.`,
+      style: (ref, path) => `Falta la hoja de estilo ${ref}, así que ${path} se ve sin diseño.`,
+    },
     moreMissing: (count) => `Faltan ${count} enlaces e imágenes más.`,
     leftOut: (names) => `Sin incluir, porque habías nombrado otros archivos: ${names}.`,
     notTaken: (names) => `No tomado de tu archivo comprimido: ${names}.`,
@@ -238,8 +248,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     absent: (phrase) => `« ${phrase} » n'apparaît nulle part dans le projet. Cette partie manque peut-être encore.`,
     cutShort: (names) =>
       `${names} est resté comme avant, car seule une partie en est revenue. Redemande la modification.`,
-    deadLink: (ref, path) => `Le lien vers ${ref} sur ${path} ne mène encore nulle part.`,
-    noPicture: (ref, path) => `L'image ${ref} sur ${path} manque.`,
+    deadEnds: {
+      link: (ref, path) => `Le lien vers ${ref} sur ${path} ne mène encore nulle part.`,
+      picture: (ref, path) => `L'image ${ref} sur ${path} manque.`,
+      style: (ref, path) => `La feuille de style ${ref} manque, donc ${path} reste sans mise en forme.`,
+    },
     moreMissing: (count) => `Il manque encore ${count} liens et images.`,
     leftOut: (names) => `Laissé de côté, car tu avais nommé d'autres fichiers : ${names}.`,
     notTaken: (names) => `Non repris de ton archive : ${names}.`,
@@ -300,8 +313,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     absent: (phrase) => `«${phrase}» non compare nel progetto. Forse quella parte manca ancora.`,
     cutShort: (names) =>
       `${names} è rimasto com’era, perché ne è tornata solo una parte. Chiedi la modifica ancora una volta.`,
-    deadLink: (ref, path) => `Il link a ${ref} su ${path} non porta ancora da nessuna parte.`,
-    noPicture: (ref, path) => `Manca l’immagine ${ref} su ${path}.`,
+    deadEnds: {
+      link: (ref, path) => `Il link a ${ref} su ${path} non porta ancora da nessuna parte.`,
+      picture: (ref, path) => `Manca l’immagine ${ref} su ${path}.`,
+      style: (ref, path) => `Manca il foglio di stile ${ref}, quindi ${path} è senza grafica.`,
+    },
     moreMissing: (count) => `Mancano altri ${count} link e immagini.`,
     leftOut: (names) => `Lasciato fuori, perché avevi nominato altri file: ${names}.`,
     notTaken: (names) => `Non ripreso dal tuo archivio: ${names}.`,
@@ -361,8 +377,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     tried: (_, isSeen) => (isSeen ? 'Eu testei e funciona.' : 'Aqui não foi possível testar.'),
     absent: (phrase) => `“${phrase}” não aparece no projeto. Talvez essa parte ainda falte.`,
     cutShort: (names) => `${names} ficou como antes, porque só voltou uma parte. Peça a alteração de novo.`,
-    deadLink: (ref, path) => `O link para ${ref} em ${path} ainda não leva a lugar nenhum.`,
-    noPicture: (ref, path) => `Falta a imagem ${ref} em ${path}.`,
+    deadEnds: {
+      link: (ref, path) => `O link para ${ref} em ${path} ainda não leva a lugar nenhum.`,
+      picture: (ref, path) => `Falta a imagem ${ref} em ${path}.`,
+      style: (ref, path) => `Falta a folha de estilo ${ref}, então ${path} fica sem visual.`,
+    },
     moreMissing: (count) => `Faltam mais ${count} links e imagens.`,
     leftOut: (names) => `Deixado de fora, porque você tinha citado outros arquivos: ${names}.`,
     notTaken: (names) => `Não aproveitado do seu arquivo compactado: ${names}.`,
@@ -422,8 +441,11 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     tried: (_, isSeen) => (isSeen ? '我试用过，可以运行。' : '这里无法试用它。'),
     absent: (phrase) => `项目里找不到“${phrase}”，这部分可能还没有做好。`,
     cutShort: (names) => `${names} 保持原样，因为只返回了一部分。请再要求一次修改。`,
-    deadLink: (ref, path) => `${path} 上指向 ${ref} 的链接还打不开。`,
-    noPicture: (ref, path) => `${path} 上缺少图片 ${ref}。`,
+    deadEnds: {
+      link: (ref, path) => `${path} 上指向 ${ref} 的链接还打不开。`,
+      picture: (ref, path) => `${path} 上缺少图片 ${ref}。`,
+      style: (ref, path) => `缺少样式表 ${ref}，所以 ${path} 看起来很简单。`,
+    },
     moreMissing: (count) => `另外还缺少 ${count} 个链接和图片。`,
     leftOut: (names) => `未包含，因为你指定了其他文件：${names}。`,
     notTaken: (names) => `没有从你的压缩包中采用：${names}。`,
