@@ -104,6 +104,16 @@ test('a team file is used only after a yes, and its instructions reach the chats
   ])
 })
 
+test("an agent's own file adds the agent and changes no space", async () => {
+  state.channels76.work = { instructions: 'Be formal.', members: [] }
+  const pirate = 'Answer in the voice of a pirate.'
+  await give(`---\nvexora-team: 1\nname: Pirate\nagent-mode: primary\n---\n\n## Instructions\n\n${pirate}\n`)
+  expect(find('.card').textContent).not.toContain('Apply to')
+  await press('approve')
+  expect(state.teamAgents129).toMatchObject([{ name: 'Pirate', systemPrompt: pirate }])
+  expect(state.channels76.work.instructions).toBe('Be formal.')
+})
+
 test.each([
   ['no team file', 'That file does not look like a Vexora team file — it needs a frontmatter block at the top.'],
   [

@@ -1,7 +1,7 @@
 import { downloadText129 } from '#agents/export'
 import { askForModels } from '#assistant/known-models'
 import { chooseMode, drawNewAgent, dropAgent, nextStep, saveAgent, startAgent, stepBack } from '#assistant/new-agent'
-import { applyTeamFile, exportedSetup, teamTarget, teamTargets } from '#assistant/team-setup'
+import { applyTeamFile, exportedSetup, isOneAgent, teamTarget, teamTargets } from '#assistant/team-setup'
 import type { TeamAgent } from '#core/records'
 import { paintNow, repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -48,14 +48,15 @@ export function draw(): Markup {
 
 function review({ file, check }: { file: TeamFile; check: TeamFileCheck }): Markup {
   const target = teamTargets().find(([id]) => id === view.target)?.[1] ?? 'Work'
-  const replaces = file.instructions && teamTarget(view.target)?.instructions?.trim()
+  const isForSpace = !isOneAgent(file)
+  const replaces = isForSpace && file.instructions && teamTarget(view.target)?.instructions?.trim()
   return html`<section class="card setting-form" aria-label="Review">
     <p class="as-written">${teamFileReview76(file, check)}</p>
     ${
       file.instructions.length > shownInReview &&
       html`<div class="setting-group"><h2>The whole instructions</h2><p class="as-written" dir="auto">${file.instructions}</p></div>`
     }
-    ${settingGroup('', [choiceRow({ title: 'Apply to', name: 'target', chosen: view.target, options: teamTargets() })])}
+    ${isForSpace && settingGroup('', [choiceRow({ title: 'Apply to', name: 'target', chosen: view.target, options: teamTargets() })])}
     ${replaces && html`<p><strong>These replace the instructions of ${target}.</strong></p>`}
     <div class="setting-buttons">
       <button type="button" class="button primary" data-press="approve">Approve and apply</button>

@@ -50,9 +50,17 @@ export function exportedSetup(): { id: string; text: string; stripped: number } 
   return { id, text: teamFileBuild76({ ...cleaned, ...lists }), stripped: stripped.length }
 }
 
+const holdsAgent = ({ agentMode, agentModel }: TeamFile) => Boolean(agentMode || agentModel)
+
+/** The file of one agent alone, which changes no space: its instructions are the agent's own. */
+export function isOneAgent(file: TeamFile): boolean {
+  const { members, routines, projects } = file
+  return holdsAgent(file) && [...members, ...routines, ...projects].length === 0
+}
+
 /** After the user's yes: nothing of it runs, and nothing is connected. */
 export function applyTeamFile(file: TeamFile, targetId: string): void {
-  const target = teamTarget(targetId)
+  const target = isOneAgent(file) ? undefined : teamTarget(targetId)
   if (target) {
     if (file.instructions) target.instructions = cut(file.instructions, longestInstructions)
     const members = target.members ?? []
@@ -68,7 +76,7 @@ export function applyTeamFile(file: TeamFile, targetId: string): void {
     const id = newId('proj-')
     state.projects[id] = { id, name: cut(name, longestProjectName), chats: [], instructions: '', members: [] }
   }
-  if (file.agentMode || file.agentModel) state.teamAgents129 = [...state.teamAgents129, agentOf(file)]
+  if (holdsAgent(file)) state.teamAgents129 = [...state.teamAgents129, agentOf(file)]
 }
 
 function agentOf(file: TeamFile): TeamAgent {
