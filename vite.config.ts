@@ -29,6 +29,7 @@ export default defineConfig({
     // What the first screen may weigh is measured by `npm run bench`; the rest comes when it is needed.
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
+      checks: { bundlerTimings: false },
       input: ['index', 'privacy', 'terms', 'test-page', 'test-target'].map((name) =>
         resolve(import.meta.dirname, `web/${name}.html`),
       ),

@@ -1,6 +1,16 @@
 // Builds the page and the server. `npm start`, the journeys and the measures all come through here.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
@@ -19,6 +29,8 @@ const sources = [
 ]
 const builds = join(root, 'dist')
 const hour = 3_600_000
+/** Whoever starts the app the first time reads no advice for the makers of plugins. */
+const quiet = { checks: { bundlerTimings: false } }
 
 /**
  * Each state of the sources has a build of its own, so a server that runs, or tests that go on, keep what they have
@@ -47,8 +59,15 @@ export async function build() {
       configFile: false,
       root,
       logLevel: 'warn',
-      build: { ssr: 'server/main.ts', outDir: join(unfinished, 'server'), target: 'node20', copyPublicDir: false },
+      build: {
+        ssr: 'server/main.ts',
+        outDir: join(unfinished, 'server'),
+        target: 'node20',
+        copyPublicDir: false,
+        rolldownOptions: quiet,
+      },
     })
+    copyFileSync(join(root, 'server/voice/speaker.mjs'), join(unfinished, 'server/speaker.mjs'))
     await buildWorker(vite, join(unfinished, 'page'), basename(folder))
     await pack(join(unfinished, 'page'))
     removeOldBuilds()
@@ -85,6 +104,7 @@ async function buildWorker(vite, page, name) {
       outDir: page,
       emptyOutDir: false,
       target: 'es2023',
+      rolldownOptions: quiet,
       lib: { entry: join(root, 'src/worker/service-worker.ts'), formats: ['es'], fileName: () => 'sw.js' },
     },
   })

@@ -9,6 +9,7 @@ process.chdir(resolve(import.meta.dirname, '..'))
 installMissing()
 const { currentBuild } = await import('./build.mjs')
 if (!currentBuild()) {
+  console.log('Building Vexora. This takes about a minute…')
   // Apart, since the tools of the build would stay in memory for as long as the server runs.
   const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' })
   if (status !== 0) process.exit(1)

@@ -1,5 +1,7 @@
+// SPDX-License-Identifier: GPL-3.0-or-later
 // Speaks beside the server: text comes in, samples go out. A program of its own, since speaking keeps it busy for
-// seconds, and since neither voice is to share the server's memory.
+// seconds, and since neither voice is to share the server's memory. One of them stands under the GPL, so this file does
+// too. The build hands it on as it is, and the server only starts it.
 import { readFileSync } from 'node:fs'
 
 const [flite, espeak] = process.argv.slice(-2)
