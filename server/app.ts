@@ -12,6 +12,7 @@ import { withinLimits } from './relay/body'
 import { keptModel } from './relay/connect-model'
 import { openJobs } from './relay/jobs'
 import { LOCAL } from './relay/legs'
+import { providerLegs } from './relay/provider-legs'
 import { openKeys } from './relay/public-keys'
 import { openPushes } from './relay/pushes'
 import { createRelay, type Ground } from './relay/routes'
@@ -61,6 +62,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     line,
     models: connectModels(settings.legs, {
       note: usage.note,
+      providers: providerLegs(settings.providers),
       // Only the user's own model serves one after another.
       begins: ({ leg, request, signal }) => (leg.id === LOCAL && !request.standsBack ? line.enter(signal) : () => {}),
     }),

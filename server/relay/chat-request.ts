@@ -30,6 +30,8 @@ export interface ChatRequest {
   toolsInWords: string | null
   /** A secret name, by which the answer can be had after its reader was away. Empty for one that ends with its reader. */
   lasting: string
+  /** The page isn't there to ask the providers, so they are asked here. */
+  asksProviders?: true
   /** Nobody waits for it, so it isn't counted among those that people ask. */
   standsBack?: true
 }

@@ -39,7 +39,7 @@ async function answerOf(
   signal: AbortSignal,
   goesOn: (text: string) => void = () => {},
 ): Promise<string> {
-  const outcome = await models.streamed({ ...request, stream: true }, signal)
+  const outcome = await models.streamed({ ...request, stream: true, asksProviders: true }, signal)
   if ('failures' in outcome) {
     const { userMessage } = refusal(outcome.failures).body
     throw new Error(userMessage.replace(/\.$/, '') || 'no language model has answered')

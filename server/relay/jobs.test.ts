@@ -46,6 +46,15 @@ test('a job is done once, however often it was sent, and its device alone reads 
   expect(await ask('?since=0', undefined, stranger)).toEqual({ jobs: [] })
 })
 
+test('with a provider alone, its model does the work', async () => {
+  const none = 'http://127.0.0.1:9/v1'
+  const ask = asking(localApp({ MODEL_URL: none, DEEPSEEK_URL: models.url, DEEPSEEK_KEY: 'k' }))
+  models.when(() => true, 'Herons stand still.')
+  const { id } = await ask('', research('Write a poem about herons'))
+  expect(await ask(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
+  expect(await ask(`/${id}/result`)).toMatchObject({ result: 'Herons stand still.' })
+})
+
 test.each([
   ['file', { filename: 'lease.pdf', content: 'The rent is 900 euros.', question: 'How much?' }, /lease\.pdf.*900/s],
   ['build', { prompt: 'A dice app' }, /one HTML file/],

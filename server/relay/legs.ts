@@ -11,6 +11,10 @@ export interface Leg {
   model: string
   /** Somebody has named its address; otherwise it is only tried. */
   isSet?: boolean
+  /** The page asks it by itself, so it is only asked for what goes on without the page. */
+  isProvider?: true
+  /** It takes and gives messages made of blocks. */
+  speaksMessages?: boolean
 }
 
 export const LOCAL = 'local'

@@ -4,6 +4,7 @@ import type { ChatRequest } from './chat-request'
 import { failureOf, ModelFailure } from './failures'
 import { inTurns } from './in-turns'
 import type { Leg } from './legs'
+import { messagesBody, messagesPieces } from './provider-legs'
 import { Thoughts } from './thoughts'
 import { inWords, noteNoTools, takesTools } from './tools-in-words'
 
@@ -29,6 +30,7 @@ export interface Order {
 
 export async function askWhole(order: Order): Promise<Piece> {
   const { signal } = order
+  if (order.leg.speaksMessages) return wholeOf(askStreamed(order))
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.answer)
@@ -48,6 +50,7 @@ export async function* askStreamed(order: Order): AsyncGenerator<Piece> {
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.answer)
+    if (order.leg.speaksMessages) return yield* askInMessages(order, watch)
     const { response, hasTools } = await post(order, true, watch.signal)
     if (response.headers.get('Content-Type')?.includes('application/json')) {
       const reply = new Thoughts().take({ finish_reason: 'stop', ...pieceOf(await response.json(), 'message') })
@@ -86,6 +89,31 @@ export async function* askStreamed(order: Order): AsyncGenerator<Piece> {
   } finally {
     watch.end()
   }
+}
+
+async function* askInMessages({ leg, model, request }: Order, watch: Watch): AsyncGenerator<Piece> {
+  const response = await fetch(`${leg.url}/messages`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'x-api-key': leg.key, 'anthropic-version': '2023-06-01' },
+    body: messagesBody(model, request),
+    signal: watch.signal,
+  })
+  if (!response.ok) throw await refusalOf(response)
+  yield* messagesPieces(watched(linesOf(response), watch))
+}
+
+/** A model that thinks for long sends signs of it, which say nothing to anybody else. */
+async function* watched(lines: AsyncIterable<string>, watch: Watch): AsyncGenerator<string> {
+  for await (const line of lines) {
+    watch.expectWithin(patience.betweenPieces)
+    yield line
+  }
+}
+
+async function wholeOf(pieces: AsyncIterable<Piece>): Promise<Piece> {
+  let whole: Piece = { content: '' }
+  for await (const piece of pieces) whole = { ...whole, ...piece, content: whole.content! + (piece.content ?? '') }
+  return whole
 }
 
 export interface Offered {
@@ -223,7 +251,8 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): string {
   })
 }
 
-export function keyHeader({ key }: Pick<Leg, 'key'>): Record<string, string> {
+export function keyHeader({ id, key }: Pick<Leg, 'key'> & Partial<Leg>): Record<string, string> {
+  if (id === 'anthropic') return { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
   return key ? { Authorization: `Bearer ${key}` } : {}
 }
 

@@ -12,10 +12,10 @@ interface Ground {
   call(path: string, body?: object, headers?: Record<string, string>): Promise<Response>
 }
 
-async function setUp(): Promise<Ground> {
+async function setUp(settings = (url: string): Record<string, string> => ({ MODEL_URL: url })): Promise<Ground> {
   const models = await startModels()
   onTestFinished(models.close)
-  const app = localApp({ MODEL_URL: models.url })
+  const app = localApp(settings(models.url))
   const { key } = await (await app.ask('/relay/v1/keys', { headers: owner, body: { name: 'Laptop' } })).json()
   const call: Ground['call'] = async (path, body, headers = { Authorization: `Bearer ${key}` }) =>
     app.request(`http://localhost/relay/v1/${path}`, {
@@ -31,6 +31,32 @@ const eventsOf = async (response: Response) =>
     .split('\n')
     .filter((line) => line.startsWith('data: {'))
     .map((line) => JSON.parse(line.slice(6)))
+
+test('programs ask the models of a provider too, in whichever form it speaks', async () => {
+  const { models, call } = await setUp((url) => ({
+    ...{ MODEL_URL: 'http://127.0.0.1:9/v1', OPENAI_URL: url, OPENAI_KEY: 'o-key' },
+    ...{ ANTHROPIC_URL: url, ANTHROPIC_KEY: 'a-key' },
+  }))
+  const listed: { id: string }[] = (await (await call('models')).json()).data
+  expect(listed.map(({ id }) => id)).toEqual(['provider:openai/scripted-model', 'provider:anthropic/scripted-model'])
+  const tools = [{ type: 'function', function: { name: 'look', parameters: { type: 'object' } } }]
+  const said = [{ role: 'system', content: 'Be short.' }, ...messages]
+  for (const { id } of listed) {
+    const body = await (await call('chat/completions', { model: id, messages: said, tools })).json()
+    expect(body).toMatchObject({
+      model: 'scripted-model',
+      choices: [{ message: { content: expect.stringMatching('model') }, finish_reason: 'stop' }],
+    })
+  }
+  const [openai, anthropic] = models.asked
+  expect([openai?.headers.authorization, anthropic?.headers['x-api-key']]).toEqual(['Bearer o-key', 'a-key'])
+  expect(anthropic?.body).toMatchObject({
+    system: 'Be short.',
+    messages: [{ role: 'user', content: [{ type: 'text', text: 'Hi' }] }],
+    tools: [{ name: 'look', input_schema: { type: 'object' } }],
+  })
+  expect((await call('chat/completions', { model: 'provider:deepseek/x', messages })).status).toBe(404)
+})
 
 test('a key lets a program in, until it is taken back', async () => {
   const { models, app, call } = await setUp()

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { isRecord } from '#rules/record'
-import { MODEL_LEGS } from '#rules/wire/model-legs'
+import { atProvider, canTalk, MODEL_LEGS, providerModelId } from '#rules/wire/model-legs'
 import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { textStream } from './event-stream'
@@ -85,8 +85,13 @@ export const publicApi: Capability = (relay, { models, keys }) => {
   for (const { path, read, whole, events } of forms) {
     relay.post(path, async (context) => {
       const body = await readJson(context)
-      const request = isRecord(body) ? readChatRequest(read(body)) : null
+      const asked = isRecord(body) ? readChatRequest(read(body)) : null
+      const request = asked && { ...asked, asksProviders: true as const }
       if (!request) return refuse(context, 400, 'invalid_request_error', 'The request has nothing to answer.')
+      const provider = atProvider(request.model)?.route
+      if (provider && !models.providers.some(({ id }) => id === provider)) {
+        return refuse(context, 404, 'not_found_error', `There is no model "${request.model}".`)
+      }
       const { signal } = context.req.raw
       if (!request.stream) {
         const outcome = await models.whole(request, signal)
@@ -115,12 +120,16 @@ function hourlyLimit(): (id: string) => number {
 }
 
 /** Those that answer here: what the user's own server has, then the models of each service with an address. */
-async function offered({ legs }: Models, signal: AbortSignal): Promise<string[]> {
+async function offered({ legs, providers }: Models, signal: AbortSignal): Promise<string[]> {
   const lists = legs.map(async (leg) => {
     const known = MODEL_LEGS.find(({ leg: id }) => id === leg.id)?.models
     return known ?? (await listModels(leg, signal).catch((): string[] => (leg.model ? [leg.model] : [])))
   })
-  return [...new Set((await Promise.all(lists)).flat())]
+  const others = providers.map(async (leg) => {
+    const names = await listModels(leg, signal).catch((): string[] => [])
+    return names.filter(canTalk).map((name) => providerModelId(leg.id, name))
+  })
+  return [...new Set((await Promise.all([...lists, ...others])).flat())]
 }
 
 const started = Math.floor(Date.now() / 1000)

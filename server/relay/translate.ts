@@ -19,7 +19,7 @@ export const translate: Capability = (relay, { models }) => {
     const terms = cleanTerms(glossary).filter(({ source }) => holds(text, source))
     const task = order(codeOf(targetLanguage) || 'en', codeOf(sourceLanguage), terms)
     const request = taskFor(task, text, { purpose: 'translate' })
-    const outcome = await models.whole(request, context.req.raw.signal)
+    const outcome = await models.whole({ ...request, asksProviders: true }, context.req.raw.signal)
     if ('failures' in outcome) return refused(context, outcome.failures)
     const translation = (outcome.reply.content ?? '').trim()
     const kept = terms.filter(({ translated }) => holds(translation, translated))

@@ -1,4 +1,4 @@
-import { legOfModel, nameAtOwnServer } from '#rules/wire/model-legs'
+import { atProvider, canTalk, legOfModel, nameAtOwnServer } from '#rules/wire/model-legs'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ChatRequest } from './chat-request'
 import { type LegFailure, ModelFailure } from './failures'
@@ -22,6 +22,8 @@ export type Outcome<Reply> = Answered<Reply> | { failures: LegFailure[] }
 /** The models that this server can reach, asked one after another until one answers. */
 export interface Models {
   readonly legs: readonly Leg[]
+  /** They come last, and only for requests that ask for them. */
+  readonly providers: readonly Leg[]
   /** From now on this leg answers in the place of the one with its name. */
   connect(leg: Leg): void
   /** Its service has asked for a pause. */
@@ -52,6 +54,7 @@ const rest = 60_000
 const withoutFiles = ['tokenharbor', 'zai']
 
 interface Tools {
+  providers?: readonly Leg[]
   clock?: () => number
   /** Hears what each answer has cost. */
   note?: (spent: Spent) => void
@@ -61,7 +64,7 @@ interface Tools {
 
 export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   let legs = all
-  const { clock = Date.now, note = () => {}, begins = () => () => {} } = tools
+  const { providers = [], clock = Date.now, note = () => {}, begins = () => () => {} } = tools
   const restsUntil = new Map<string, number>()
   /** Asking earlier than a service wants only makes it refuse for longer. */
   const limitedUntil = new Map<string, number>()
@@ -100,7 +103,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   const rests = (id: string) => (restsUntil.get(id) ?? 0) > clock()
 
   async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
-    const tries = triesFor(request, legs, rests)
+    const tries = triesFor(request, request.asksProviders ? [...legs, ...providers] : legs, rests)
     const failures: LegFailure[] = []
     if (tries.length === 0)
       failures.push({ leg: legFor(request), failure: new ModelFailure('MODEL_NOT_ALLOWED', true) })
@@ -148,6 +151,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
     get legs() {
       return legs
     },
+    providers,
     connect(leg) {
       legs = legs.map((other) => (other.id === leg.id ? leg : other))
       for (const learned of [restsUntil, limitedUntil, known, contexts]) learned.delete(leg.id)
@@ -222,7 +226,7 @@ function spentOn({ leg, model, request }: Order, length: number, usage: Piece['u
 /** The asked model first; a pinned one alone. */
 function triesFor(request: ChatRequest, legs: readonly Leg[], rests: (leg: string) => boolean): Try[] {
   const asked = request.model && legFor(request)
-  const wanted = nameAtOwnServer(request.model) || request.model
+  const wanted = atProvider(request.model)?.name || nameAtOwnServer(request.model) || request.model
   const first = legs.filter(({ id }) => id === asked).map((leg) => ({ leg, model: wanted }))
   if (request.pin && asked) return first
   const others = legs
@@ -234,15 +238,16 @@ function triesFor(request: ChatRequest, legs: readonly Leg[], rests: (leg: strin
 
 /** A name that the table doesn't know can only be one of the user's own server. */
 function legFor({ model }: ChatRequest): string {
-  return legOfModel(model) ?? LOCAL
+  return atProvider(model)?.route ?? legOfModel(model) ?? LOCAL
 }
 
 /** Some servers list nothing while they are at work, and their model is still the one it was. */
 async function firstListed(leg: Leg, signal: AbortSignal, before?: string): Promise<string> {
-  const [first] = await listModels(leg, signal).catch((failure) => {
+  const listed = await listModels(leg, signal).catch((failure) => {
     if (before && !signal.aborted) return [before]
     throw failure
   })
+  const first = listed.find(canTalk) ?? listed[0]
   if (first) return first
   throw new ModelFailure('MODEL_NOT_ALLOWED', true)
 }
