@@ -96,6 +96,7 @@ const passing: readonly Part[] = [
     what: 'wish for one reply',
     text: ({ generation }) => prefixed('For this reply only: ', generation?.turnShift76, '.'),
   },
+  { what: 'orders', text: ({ orders }) => orders },
   { what: 'tools', text: ({ toolsInWords }) => toolsInWords },
 ]
 const passingKnowledge: readonly Part[] = [

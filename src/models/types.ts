@@ -404,6 +404,8 @@ export interface TurnContext {
   room?: number
   /** How to ask for a tool, where the model can't get them in the form made for that. */
   toolsInWords?: string
+  /** What the user may have ordered, told in words to every model. */
+  orders?: string
 }
 
 // What a turn knows of its models. Two turns may be answering at once, so none of it stands anywhere else.
@@ -423,8 +425,11 @@ declare module '#core/generation' {
     armed48?: boolean
     /** What the words of the message speak for, named once more beside the question. */
     likely?: readonly import('#wishes/wish').Wish[]
-    /** Those that it may call, and how a model is told of them that gets them in words. */
-    offered48?: { tools: ToolDeclaration[]; inWords: string }
+    /**
+     * Those that it may call, and how a model is told of them that gets them in words. What the app can be ordered to do is
+     * told to every model in words.
+     */
+    offered48?: { tools: ToolDeclaration[]; inWords: string; orders?: string }
     /** What it called. Whoever runs them takes them away. */
     toolCalls48?: ToolCall[]
     thinking129?: string

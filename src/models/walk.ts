@@ -63,6 +63,7 @@ export async function startWalk({ context, adapters, onText, stop }: Start): Pro
     context.toolsInWords = offered.inWords
     offered.tools = []
   }
+  if (offered) context.orders = offered.orders
   walk.isAlone = isAlone(walk)
   walk.wakesAll = walk.isAlone
   return walk

@@ -41,10 +41,12 @@ export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
   const likely = await reminded(generation.likely ?? [], turn.text, turn.chat)
-  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) return arm(turn, likely, [])
-  await prepareTools()
-  const further = wordsFor(turn)
-  arm(turn, [likely, further].filter(Boolean).join('\n'))
+  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) arm(turn, '', [])
+  else {
+    await prepareTools()
+    arm(turn, wordsFor(turn))
+  }
+  generation.offered48!.orders = likely
 }
 
 /** What the question may want of the user's own things goes before the web, which knows nothing of them. */

@@ -1,10 +1,38 @@
 import { expect, test } from 'vitest'
-import { untilOrder } from '#wishes/blocks'
+import { ordersIn, untilOrder } from '#wishes/blocks'
 
 test.each([
   ['```podcast\nmake | bread', ''],
   ['I’ll do that.\n\n```podcast', 'I’ll do that.'],
+  ['```reminder 6 pm', ''],
   ['```python\nprint(1)', '```python\nprint(1)'],
 ])('of %j the user sees %j while it is written', (reply, shown) => {
   expect(untilOrder(reply)).toBe(shown)
+})
+
+const plumber = { time: 'Wednesday 13:00', what: 'plumber comes' }
+test.each([
+  '```reminder\nWednesday 13:00 | plumber comes\n```',
+  'reminder: Wednesday 13:00 | plumber comes',
+  '```\nreminder\nWednesday 13:00 | plumber comes\n```',
+  '```\nreminder: Wednesday 13:00 | plumber comes\n```',
+  '```reminder Wednesday 13:00 | plumber comes```',
+  '```json\n{"reminder": "Wednesday 13:00 | plumber comes"}\n```',
+  '{"reminder": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
+  '{"name": "reminder", "arguments": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
+  '<tool_call>{"name": "reminder", "arguments": {"what": "plumber comes", "time": "Wednesday 13:00"}}</tool_call>',
+  'reminder(time="Wednesday 13:00", what="plumber comes")',
+])('a small model orders with %j', (reply) => {
+  const { orders, rest } = ordersIn(reply)
+  expect([orders.map(({ wish, found }) => [wish.name, found]), rest]).toEqual([[['reminder', plumber]], ''])
+})
+
+test.each([
+  '```python\nopen("notes.txt")\n```',
+  '```\nlist\nadd(1)\nshow()\n```',
+  'Open it with open("notes.txt").',
+  '```json\n{"note": "x", "width": 3}\n```',
+  'Use `list` for that.',
+])('%j is an answer', (reply) => {
+  expect(ordersIn(reply)).toEqual({ orders: [], rest: reply })
 })

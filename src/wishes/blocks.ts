@@ -1,5 +1,7 @@
 import type { Chat } from '#core/records'
-import { oneLine } from '#rules/text'
+import { readWrittenCalls } from '#rules/answers/written-calls'
+import { isRecord, recordOf } from '#rules/record'
+import { oneLine, safely, textOf } from '#rules/text'
 import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
@@ -56,12 +58,48 @@ function namesOf({ names }: Wish): string {
   return there.length > 0 ? `There are: ${there.map(oneLine).join(', ')}.` : ''
 }
 
-const names = wishes.flatMap(({ name, isTool }) => (isTool ? [] : name)).join('|')
+const named = new Map(wishes.flatMap((wish) => (wish.isTool ? [] : [[wish.name, wish] as const])))
+const names = [...named.keys()].join('|')
 const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 'g')
 /** Some models leave out the fences. */
 const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')
+/** Small ones write all in one line, or the name inside the fence. */
+const inOneLine = new RegExp(`\`\`\`(${names})(?::[ \\t]*|[ \\t]+)([^\\n\`]+)\`\`\``, 'g')
+const inside = new RegExp(
+  `\`\`\`(?:text|plaintext)?[ \\t]*\\n(${names})(?::[ \\t]*|[ \\t]*\\n)([^\\n\`]+)\\n?\`\`\``,
+  'g',
+)
 
-const firstOrder = new RegExp(`\`\`\`(?:${names}|more)[ \\t]*(?:\\n|$)`)
+const firstOrder = new RegExp(`\`\`\`(?:[ \\t]*\\n)?(?:${names}|more)(?:[ \\t:\\n]|$)`)
+
+/** A reply with its orders in the form that was asked for. Names and columns leave no doubt; all else stays as it is. */
+function inForm(reply: string): string {
+  const written = (whole: string, name: string, body: string) =>
+    body.split('|').length === Object.keys(named.get(name)!.told).length ? fence(name, [body.trim()]) : whole
+  const text = reply.replace(inOneLine, written).replace(inside, written)
+  if (!/[{(]/.test(text)) return text
+  const { text: rest, calls } = readWrittenCalls(inJson(text), (name) => named.has(name))
+  return [rest, ...calls.map(({ name, arguments: given }) => fence(name, [columnsOf(named.get(name)!, given)]))]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** `{"reminder": "6 pm | call mum"}` as the call that other models write. */
+function inJson(reply: string): string {
+  const [, inner = ''] = /^\s*(?:```(?:json)?\s*)?(\{[\s\S]*\})\s*(?:```)?\s*$/.exec(reply) ?? []
+  const orders = Object.entries(recordOf(inner && safely<unknown>(() => JSON.parse(inner), null)))
+  if (orders.length === 0 || !orders.every(([name]) => named.has(name))) return reply
+  const calls = orders.map(([name, given]) => ({ name, arguments: isRecord(given) ? given : { order: given } }))
+  return JSON.stringify(calls)
+}
+
+function columnsOf({ told }: Wish, given: Readonly<Record<string, unknown>>): string {
+  const columns = Object.keys(told)
+  const isNamed = columns.some((column) => column in given)
+  return (isNamed ? columns.map((column) => given[column]) : Object.values(given))
+    .map((value) => [value].flat().map(textOf).join(', '))
+    .join(' | ')
+}
 
 /** What can be shown of a reply while it is written: an order is for the app, and what comes of it may take minutes. */
 export function untilOrder(text: string): string {
@@ -75,11 +113,12 @@ export function holdsOrder(reply: string): boolean {
 }
 
 /** The orders in a reply, and what else it says. */
-export function ordersIn(reply: string): { orders: Written[]; rest: string } {
+export function ordersIn(written: string): { orders: Written[]; rest: string } {
+  const reply = inForm(written)
   const isBare = reply.search(fenced) < 0 && reply.replace(bare, '').trim() === ''
   const pattern = isBare ? bare : fenced
   const orders = Array.from(reply.matchAll(pattern), ([, name, body = '']) => {
-    const wish = wishes.find((one) => one.name === name)!
+    const wish = named.get(name!)!
     const values = body.trim().split('|')
     const columns = Object.keys(wish.told)
     const last = columns.length - 1
@@ -87,7 +126,7 @@ export function ordersIn(reply: string): { orders: Written[]; rest: string } {
     return { wish, found: Object.fromEntries(columns.map((column, at) => [column, valueAt(at)])) }
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
-  return { orders, rest: isAnswer ? reply : reply.replace(pattern, '').replace(asksForMore, '').trim() }
+  return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }
 }
 
 /** A model may choose, and make nothing up: what it wants kept or opened stands in what was said, or is there by name. */
