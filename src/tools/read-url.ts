@@ -5,6 +5,7 @@ import { termsOf } from '#files/passages'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
+import { tongueOf } from '#rules/language/languages'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
 import { extractUrls, isBareUrlTurn } from '#rules/pages/urls'
@@ -14,6 +15,7 @@ import { untrusted } from '#rules/wire/model-calls'
 import type { Findings } from '#tools/kinds'
 import { cardOf, fetchPageRich88, type PageRead, selectPagePassages20 } from '#tools/search/pages'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
+import { said } from '#wishes/said'
 
 /**
  * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
@@ -27,6 +29,27 @@ export async function pagesFromBefore(sources: readonly Source[], question: stri
     return text && `[PAGE ${at + 1}] ${url}\n${untrusted(`${offerOf(page)}${text}`, 'page')}`
   })
   return (await Promise.all(read)).filter(Boolean).join('\n\n')
+}
+
+/**
+ * Whether a question goes on from the page that was just read: "When does the strike start?" would otherwise be looked up
+ * on the web, and answered from some other strike.
+ */
+export async function isAboutPages({ messages }: Chat, question: string): Promise<boolean> {
+  const { sources = [], pagesRead } = messages.findLast(({ role }) => role === 'assistant') ?? {}
+  if (!pagesRead || question.length > longestFollowUp) return false
+  const { pieces } = said(question)
+  const idle = ['little', 'asks', 'when', 'time', 'last', 'end'] as const
+  const words = pieces.flatMap(({ text, marks }) =>
+    idle.some((mark) => marks.has(mark)) || text.length < 5 ? [] : text.toLowerCase(),
+  )
+  const reads = sources.slice(0, mostPages).map(async ({ url }) => {
+    const { text = '' } = await fetchPageRich88(url, { allowBrowseDeep: false, maxAgeMinutes: 15 })
+    // Of a page in another language the words tell nothing.
+    const isOther = text !== '' && pieces.length > 3 && tongueOf(cut(text, 2000)) !== tongueOf(question)
+    return isOther || words.some((word) => text.toLowerCase().includes(word))
+  })
+  return (await Promise.all(reads)).includes(true)
 }
 
 const longestFollowUp = 200

@@ -9,6 +9,7 @@ import { save } from '#core/storage'
 import { editUndoRecord } from '#rules/builds/build'
 import { createSkillRegistry, type SkillRegistry } from '#rules/builds/registries'
 import { pageStateLabel } from '#rules/pages/page-state'
+import { normalizeUrl } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import type { GateDecision } from '#rules/safety/safety-gate'
 import { normPath } from '#rules/safety/safety-gate'
@@ -230,7 +231,7 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
 }
 
 async function fetchPage(text: string, { controller }: Situation): Promise<Answer> {
-  const address = text.trim()
+  const address = normalizeUrl(text)
   const decided = gateFetch20(address)
   if (decided.decision === 'BLOCK') return { text: `I will not fetch that page: ${refusalOf(decided)}` }
   // Whoever reads pages refuses these, so a yes would change nothing.

@@ -24,6 +24,18 @@ test.each([
   ['Will it rain in Graz tomorrow?', 'weather-forecast: Graz'],
   ['weather in los angeles', 'weather: los angeles'],
   ['Weather in The Hague', 'weather: The Hague'],
+  ['weather in new york', 'weather: new york'],
+  ['wetter in New York morgen', 'weather-forecast: New York'],
+  ['weather in new delhi', 'weather: new delhi'],
+  ['will it rain in new orleans tomorrow?', 'weather-forecast: new orleans'],
+  ['wetter in st. pölten', 'weather: st. pölten'],
+  ['weather in the hague', 'weather: the hague'],
+  ['weather in great yarmouth', 'weather: great yarmouth'],
+  ['weather in reading', 'weather: reading'],
+  ['what time is it in new york', 'clock: new york'],
+  ['tesla stock price', 'share: tesla'],
+  ['Tesla Aktie', 'share: Tesla'],
+  ['combien font 50 livres en euros', 'exchange: GBP/EUR: 50'],
   ['Weather in Paris, Texas', 'weather: Paris, Texas'],
   ['Weather in Graz and Vienna?', 'weather: Graz | weather: Vienna'],
   ['Wetter Graz', 'weather: Graz'],
@@ -106,6 +118,9 @@ test.each([
     'http_check: https://lakes.example | http_check: https://www.hills.example/maps',
   ],
   ['What does https://a.example say?', 'https://a.example'],
+  ['paper.example/strike', 'https://paper.example/strike'],
+  ['summarise paper.example/strike', 'https://paper.example/strike'],
+  ['what does paper.example/strike say about flights?', 'https://paper.example/strike'],
   ['Lyrics of Hello by Adele', 'lyrics: Hello: Adele'],
   ['Find the lyrics of “Hey Jude” by The Beatles', 'lyrics: Hey Jude: The Beatles'],
   ['Open https://a.example and tell me what it says', ''],
@@ -176,6 +191,12 @@ test.each([
   'Ping me when lakes.example is up',
   'Write an app that tells me whether lakes.example is up',
   'Is Netflix up?',
+  'Is it cold in the fridge?',
+  'Will it be warm in the oven?',
+  'weather in general',
+  'weather in July',
+  'Prix des livres',
+  'Do I need a jacket in the office?',
 ])('"%s" is nothing of it', (text) => {
   expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)
 })
@@ -204,6 +225,50 @@ test.each([
   ['那星期天呢？', '北京', 'weather-forecast: 北京'],
 ])('"%s" goes on from "%s"', (text, city, expected) => {
   const last = { role: 'assistant' as const, content: 'Rain', ts: 1, lookedUp: { type: 'weather' as const, city } }
+  expect(lookedUp(text, newChat('Any', { messages: [last] }))).toBe(expected)
+})
+
+test.each([
+  ['how cold will it get tonight?', 'weather-hourly: London'],
+  ['regnet es da?', 'weather: London'],
+  ['brauche ich einen schirm?', 'weather: London'],
+  ['how windy is it?', 'weather: London'],
+  ['wie kalt wird es morgen?', 'weather-forecast: London'],
+  ['regnet es am nachmittag?', 'weather-hourly: London'],
+  ['hace frío por la noche?', 'weather-hourly: London'],
+  ['and in new york?', 'weather: new york'],
+  ['wetter in berlin am samstag', 'weather-forecast: berlin'],
+  ['Will it rain here tomorrow?', 'weather-forecast: '],
+  ['weather at home', 'weather: '],
+  ['Brauche ich hier einen Schirm?', 'weather: '],
+])('in a talk about London, "%s" is %s', (text, expected) => {
+  const messages = [
+    { role: 'user' as const, content: 'weather in london', ts: 1 },
+    { role: 'assistant' as const, content: 'Rain', ts: 2, lookedUp: { type: 'weather' as const, city: 'London' } },
+    { role: 'user' as const, content: 'Thanks', ts: 3 },
+    { role: 'assistant' as const, content: 'You are welcome.', ts: 4 },
+  ]
+  const chat = newChat('Any', { messages: text.startsWith('and') ? messages.slice(0, 2) : messages })
+  expect(lookedUp(text, chat)).toBe(expected)
+})
+
+test.each([
+  ['and apple?', 'share: apple'],
+  ['und Siemens Energy?', 'share: Siemens Energy'],
+  ['and why?', ''],
+  ['and thanks', ''],
+])('after the share of Tesla, "%s" is %s', (text, expected) => {
+  const last = { role: 'assistant' as const, content: '$300', ts: 1, lookedUp: { type: 'share' as const, q: 'Tesla' } }
+  expect(lookedUp(text, newChat('Any', { messages: [last] }))).toBe(expected)
+})
+
+test.each([
+  ['opening hours?', 'search opening hours of the city hall in graz'],
+  ['opening hours of the museum in Linz', 'search opening hours of the museum in Linz'],
+  ['news', 'search news'],
+])('after the phone number of the city hall, "%s" is %s', (text, expected) => {
+  const before = { type: 'web_search' as const, q: 'phone number of the city hall in graz' }
+  const last = { role: 'assistant' as const, content: '872', ts: 1, lookedUp: before }
   expect(lookedUp(text, newChat('Any', { messages: [last] }))).toBe(expected)
 })
 

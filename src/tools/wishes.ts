@@ -10,7 +10,8 @@ import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#t
 import { madeWishes } from '#tools/made-wishes'
 import { researchTopic } from '#tools/research-topic'
 import { isQuestion } from '#wishes/answers'
-import { type Mark, said, says } from '#wishes/said'
+import { beginsPlace } from '#wishes/places'
+import { type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -34,13 +35,23 @@ function asksForWeather(message: string): boolean {
   return marks.has('wear') ? isOfNow || marks.has('own') : isOfNow && isAsked(message)
 }
 
-const lastLookUp = (chat?: Chat): LiveAsk | undefined =>
-  chat?.messages.findLast(({ role }) => role === 'assistant')?.lookedUp
+const lastAnswer = (chat?: Chat) => chat?.messages.findLast(({ role }) => role === 'assistant')
+const lastLookUp = (chat?: Chat): LiveAsk | undefined => lastAnswer(chat)?.lookedUp
+
+/** A thanks or a question in between doesn't end a talk about London. */
+const recent = 6
+
+/** The town that a talk is about goes before the user's own, unless they say that they mean where they are. */
+function townOf(place: string, clause: string, chat?: Chat): string {
+  if (isHome.test(place) || (!place && (says(clause, 'near') || here.test(clause)))) return ''
+  const before = chat?.messages.slice(-recent).findLast(({ lookedUp }) => lookedUp?.city)?.lookedUp?.city
+  return place || before || ''
+}
 
 /** "And in Vienna?" and "Und morgen?" go on from the weather in Graz. Whoever was asked for the town names it alone. */
-function goingOn({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
+function goingOn({ name = '', goes = '' }: Found, chat?: Chat): LiveAsk | null {
   const before = lastLookUp(chat)
-  const goesOn = goes !== undefined || before?.city === '' || /呢/.test(name)
+  const goesOn = goes !== '' || before?.city === '' || /呢/.test(name)
   if (before?.city === undefined || !goesOn || asksForLanguage(`in ${nameIn(name)}`)) return null
   const words = nameIn(name)
     .replace(/^(?:in|en|à|a|那)\s*/i, '')
@@ -52,8 +63,22 @@ function goingOn({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
   ) {
     return { ...before, type: before.type === 'clock' ? 'clock' : kindOfWeather(words) }
   }
-  const isName = pieces.length > 0 && pieces.length <= 3 && pieces.every(({ marks }) => marks.size === 0)
-  return isName ? { ...before, city: words } : null
+  const isName =
+    pieces.length > 0 &&
+    pieces.length <= 3 &&
+    (isNew(pieces) || (leadsIn.test(`${goes} ${nameIn(name)}`) && beginsPlace(pieces[0]!, words)))
+  return isName ? { ...before, before: before.city, city: words } : null
+}
+
+/** "And in" says that a place follows. */
+const leadsIn = /^\S+\s(?:in|en|à|a)\s|^那/i
+const isNew = (pieces: readonly Piece[]) => pieces.every(({ marks }) => marks.size === 0)
+
+/** "And Apple?", after the share price of Tesla */
+function nextShare({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
+  const { pieces } = said(name)
+  const isShare = goes !== undefined && lastLookUp(chat)?.type === 'share'
+  return isShare && pieces.length <= 3 && isNew(pieces) ? { type: 'share', q: name } : null
 }
 
 const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
@@ -76,18 +101,28 @@ function mediaAsk({ what = '', way = '', media: word = way }: Found): LiveAsk | 
 /** Something is to be done there, or it stands in what is to be written. */
 const work: readonly Mark[] = ['put', 'keep', 'remind', 'watch', 'know', 'make']
 
+/** Also "paper.com/strike", as people type it. */
+function pagesNamed(clause: string): string[] {
+  const urls = extractUrls(clause)
+  const sites = said(clause).pieces.flatMap(({ marks, text }) => (marks.has('site') ? text : []))
+  return urls.length > 0 ? urls : sites.filter((site) => /^[\w-]+(?:\.[\w-]+)+\/\S/.test(site))
+}
+
 /** The page that a message asks about, or names alone. */
 function pageIn(clause: string): string | null {
-  const [url, ...others] = extractUrls(clause)
-  const rest = url && clause.replace(url, ' ').trim()
+  const [written = '', ...others] = pagesNamed(clause)
+  const url = written && normalizeUrl(written)
+  const rest = clause.replace(written, ' ').trim()
   // Whoever says "open", or in which browser, wants to have it there.
   if (!url || others.length > 0 || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
-  const isForLater = says(rest ?? '', 'remind', 'alarm', 'put', 'keep')
+  const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep')
   return !rest || (isAsked(clause) && !says(rest, ...work)) || (says(rest, 'words', 'read') && !isForLater) ? url : null
 }
 
 /** There are towns of that name. */
 const isHome = /^(?:home|casa)$/i
+const here =
+  /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
 
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string): boolean {
@@ -134,6 +169,19 @@ function isFresh(clause: string): boolean {
   return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
 }
 
+/** "Opening hours?" after the phone number of the city hall: they are those of the same place. */
+function wholeQuery(what: string, chat?: Chat): string {
+  const isDetail = ({ marks }: Piece) => marks.has('venue') || marks.has('contact')
+  const { pieces } = said(what)
+  const before = lastLookUp(chat)
+  const isBare = pieces.some(isDetail) && pieces.every(({ marks }) => marks.size > 0) && !says(what, 'near')
+  if (!isBare || before?.type !== 'web_search' || !before.q) return what
+  const subject = said(before.q)
+    .pieces.filter((piece) => !isDetail(piece) && !piece.marks.has('asks') && !piece.marks.has('end'))
+    .map(({ text }) => text)
+  return `${what.replace(/[\s?？]+$/, '')} ${subject.join(' ')}`
+}
+
 const reads = () => true
 /** A word of small letters with an option behind it. */
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
@@ -158,9 +206,9 @@ export const wishes: Wish[] = [
     reads,
     order: (found, clause, chat) => {
       const next = found.name === undefined ? null : goingOn(found, chat)
-      const cities = (found.place ?? '').split(/\s(?:and|und|y|et)\s/)
+      const cities = townOf(found.place ?? '', clause, chat).split(/\s(?:and|und|y|et)\s/)
       const type = kindOfWeather(clause)
-      return question(clause, next ? [next] : cities.map((city) => ({ type, city: isHome.test(city) ? '' : city })))
+      return question(clause, next ? [next] : cities.map((city) => ({ type, city })))
     },
   },
   {
@@ -209,10 +257,15 @@ export const wishes: Wish[] = [
       says(message, 'share', 'amount') ||
       (isQuestion(message) && says(message, 'price')) ||
       said(message).known < 0.5,
-    sure: ['*'],
-    isSure: (_, clause) => isOnline({}, clause) && (pricesIn(clause).length > 0 || shareIn(clause) !== null),
+    sure: ['goes name', '*'],
+    isSure: (found, clause, chat) =>
+      found.name === undefined
+        ? isOnline({}, clause) && (pricesIn(clause).length > 0 || shareIn(clause) !== null)
+        : nextShare(found, chat) !== null,
     reads,
-    order: ({ what = '' }, clause) => {
+    order: ({ what = '', ...next }, clause, chat) => {
+      const share = nextShare(next, chat)
+      if (share) return question(clause, [share])
       const found = [pricesIn(clause), pricesIn(what)].find(({ length }) => length > 0)
       return question(clause, found ?? [shareIn(clause) ?? { type: 'share', q: what }])
     },
@@ -256,7 +309,7 @@ export const wishes: Wish[] = [
       isOnline({}, clause) && !says(clause, 'there') && (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
     isTool: true,
     reads,
-    order: ({ what = '' }) => question(what),
+    order: ({ what = '' }, _, chat) => question(wholeQuery(what, chat)),
   },
   {
     name: 'command',

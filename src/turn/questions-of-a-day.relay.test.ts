@@ -236,3 +236,26 @@ test('what was found is shown also when no model answers', async () => {
   expect(answer.content).toMatch(/^\*\*Live results for:\*\* Wetter Graz\n\n1\. Weather in Graz[\s\S]*Temperature: /)
   expect(answer.failure).toBeUndefined()
 })
+
+test('what the page before tells is not looked up on the web, and what it says nothing of is', async () => {
+  const { world, models, say } = around
+  const searched = () => world.asked.filter(({ who }) => who === 'tavily').length
+  const url = 'https://paper.example/strike'
+  world.page(url, `<article>${'The strike of the pilots begins on Monday, and 400 flights fail. '.repeat(9)}</article>`)
+  await say('give me the gist of paper.example/strike')
+  const { id } = openChat()!
+  for (const text of ['when does the strike start?', 'wie viele flüge fallen aus?']) {
+    await say(text, id)
+    expect(models.asked.findLast(({ question }) => question.includes(text))?.question).toContain(`[PAGE 1] ${url}`)
+  }
+  expect(searched()).toBe(0)
+  await say('who won the election?', id)
+  expect(searched()).toBe(1)
+})
+
+test('the number stays at hand for the question after a price', async () => {
+  const { models, say } = around
+  await say('btc price')
+  await say('in euros?', openChat()!.id)
+  expect(models.asked.findLast(({ question }) => question.startsWith('in euros?'))?.question).toContain('60,000 EUR')
+})

@@ -23,6 +23,7 @@ import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
+import { isAboutPages } from '#tools/read-url'
 import { commandTurn, untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { VAULT_FOCUS } from '#understand/instructions'
@@ -34,7 +35,7 @@ import { vaultProvider87 } from '#vault/own-models'
 import { changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
-import { partsOf, read, untilKnown } from '#wishes/read'
+import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import type { Deed, Wish } from '#wishes/wish'
@@ -55,6 +56,7 @@ export async function understandTurn20(
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
+  now.isAboutPages = await guard('Looking into the page before', () => isAboutPages(chat, text), false)
   const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
   await guard('Waiting until it is known what can be done', known, undefined)
   const conversation = ensureConversationState20(chat)
@@ -121,7 +123,10 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   // Files that come along are what the message is about.
   const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
   // A question about files that were sent earlier stays with them, unless the web is named.
-  const sure = words.sure.filter(({ wish, found }) => !now.isAboutFiles || !wish.reads?.(found) || found.search)
+  // The same holds for the page that was just read.
+  const isFound = ({ wish, found }: Ordered) =>
+    (now.isAboutFiles && wish.reads?.(found)) || (now.isAboutPages && wish.name === 'search')
+  const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = sure.every(({ wish }) => isMeant(wish)) ? sure.map((order) => deedOf(order, now.chat)) : []
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   generation.likely = words.likely.filter(isMeant)

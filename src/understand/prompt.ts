@@ -29,6 +29,8 @@ export interface Situation {
   messageId: string
   /** A file of an earlier message holds what it asks about. */
   isAboutFiles?: boolean
+  /** The page that was just read speaks of it. */
+  isAboutPages?: boolean
 }
 
 interface Section {

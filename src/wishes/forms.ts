@@ -1,3 +1,5 @@
+import { namesMonth } from '#rules/time/periods'
+import { beginsPlace, isShortened } from '#wishes/places'
 import type { Mark, Piece, Said } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -93,7 +95,7 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
   const isOfForm = (piece: Piece) => names.some((name) => is(piece, name as Mark))
   const named: Piece[] = []
   for (const [at, piece] of pieces.entries()) {
-    if (names.includes('place') && !isOfForm(piece) && isOfPlace(piece, pieces[at - 1], named)) named.push(piece)
+    if (names.includes('place') && !isOfForm(piece) && isOfPlace(piece, pieces[at - 1], named, text)) named.push(piece)
     else if (!isIdle(piece) && !is(piece, 'and') && !(isAsked && is(piece, 'asks')) && !isOfForm(piece)) return null
   }
   // "Graz in July" is no town, and neither is "depth in Obertauern".
@@ -107,13 +109,16 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
 }
 
 /** "Frankfurt am Main" and "La Paz" have little words within, and in a hurry nobody writes capitals. */
-function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piece[]): boolean {
+function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piece[], text: string): boolean {
   const isCapital = /^\p{Lu}/u.test(piece.text)
   if (isHan.test(piece.text)) return piece.marks.size === 0
-  if (!before || is(piece, 'end')) return piece.text === ',' && named.at(-1) === before
   const goesOn = named.length > 0 && named.at(-1) === before
-  if (goesOn) return isCapital || piece.marks.size === 0 || isWithin.test(piece.text)
-  return (leadsToPlace.test(before.text) || is(before, 'sky')) && (isCapital || piece.marks.size === 0)
+  if (!before || is(piece, 'end'))
+    return goesOn && (piece.text === ',' || (piece.text === '.' && isShortened(before!.text)))
+  if (goesOn) return isCapital || piece.marks.size === 0 || isWithin.test(piece.text) || isShortened(before.text)
+  return leadsToPlace.test(before.text)
+    ? beginsPlace(piece, text) || (isCapital && !namesMonth(piece.text))
+    : is(before, 'sky') && (isCapital || piece.marks.size === 0)
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
 const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au)$/i

@@ -78,7 +78,12 @@ function readWords(text: string): Said {
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
   const known = (pieces: readonly Piece[]) =>
     words(pieces.filter((piece) => piece.marks.size > 0 && !isValue.has(piece)))
-  const pieces = ways.reduce((best, way) => (known(way) > known(best) ? way : best))
+  // Of "Wetter in New York" English knows two words as well, but shorter ones.
+  const letters = (pieces: readonly Piece[]) =>
+    pieces.reduce((count, { text, marks }) => count + (marks.size > 0 ? text.length : 0), 0)
+  const isBetter = (way: readonly Piece[], best: readonly Piece[]) =>
+    known(way) === known(best) ? letters(way) > letters(best) : known(way) > known(best)
+  const pieces = ways.reduce((best, way) => (isBetter(way, best) ? way : best))
   const all = words(pieces.filter((piece) => !isValue.has(piece) && !piece.marks.has('end')))
   return {
     text,

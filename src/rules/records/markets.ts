@@ -18,7 +18,7 @@ export const money: readonly (readonly [code: string, names: string])[] = [
   ['EUR', 'eur, euro, euros, €, 欧元, 歐元, ユーロ, евро'],
   [
     'GBP',
-    'gbp, british pound, british pounds, pound sterling, pounds sterling, pound, pounds, quid, pfund, libra, libras, libra esterlina, livre sterling, livres sterling, sterline, £, 英镑, ポンド',
+    'gbp, british pound, british pounds, pound sterling, pounds sterling, pound, pounds, quid, pfund, libra, libras, libra esterlina, livre sterling, livres sterling, livres, sterline, £, 英镑, ポンド',
   ],
   [
     'CHF',

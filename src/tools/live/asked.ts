@@ -127,6 +127,8 @@ function exchangeIn(text: string): LiveAsk | null {
   const [number = null, ...others] = rest.matchAll(writtenNumber)
   // "50 dollars plus 20 euros" is a sum.
   if (others.length > 0) return null
+  // In French these are books as well.
+  if (codes.length === 1 && /(?<!\p{L})livres(?!\p{L})/iu.test(text)) return null
   if (codes.length === 1) return !number && asksPrice(rest) ? { type: 'exchange', q: `${codes[0]}/` } : null
   const start = number?.index ?? 0
   const end = start + (number?.[0].length ?? 0)

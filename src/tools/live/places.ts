@@ -99,15 +99,15 @@ export function alsoCalledSo({ others }: Located): string {
 }
 
 const atHome =
-  /(?:the user (?:now )?(?:lives|is living|resides) in|(?:the user's )?(?:home ?town|home|city|location) is|(?:der|die) (?:nutzer|nutzerin|benutzer) (?:wohnt|lebt) in|(?:el usuario|la usuaria) vive en|l['’]utilisat(?:eur|rice) (?:habite|vit) (?:à|en)|(?:l'utente) (?:vive|abita) a|用户(?:住在|居住在)|ユーザーは)\s*(\p{Lu}[\p{L} .'-]{1,40}|[\u3040-\u30FF\u4E00-\u9FFF]{2,8}?(?=に住|$|[。，]))/iu
+  /(?:the user (?:now )?(?:lives|is living|resides) in|(?<!\p{L})(?:i(?: now)? live|i(?:'m| am) living|ich (?:wohne|lebe)(?: jetzt)?) in|(?<!\p{L})(?:(?:ahora )?vivo en|j['’]habite (?:à|en)|(?:abito|vivo) a|moro em)|我(?:住在|居住在)|(?:the user's )?(?:home ?town|home|city|location) is|(?:der|die) (?:nutzer|nutzerin|benutzer) (?:wohnt|lebt) in|(?:el usuario|la usuaria) vive en|l['’]utilisat(?:eur|rice) (?:habite|vit) (?:à|en)|(?:l'utente) (?:vive|abita) a|用户(?:住在|居住在)|ユーザーは)\s*(\p{Lu}[\p{L} .'-]{1,40}|[\u3040-\u30FF\u4E00-\u9FFF]{2,8}?(?=に住|$|[。，]))/iu
 
 export const whichTown = 'It is not known where the user is. Ask them for the town, in one short sentence.'
 
 /** Where the user lives, as far as they have said it. What was learnt last holds. */
 export function homeTown(): string {
   const known = [state.longTerm.identity, ...state.facts]
-  const town = known.flatMap((fact) => atHome.exec(fact)?.[1] ?? []).at(-1) ?? ''
-  return /^\p{Ll}/u.test(town)
-    ? ''
-    : town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y)\s.*$/i, '').replace(/[. ]+$/, '')
+  const towns = known.flatMap((fact) => atHome.exec(fact)?.[1] ?? [])
+  // "I live in a flat" names none.
+  const town = towns.findLast((name) => !/^\p{Ll}/u.test(name)) ?? ''
+  return town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y)\s.*$/i, '').replace(/[. ]+$/, '')
 }

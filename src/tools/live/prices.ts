@@ -48,7 +48,7 @@ export async function crypto(coin: string, signal?: AbortSignal, amount: string 
         read: (said) => {
           const entry = recordOf(recordOf(said)[id!])
           const { usd, usd_24h_change: change, last_updated_at: at } = entry
-          if (typeof usd !== 'number') return null
+          if (!isPrice(usd, at)) return null
           const local = others
             .map((money) =>
               typeof entry[money] === 'number' ? ` = ${shown(entry[money])} ${money.toUpperCase()}` : '',
@@ -61,10 +61,9 @@ export async function crypto(coin: string, signal?: AbortSignal, amount: string 
           )
           const sum = many > 0 ? ` ${shown(many)} ${coin.toUpperCase()} = ${worth.join(' = ')}.` : ''
           const time = typeof at === 'number' ? ` Price of ${timeText(at)}.` : ''
-          return {
-            text: `1. ${coin.toUpperCase()} price: $${shown(usd)} USD${local}${moved} — live market price via CoinGecko.${time}${sum}`,
-            sources: [{ n: 1, url: `https://www.coingecko.com/en/coins/${id}`, title: `CoinGecko: ${id}` }],
-          }
+          const text = `${coin.toUpperCase()} price: $${shown(usd)} USD${local}${moved} — live market price via CoinGecko.${time}${sum}`
+          const url = `https://www.coingecko.com/en/coins/${id}`
+          return { text: `1. ${text}`, sources: [{ n: 1, url, title: `CoinGecko: ${id}`, snippet: text }] }
         },
       },
       ...(id ? [collection('/api/crypto/price', { coin })] : []),
@@ -75,6 +74,10 @@ export async function crypto(coin: string, signal?: AbortSignal, amount: string 
   )
   return found ?? { text: isUsedUp(misses) ? pricesUsedUp : cryptoDown, status: 'unavailable' }
 }
+
+/** A service that knows no price may say 0, of the first second of 1970. */
+const isPrice = (price: unknown, at: unknown): price is number =>
+  typeof price === 'number' && price !== 0 && (typeof at !== 'number' || at > 0)
 
 /** A time of a service, in seconds, by the clock of the user. */
 function financeTime106(seconds: number, zone: string = userZone()): string {
@@ -99,7 +102,7 @@ export function financeSymbol106(asked: unknown): string {
 export function financeMeta106(text: string): Record<string, unknown> | null {
   const json = safely(() => JSON.parse(text.slice(text.indexOf('{'))) as unknown, null)
   const meta = recordOf(recordOf(listOf(recordOf(recordOf(json).chart).result)[0]).meta)
-  return isRecord(meta) && typeof meta.regularMarketPrice === 'number' ? meta : null
+  return isRecord(meta) && isPrice(meta.regularMarketPrice, meta.regularMarketTime) ? meta : null
 }
 
 export interface Quote {
@@ -167,10 +170,10 @@ function told(quote: Quote, misses: readonly Miss[], more = ''): ToolAnswer {
   if (!quote.ok)
     return { text: isUsedUp(misses) ? pricesUsedUp : quote.text, status: misses.length > 0 ? 'unavailable' : 'empty' }
   const symbol = quote.symbol!
-  return {
-    text: `1. ${[quote.text, more].filter(Boolean).join(' ')}`,
-    sources: [{ n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${marketName(symbol)}` }],
-  }
+  const text = [quote.text, more].filter(Boolean).join(' ')
+  // The next question may go on from the number: "In euros?"
+  const source = { n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${marketName(symbol)}`, snippet: text }
+  return { text: `1. ${text}`, sources: [source] }
 }
 
 /** A company goes by its name, which the service leads to its symbol. */

@@ -107,7 +107,7 @@ type LegName = keyof typeof legs
 
 /** Of these the newest come first, each with its day. */
 const aboutNews =
-  /(?<!\p{L})(?:news|headlines|nachrichten|schlagzeilen|neues in|noticias|titulares|actualités|notizie|notícias|nieuws)(?!\p{L})|新闻|新聞|ニュース|뉴스|новости/iu
+  /(?<!\p{L})(?:news|headlines|nachrichten|neuigkeiten|schlagzeilen|neues (?:in|aus|von|zu)|noticias|novedades|titulares|actualités?|(?:dernières )?nouvelles|infos|notizie|novità|notícias|nieuws)(?!\p{L})|新闻|新聞|ニュース|뉴스|новости/iu
 
 /** What Tavily is asked, for pages as well as for pictures. */
 export function tavily({ words, domains }: Query, more: object = {}): Pick<Source<unknown>, 'name' | 'ask' | 'ms'> {
