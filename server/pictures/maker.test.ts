@@ -30,7 +30,7 @@ test('a provider is given the first frame with the words, and without a setting 
   )
   onTestFinished(server.close)
   const frame = { type: 'image/png', bytes: Buffer.from('frame') }
-  const settings = { aspectRatio: '16:9', duration: 5, sound: true }
+  const settings = { aspectRatio: '16:9', duration: 5, sound: true, cfgScale: 0.7, outputFormat: 'mov' }
   const wanted = { prompt: 'a boat', model: 'kling', settings, files: { start: [frame] } }
   const job = { address: '', note: () => undefined }
   const video = await makeVideo({ ...provider, url: server.url }, wanted, job, new AbortController().signal)
@@ -39,5 +39,6 @@ test('a provider is given the first frame with the words, and without a setting 
   expect(first).toMatchObject({ model: 'kling', prompt: 'a boat', aspect_ratio: '16:9', generate_audio: true })
   const url = `data:image/png;base64,${frame.bytes.toString('base64')}`
   expect(second.frame_images).toEqual([{ type: 'image_url', image_url: { url }, frame_type: 'first_frame' }])
+  expect(first).toMatchObject({ cfg_scale: 0.7, output_format: 'mov' })
   expect(second.generate_audio).toBeUndefined()
 })

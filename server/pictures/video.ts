@@ -121,7 +121,7 @@ async function orderBy(maker: Maker, { place, fields, isForm }: Way, { files }: 
     return ask(maker, place, { method: 'POST', ...body, milliseconds: patience.own, signal })
   }
   let answer = await send()
-  for (const _ of [1, 2, 3]) {
+  for (const _ of Object.keys(fields)) {
     const field = refusedField(answer, fields)
     if (!field) break
     delete fields[field]
@@ -133,6 +133,7 @@ async function orderBy(maker: Maker, { place, fields, isForm }: Way, { files }: 
 /** Providers choose the size by themselves. They take files as addresses, of which one with the bytes in it needs no way here. */
 function asProvider({ model, prompt, settings, files }: WantedVideo): Record<string, unknown> {
   const { aspectRatio, resolution, duration, generateAudio = settings.sound } = settings
+  const { cfgScale, multiShots, keepOriginalSound, characterOrientation, outputFormat } = settings
   const sent = (role: MediaRole) =>
     (files[role] ?? []).map((file) => {
       const type = `${file.type.split('/')[0]}_url`
@@ -145,6 +146,8 @@ function asProvider({ model, prompt, settings, files }: WantedVideo): Record<str
   const references = [...sent('reference'), ...sent('video'), ...sent('audio')]
   const wanted = {
     ...{ model, prompt, aspect_ratio: aspectRatio, resolution, duration, generate_audio: generateAudio },
+    ...{ cfg_scale: cfgScale, multi_shots: multiShots, keep_original_sound: keepOriginalSound },
+    ...{ character_orientation: characterOrientation, output_format: outputFormat },
     ...(frames.length > 0 && { frame_images: frames }),
     ...(references.length > 0 && { input_references: references }),
   }

@@ -108,7 +108,8 @@ async function follow(
 
 /** The relay was away or had no room when it was made, or the page was closed before it answered. */
 function isUnsent(entry: Reminder): boolean {
-  return !entry.workerId && !entry.isRefused && isToCome(entry)
+  // An episode is spoken by the page, and nobody wants to be told on the phone that it is time for it.
+  return entry.kind !== 'podcast117' && !entry.workerId && !entry.isRefused && isToCome(entry)
 }
 
 const isToCome = (entry: Reminder) =>

@@ -8,7 +8,7 @@ import type { StoredRule } from '#rules/time/schedule'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
 import { dropReminder, isPaused, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
-import { keepReminder } from '#schedule/reminders'
+import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
 import { openStore } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
@@ -103,6 +103,13 @@ test('what is paused here stays so, and what it may do goes along to the relay',
   const [task] = (await schedulerList20()).tasks
   expect(task).toMatchObject({ on: false, localId })
   expect(Object.keys(state.perms105.items)).toEqual([task!.id])
+})
+
+test('an episode that the page speaks by itself is no reminder for other devices', async () => {
+  const rule = { kind: 'weekly', time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] } as const
+  schedulerMirrorAdd20({ kind: 'podcast117', rule: { ...rule, days: [...rule.days] }, text: 'Render', chatId: null })
+  await schedulerPoll20(chat)
+  expect((await schedulerList20()).tasks).toEqual([])
 })
 
 test('without any chat a reminder makes one, and only when its time has come', async () => {

@@ -51,18 +51,25 @@ export async function tendPodcast(asked: Asked): Promise<Dispatch> {
   if (action === 'create_episode') return makeEpisode(asked, wish)
   if (!action) return say(chat, words.ways)
   const called = wish.episode || wish.title
-  const found = findEpisode(called)
+  const found = findEpisode(called, wish.series, chat)
   if (found) return acts[action](chat, found.episode, found.series, words)
   return say(chat, called ? words.unknown(called) : words.none)
 }
 
-/** The one of that title, or else the newest. */
-function findEpisode(title: string): { series: PodcastSeries; episode: Episode } | undefined {
-  const named = title.trim().toLowerCase()
-  const all = state.podcastCatalog117.series.flatMap((series) =>
+/** The one of that title; else the one that the last answer speaks of, or the newest. */
+function findEpisode(title: string, seriesTitle: string, chat: Chat) {
+  const isCalled = (called: string, name: string) => called.trim().toLowerCase() === name.trim().toLowerCase()
+  const { series: catalogue } = state.podcastCatalog117
+  const wanted = catalogue.filter((series) => isCalled(series.title, seriesTitle))
+  const all = (wanted.length > 0 ? wanted : catalogue).flatMap((series) =>
     series.episodes.map((episode) => ({ series, episode })),
   )
-  return named ? all.find(({ episode }) => episode.title.trim().toLowerCase() === named) : all.at(-1)
+  if (title) return all.find(({ episode }) => isCalled(episode.title, title))
+  const shown = chat.messages.findLast(({ role }) => role === 'assistant')?.episode117
+  return (
+    all.find(({ episode }) => episode.episode_id === shown) ??
+    all.toSorted((one, other) => one.episode.createdAt - other.episode.createdAt).at(-1)
+  )
 }
 
 /** Where the user hasn't said what it is to say, it says what was talked about. */
