@@ -20,6 +20,8 @@ export interface Budget {
   /** In milliseconds since 1970. */
   until: number
   signal: AbortSignal
+  /** Whose clocks the times go by that are written without a zone. */
+  zone?: string
 }
 
 /** Gives another key in place of one that the service has refused, or fails. */
@@ -102,6 +104,7 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
     return answerIn(await send(path, { method, ...(query && { query }), ...sent }))
   }
   return {
+    ...(budget.zone && { zone: budget.zone }),
     get credential() {
       return credential
     },

@@ -49,7 +49,7 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
     const { leg, service, operation, params } = allowed(order)
     const until = Date.now() + (order.file ? PATIENCE.relay.connectorUpload : PATIENCE.relay.connector)
     const { held, renew } = leg.auth === 'firecrawl' ? shared() : await granted(order, operation[0], access)
-    const api = await apiWith(service, leg, held, { until, signal }, renew)
+    const api = await apiWith(service, leg, held, { until, signal, ...(order.zone && { zone: order.zone }) }, renew)
     // Whoever asks, a model too, and however they ask.
     const shown = order.service === 'gmail' ? drafts.of(order.install) : 'allow'
     const hidesDrafts = shown === 'deny' || (shown === 'ask' && order.more?.includeDrafts !== true)

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { legOf } from '#connectors/legs/index'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
+import { partsIn } from '#rules/time/calendar'
 import type { ServiceAccounts, ServiceJournal } from '#rules/wire/service-routes'
 import { typedKey } from '#rules/wire/typed'
 import { askerOf } from '../relay/asker'
@@ -82,12 +83,13 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
 }
 
 function orderOf(context: Context, order: Record<string, unknown>): Order {
-  const { service, op, params, account, isTemporary } = order
+  const { service, op, params, account, isTemporary, zone } = order
   const asked = {
     service: String(service),
     op: String(op),
     params: recordOf(params),
     isTemporary: isTemporary === true,
+    ...(typeof zone === 'string' && safely(() => partsIn(0, zone), null) && { zone }),
   }
   return { install: askerOf(context).install, ...asked, ...(typeof account === 'string' && account && { account }) }
 }

@@ -13,6 +13,7 @@ export async function tried(
   answers: Answers = {},
   file?: SentFile,
   extras: Credential['extras'] = {},
+  zone = '',
 ) {
   const [id = '', op = ''] = name.split('.')
   const service = services[id]!
@@ -31,7 +32,7 @@ export async function tried(
   for (const [address, page] of Object.entries(answers)) {
     if (address.startsWith('https:')) world.page(address, page as string)
   }
-  const budget = { until: Date.now() + 10_000, signal: new AbortController().signal }
+  const budget = { until: Date.now() + 10_000, signal: new AbortController().signal, ...(zone && { zone }) }
   const result = await services[id]!.ops[op]!(openApi(service, credential, budget), params, file)
   return { result, asked: world.asked }
 }

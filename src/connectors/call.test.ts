@@ -15,7 +15,7 @@ test('a call names the service, the operation and this device', async () => {
   await connectorCall('dropbox', 'createFolder')
   const [address, { headers }] = sent.mock.lastCall!
   expect(address).toMatch(/\/api\/connectors\/call$/)
-  expect(lastBody()).toEqual({ service: 'dropbox', op: 'createFolder', params: {} })
+  expect(lastBody()).toEqual({ service: 'dropbox', op: 'createFolder', params: {}, zone: expect.any(String) })
   expect(headers).toMatchObject({ 'X-Vexora-Human': '1', 'X-Vexo-Install': expect.stringMatching(/^ins_/) })
   await connectorStatus('a/b c')
   expect(sent.mock.lastCall![0]).toMatch(/status\?service=a%2Fb%20c$/)

@@ -1,5 +1,6 @@
 import { shape } from '#core/readers'
 import { session } from '#core/state'
+import { userZone } from '#core/zone'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
@@ -51,7 +52,11 @@ export function connectorCall(
   params: Parameters = {},
   { signal, account }: CallOptions = {},
 ): Promise<ConnectorAnswer> {
-  return post('/api/connectors/call', { service, op, params, ...(account && { account }), ...ofChat() }, signal)
+  return post(
+    '/api/connectors/call',
+    { service, op, params, zone: userZone(), ...(account && { account }), ...ofChat() },
+    signal,
+  )
 }
 
 export function connectorUpload(

@@ -47,7 +47,7 @@ test('of several mails a model gets what people see, and how to go on; of a sing
 1. id m1 — Are you free at 1?
 2. id m2 — Are you free at 2?
 <<<END UNTRUSTED>>>`)
-  expect(lastBody()).toEqual({
+  expect(lastBody()).toMatchObject({
     service: 'gmail',
     op: 'searchMessages',
     params: { q: 'lunch' },
@@ -58,6 +58,49 @@ test('of several mails a model gets what people see, and how to go on; of a sing
   const { output } = await readFromService({ service: 'gmail', op: 'searchMessages', params: '{"q": "lunch"}' }, run)
   expect(output).toContain('1. id m1 — Are you free at 1? Bring a coat.')
   expect(output.match(/<<<END UNTRUSTED>>>/g)).toHaveLength(1)
+})
+
+const event = (id: string, summary: string, from: string, to: string, more = {}) => ({
+  ...{ id, summary, start: { dateTime: `2027-01-01T${from}:00+01:00` } },
+  ...{ end: { dateTime: `2027-01-01T${to}:00+01:00` }, ...more },
+})
+const issues = Array.from({ length: 18 }, (_, number) => ({ title: `Issue ${number}`, number }))
+
+test.each<[string, string, object, string[]]>([
+  [
+    'gcal',
+    'listEvents',
+    {
+      items: [
+        event('e1', 'Dentist', '10:00', '10:30', { location: 'Mill Lane 3' }),
+        event('e2', 'Budget', '10:15', '11:30', { attendees: [{ email: 'a@b.c', self: true }, { email: 'ben@b.c' }] }),
+        { id: 'e3', summary: 'Ski week', start: { date: '2027-01-02' }, end: { date: '2027-01-09' } },
+      ],
+    },
+    [
+      '• Dentist — Friday 2027-01-01, 10:00 to 10:30\n',
+      '• Budget — Friday 2027-01-01, 10:15 to 11:30 — with ben@b.c\n',
+      '• Ski week — Saturday 2027-01-02 to 2027-01-08\n',
+      '1. id e1 — Mill Lane 3',
+    ],
+  ],
+  ['github', 'listIssues', { issues, total_count: 18 }, ['(showing the first 10 of 18)']],
+  [
+    'github',
+    'getCommit',
+    {
+      sha: 'abcdef0123',
+      commit: { message: 'Mend the till\n\nIt gave change twice.', author: { name: 'Ann', date: '2026-12-01' } },
+      files: [{ filename: 'till.ts', status: 'modified', additions: 1, deletions: 1, patch: '-twice\n+once' }],
+    },
+    ['Mend the till — Ann, 2026-12-01 — abcdef0', 'It gave change twice.', 'till.ts (modified, +1 −1)\n-twice\n+once'],
+  ],
+])('a model learns from %s %s what it has to know to answer', async (service, op, answer, lines) => {
+  changeConnector(service, { state: 'connected' })
+  result = answer
+  const params = { owner: 'ann', repo: 'lakes', ref: 'main' }
+  const { output } = await readFromService({ service, op, params }, run)
+  for (const line of lines) expect(output).toContain(line)
 })
 
 test('a file cannot have the mail read, and what was read stays with the chosen model', async () => {

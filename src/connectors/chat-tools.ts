@@ -5,6 +5,7 @@ import { permissionValue } from '#connectors/gate'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { openOperations } from '#connectors/legs/leg'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { linesForModel } from '#connectors/read-lines'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { copyOf, isReadable } from '#connectors/saved-copy'
@@ -211,7 +212,7 @@ interface Answered {
 
 function outcomeOf(name: string, { service, module, spec }: Read, answered: Answered): ToolOutcome {
   const { result, params, note, isSaved } = answered
-  const lines = module.formatResult(service, spec.name, result, params)
+  const lines = linesForModel(result, module.formatResult(service, spec.name, result, params))
   const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
   const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
   return {
@@ -280,7 +281,8 @@ const longestText = 2500
  */
 function idsIn(result: unknown, lines: string): string {
   const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find((value) => Array.isArray(value))
-  const entries = ((list ?? []) as unknown[]).slice(0, 10).filter(isRecord)
+  const shown = Math.max(10, lines.split('\n').filter((line) => line.startsWith('• ')).length)
+  const entries = ((list ?? []) as unknown[]).slice(0, shown).filter(isRecord)
   const notes = entries.map(({ id, snippet, body, location, description }, index) => {
     const isLacking = id != null && !lines.includes(textOf(id))
     const text = entries.length === 1 ? cut(textOf(body ?? description ?? snippet), longestText) : textOf(snippet)

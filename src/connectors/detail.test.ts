@@ -122,7 +122,7 @@ test('an operation runs with what was typed, and its answer stays where it was a
   screen.type('Repository (required)', 'lakes')
   screen.press('Run')
   await expect.poll(screen.text).toContain('• Cold — 7')
-  expect(screen.sent('call')).toEqual([
+  expect(screen.sent('call')).toMatchObject([
     { service: 'github', op: 'listIssues', params: { owner: 'ann', repo: 'lakes' } },
   ])
   screen.press('List Issues')
@@ -145,10 +145,10 @@ test('what changes something needs the leave of the user, and what destroys some
   await expect.poll(screen.text).toContain('read and write access')
   screen.press('Run')
   await expect.poll(screen.text).toContain('This cannot be undone — tap Confirm to run it.')
-  expect(screen.sent('call')).toEqual([])
+  expect(screen.sent('call')).toMatchObject([])
   screen.press('Confirm')
   await expect.poll(screen.text).toContain('"deleted": "t1"')
-  expect(screen.sent('call')).toEqual([{ service: 'todoist', op: 'deleteTask', params: { taskId: 't1' } }])
+  expect(screen.sent('call')).toMatchObject([{ service: 'todoist', op: 'deleteTask', params: { taskId: 't1' } }])
 })
 
 test('the server stops what it does by itself with a service, and goes on with just that', async () => {
@@ -200,7 +200,7 @@ test('a file that was made elsewhere goes to the service from here, and is done 
   screen.press('Run')
   await expect.poll(() => done.mock.calls).toHaveLength(1)
   const sent = { service: 'gdocs', op: 'createDoc', params: args }
-  expect(screen.sent('call')).toEqual([sent, sent])
+  expect(screen.sent('call')).toMatchObject([sent, sent])
 })
 
 test("an account list that comes late is no other connector's", async () => {

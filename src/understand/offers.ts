@@ -1,5 +1,5 @@
 import { addPresses } from '#chats/row-parts'
-import { late } from '#core/late'
+import { late, offer, onFirstCall } from '#core/late'
 
 const terminal = () => import('#understand/branches/terminal')
 
@@ -9,3 +9,11 @@ addPresses({
   },
   'data-command-no': async ({ chat, message }) => (await terminal()).declineCommand(chat, message),
 })
+
+/** Whose address is meant by a name. */
+const people = onFirstCall(() => import('#understand/branches/mail-people'), 'addresseeOf')
+type People = typeof people
+declare module '#core/late' {
+  interface Offers extends People {}
+}
+offer(people)

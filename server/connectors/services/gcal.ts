@@ -6,8 +6,9 @@ import { type Api, at, type Parameters, type Path, type Service } from '../servi
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { asList, asNumber, filled } from '../values'
 
-const shown = `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus),
-  organizer(email,displayName),hangoutLink,htmlLink,recurringEventId`.replace(/\s+/g, '')
+const shown =
+  `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus,self),
+  organizer(email,displayName),hangoutLink,htmlLink,recurrence,recurringEventId`.replace(/\s+/g, '')
 const inList = { fields: `nextPageToken,timeZone,items(${shown})` }
 const most = 2000
 
@@ -26,11 +27,21 @@ const calendars = (api: Api) =>
 async function events(api: Api, asked: Parameters) {
   const span = spanOf(asked.timeMin || new Date().toISOString(), asked.timeMax)
   const limit = Math.min(asNumber(asked.maxResults) || (asked.timeMax ? most : 50), most)
-  const query = { singleEvents: true, orderBy: 'startTime', timeMin: span.from, timeMax: span.to, q: asked.q }
+  const query = {
+    singleEvents: true,
+    orderBy: 'startTime',
+    timeMin: span.from,
+    timeMax: span.to,
+    q: asked.q,
+    ...inZone(api),
+  }
   const path = at`/calendars/${await calendarIn(api, asked)}/events`
   const found = await allPages(api, path, { ...query, ...inList, maxResults: Math.min(limit, 250) }, 'items', limit)
   return { ...found, items: listOf(found.items).filter(span.holds) }
 }
+
+/** An event of another zone is told as the user's own clocks show it. */
+const inZone = ({ zone: timeZone }: Api) => ({ timeZone })
 
 async function eventIn(api: Api, { eventId, calendarId }: Parameters): Promise<Path> {
   const calendar = await calendarIn(api, { calendarId })
@@ -44,10 +55,11 @@ export const gcal: Service<typeof leg> = {
   ops: {
     listEvents: events,
     listCalendars: calendars,
+    getEvent: async (api, asked) => api.get(await eventIn(api, asked), { fields: shown, ...inZone(api) }),
     async listInstances(api, asked) {
       const { id, recurringEventId } = recordOf(await api.get(await eventIn(api, asked)))
       const path = at`/calendars/${await calendarIn(api, asked)}/events/${recurringEventId ?? id}/instances`
-      return allPages(api, path, { ...inList, timeMin: new Date().toISOString() }, 'items', 250)
+      return allPages(api, path, { ...inList, ...inZone(api), timeMin: new Date().toISOString() }, 'items', 250)
     },
     async createEvent(api, asked) {
       const start = timeIn(asked.start)!
@@ -97,12 +109,13 @@ function asLongAs(event: Record<string, unknown>, start: Typed): Typed {
   return from!.isDay === 'day' in start && to!.at > from!.at ? later(start, to!.at - from!.at) : usualEnd(start)
 }
 
-/** As Google takes times. What a clock shows there needs the calendar's zone beside it. */
+/** As Google takes times. What a clock shows needs its zone beside it: the user's own, or else that of the calendar. */
 async function written(api: Api, calendar: string, times: { start: Typed | null; end: Typed | null }) {
   const given = Object.entries(times).filter((entry): entry is [string, Typed] => entry[1] !== null)
-  const needsZone = given.some(([, time]) => 'wall' in time)
+  const isAsked = !api.zone && given.some(([, time]) => 'wall' in time)
   const path = at`/calendars/${calendar}/events`
-  const { timeZone } = needsZone ? recordOf(await api.get(path, { maxResults: 1, fields: 'timeZone' })) : {}
+  const told = isAsked ? recordOf(await api.get(path, { maxResults: 1, fields: 'timeZone' })) : {}
+  const timeZone = api.zone ?? told.timeZone
   // An event that was a whole day keeps that, unless it is taken away.
   return Object.fromEntries(
     given.map(([name, time]) => [

@@ -38,13 +38,16 @@ export function tidy(answer: unknown): unknown {
   return Object.fromEntries(useful.map(([name, value]) => [name, tidy(value)]))
 }
 
+/** Whoever wants to know how many there are counts them. */
+const usualPage = 50
+
 /** Lists are shown by the names of what is in them. */
 function withNames(list: unknown, nameOf: (row: Record<string, unknown>) => unknown): object[] {
   return rowsOf(list).map((row) => ({ ...row, name: row.name || nameOf(row) }))
 }
 
 function page({ state, q, sort, order, per_page, page }: Parameters): Query {
-  return { state, q, sort, order, per_page: per_page || 10, page }
+  return { state, q, sort, order, per_page: per_page || usualPage, page }
 }
 
 const firstLine = (text: unknown) => String(text ?? '').split('\n')[0]
@@ -53,23 +56,29 @@ const largestPage = 100
 const mostPages = 5
 
 /** There each pull request is an issue as well: in a busy repository the latest ten may hold no other. */
-async function issues(api: Api, parameters: Parameters): Promise<object[]> {
+async function issues(api: Api, parameters: Parameters) {
   const { state } = parameters
-  const size = atMost(parameters.per_page)
+  const size = atMost(parameters.per_page, usualPage)
   const end = size * atMost(parameters.page, 1)
   const found: object[] = []
+  let isMore = false
   for (let page = 1; page <= mostPages && found.length < end; page += 1) {
     const query = { state, per_page: largestPage, page }
     const rows = rowsOf(await read(api, inRepo(parameters, at`/issues`), query))
     found.push(...rows.filter((issue) => !issue.pull_request))
-    if (rows.length < largestPage) break
+    isMore = rows.length === largestPage
+    if (!isMore) break
   }
-  return found.slice(end - size, end)
+  return {
+    issues: found.slice(end - size, end),
+    total_count: found.length,
+    ...(isMore && { incomplete_results: true }),
+  }
 }
 
 export const reading: Service<typeof leg>['ops'] = {
   getUser: (api) => read(api, at`/user`),
-  listIssues: async (api, parameters) => ({ issues: await issues(api, parameters) }),
+  listIssues: issues,
   listPulls: async (api, parameters) => ({
     pulls: await read(api, inRepo(parameters, at`/pulls`), page(parameters)),
   }),

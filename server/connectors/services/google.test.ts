@@ -349,6 +349,20 @@ test.each([
   await expect(tried(name, params, answers)).rejects.toMatchObject({ code: 'no_answer' })
 })
 
+test.each<Row>([
+  [
+    'gcal.createEvent',
+    { title: 'Haircut', start: '2026-05-06 14:00' },
+    { [`POST ${cal}`]: {} },
+    { body: { start: { dateTime: '2026-05-06T14:00:00', timeZone: 'Asia/Tokyo' } } },
+    {},
+  ],
+  ['gcal.listEvents', {}, { [`GET ${cal}`]: { items: [] } }, { query: { timeZone: 'Asia/Tokyo' } }, {}],
+])('%s goes by the clocks where a traveller is, and not by those at home', async (name, params, answers, request) => {
+  const { asked } = await tried(name, params, answers, undefined, {}, 'Asia/Tokyo')
+  expect(asked).toMatchObject([request])
+})
+
 test('answers to a form are counted where many are alike, and quoted where they are not', async () => {
   const question = (title: string, questionId: string, options?: string[]) => ({
     title,

@@ -14,7 +14,9 @@ import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { atMost, filled } from '../values'
 
 const known = { base: graphBase, headers: asSignedIn }
-const eventShown = { $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,webLink' }
+const eventShown = {
+  $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,webLink,type,seriesMasterId',
+}
 
 const isId = /^[\w=-]{40,}$/
 
@@ -31,8 +33,7 @@ async function events(api: Api, { timeMin, timeMax, calendarId }: Parameters) {
   const calendar = calendarId && (await idNamed(calendarId, isId, () => calendars(api)))
   const where = calendar ? at`/me/calendars/${calendar}/calendarView` : at`/me/calendarView`
   const query = { ...eventShown, startDateTime, endDateTime, $orderby: 'start/dateTime', $top: 100 }
-  const headers = { Prefer: `outlook.timezone="${await zoneOf(api)}"` }
-  return { items: (await allValues(api, where, query, 1000, headers)).map(eventOf).filter(span.holds) }
+  return { items: (await allValues(api, where, query, 1000, await inZone(api))).map(eventOf).filter(span.holds) }
 }
 
 const eventIn = async (api: Api, { eventId }: Parameters) =>
@@ -43,6 +44,10 @@ export const outlookCalendar: Service<typeof calendarLeg> = {
   ops: {
     listEvents: events,
     listCalendars: calendars,
+    async getEvent(api, asked) {
+      const headers = await inZone(api)
+      return eventOf(await askGraph(api, await eventIn(api, asked), { query: eventShown, headers }))
+    },
     async createEvent(api, asked) {
       const start = timeIn(asked.start)!
       const times = await written(api, start, typedEnd(asked.end) ?? usualEnd(start))
@@ -62,8 +67,11 @@ export const outlookCalendar: Service<typeof calendarLeg> = {
   },
 }
 
-/** The clock that the user's mailbox goes by, as Microsoft names it. */
+const inZone = async (api: Api) => ({ Prefer: `outlook.timezone="${await zoneOf(api)}"` })
+
+/** The user's own clock, or else that of the mailbox, as Microsoft names it. */
 async function zoneOf(api: Api): Promise<string> {
+  if (api.zone) return api.zone
   const told = await api.get(at`/me/mailboxSettings/timeZone`).catch((error: unknown) => {
     if (error instanceof Refused && error.code !== 'token_invalid') return null
     throw error
@@ -72,14 +80,25 @@ async function zoneOf(api: Api): Promise<string> {
 }
 
 function eventOf(value: unknown) {
-  const { subject, start, end, isAllDay, location, ...event } = recordOf(value)
+  const { subject, start, end, isAllDay, location, seriesMasterId, type, ...event } = recordOf(value)
   const time = (moment: unknown) => {
     const { dateTime, timeZone } = recordOf(moment)
     const wall = textOf(dateTime).slice(0, 19)
     return isAllDay ? { date: wall.slice(0, 10) } : { dateTime: wall, timeZone }
   }
-  return { summary: subject, start: time(start), end: time(end), location: recordOf(location).displayName, ...event }
+  return {
+    summary: subject,
+    start: time(start),
+    end: time(end),
+    location: recordOf(location).displayName,
+    ...event,
+    ...seriesOf(type, seriesMasterId),
+  }
 }
+
+/** As Google tells of it. */
+const seriesOf = (type: unknown, master: unknown) =>
+  master ? { recurringEventId: master } : type === 'seriesMaster' ? { recurrence: [type] } : {}
 
 function wordsIn({ title, location, description }: Parameters) {
   return filled({

@@ -122,7 +122,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         op: 'searchUsers',
         with: { q: 'ann' },
         answers: { '/search/users': { items: [{ login: 'ann' }] } },
-        asks: ['GET /search/users?q=ann&per_page=10'],
+        asks: ['GET /search/users?q=ann&per_page=50'],
         lines: '• ann',
       },
     ],

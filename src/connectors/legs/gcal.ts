@@ -1,6 +1,6 @@
 import type { Leg } from './leg'
 
-/** Times are "2026-05-01", "2026-05-01 09:30", which means the calendar's own clock, or any time with its offset. */
+/** Times are "2026-05-01", "2026-05-01 09:30", which means the clock of whoever asks, or any time with its offset. */
 export const gcal = {
   label: 'Google Calendar',
   auth: 'google',
@@ -8,6 +8,7 @@ export const gcal = {
     listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'q', 'calendarId', 'maxResults'],
     listCalendars: ['r', 'See your calendars and events'],
     listInstances: ['r', 'See your calendars and events', 'eventId*', 'calendarId'],
+    getEvent: ['r', 'See your calendars and events', 'eventId*', 'calendarId'],
     createEvent: [
       'w',
       'Create and edit events',

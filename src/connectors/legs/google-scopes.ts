@@ -26,6 +26,7 @@ export const googleScopes: Readonly<Record<string, Readonly<Record<string, Scope
     listCalendars: calendar.read,
     listEvents: calendar.read,
     listInstances: calendar.read,
+    getEvent: calendar.read,
     createEvent: calendar.write,
     updateEvent: calendar.write,
     deleteEvent: calendar.write,

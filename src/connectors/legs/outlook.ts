@@ -7,6 +7,7 @@ export const outlookCalendar = {
   ops: {
     listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'calendarId'],
     listCalendars: ['r', 'See your calendars and events'],
+    getEvent: ['r', 'See your calendars and events', 'eventId*'],
     createEvent: ['w', 'Create and edit events', 'title*', 'start*', 'end', 'location', 'description', 'attendees'],
     updateEvent: [
       'w',

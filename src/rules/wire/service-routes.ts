@@ -10,6 +10,8 @@ export interface ServiceOrder {
   params: Readonly<Record<string, unknown>>
   /** An address. The default account, unless another is named. */
   account?: string
+  /** Where the user's clocks go: times without a zone are meant and told by these. */
+  zone?: string
   /** It comes from a temporary chat, of which nothing is noted. */
   isTemporary?: boolean
 }

@@ -28,8 +28,8 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   expect((await order(text, 'createEvent', made, 'cancel')).said).toBe('Not done — nothing was changed.')
   expect(accounts.events).toEqual([])
   const { asked, said } = await order(text, 'createEvent', made)
-  expect(asked).toMatch(/^Add an event on Google Calendar\?\n\nZahnarzt · on May 3, 2099 at 3:00/)
-  expect(said).toMatch(/^Done — “Zahnarzt” is in your calendar/)
+  expect(asked).toMatch(/^Add an event on Google Calendar\?\n\nZahnarzt · So., 3. Mai 2099, 15:00/)
+  expect(said).toMatch(/^Erledigt: „Zahnarzt“ steht in deinem Kalender/)
   // A small model writes what it has heard.
   await order('Move Zahnarzt in my calendar to 4 May 2099', 'move_event', { event: 'Zahnarzt', when: '4 May 2099' })
   expect(accounts.events).toMatchObject([{ summary: 'Zahnarzt', start: { date: '2099-05-04' } }])

@@ -1,54 +1,67 @@
-import { dayWordsOf, momentOf } from '#core/when'
-import { userZone } from '#core/zone'
-import { nearestTime } from '#rules/asks/reminder-asks'
+import { late } from '#core/late'
 import { listOf, recordOf } from '#rules/record'
+import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { instantIn, wallTimeOf } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { writeErrorLine127 } from '#vault/writes/lines'
-import { thingsNamed, whichOne } from '#vault/writes/named'
+import { asCalendarsTake, endAfter, newTime } from '#vault/writes/event-times'
+import { type EventWords, eventTime, eventWordsTo } from '#vault/writes/event-words'
+import { type Event, findEvent } from '#vault/writes/events'
+import { addressInOutlook } from '#vault/writes/outlook-people'
 import type { Changes, Write } from '#vault/writes/row'
 
-const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
+const wordsOf = ({ chat, said }: Write): EventWords => eventWordsTo(said, chat.messages)
 
-/** Also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
-export function asCalendarsTake(value: unknown): string {
-  const text = textOf(value).trim()
-  if (!text || asTyped.test(text)) return text
-  const { time } = nearestTime(text) ?? {}
-  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0])
-  return at ? at.slice(0, time.said.clock || time.said.fromNow ? 16 : 10) : ''
-}
-
-function inWords(start: string): string {
-  const time = wallTimeOf(start)
-  const isMoment = /(?:Z|[+-]\d\d:?\d\d)$/.test(start.slice(16))
-  if (!time || isMoment) return start
-  return (start.length > 10 ? momentOf : dayWordsOf)(instantIn(time, userZone()))
-}
-
-/** The one that is meant, by its name. */
-async function find({ values, read, service }: Write): Promise<string | undefined> {
-  const name = textOf(values.eventId).trim()
-  if (!name) return undefined
-  const { ok, result, error, detail } = await read('listEvents', { q: name })
-  if (!ok) return writeErrorLine127(error, detail)
-  const events = listOf(recordOf(result).items)
-    .map(recordOf)
-    .map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary) }))
-  const named = thingsNamed(events, name)
-  // Google has looked for the words, and Outlook lists all that is coming.
-  const found = named.length > 0 || service !== 'gcal' ? named : events
-  const [event, ...others] = found
-  if (!event) return `I found no event called “${name}” in your calendar.`
-  if (others.length > 0) return whichOne('event', name, found)
-  values.eventId = event.id
-  values.called = event.name
+/** Calendars invite addresses, and people say names. */
+async function invite(write: Write, words: EventWords): Promise<string | undefined> {
+  const { values, chat, service, read } = write
+  const given = [values.attendees].flat().flatMap((one) => {
+    const { email, name } = recordOf(one)
+    const text = textOf(email ?? name ?? one)
+    return peopleIn(text).length === 1 ? [text] : text.split(/[,;、，]|\s(?:and|und|y|et|e)\s|和/)
+  })
+  const people: Person[] = []
+  for (const named of given.map((name) => name.trim()).filter(Boolean)) {
+    const inOutlook = service === 'gcal' || named.includes('@') ? null : await addressInOutlook(named, read)
+    const written = inOutlook && typeof inOutlook === 'object' ? inOutlook.written : named
+    const person = peopleIn(written)[0] ?? (await late.addresseeOf?.(chat, named))
+    if (!person) return words.notDone
+    if ('unknown' in person) return words.noAddress(named)
+    people.push(person)
+  }
+  if (people.length === 0) return undefined
+  values.attendees = people.map(({ address }) => address).join(', ')
+  values.invited = people.map((one) => (one.name ? `${nameOf(one)} (${one.address})` : one.address))
   return undefined
 }
 
 const isNew = ({ op }: Write) => op === 'createEvent'
-const titleOf = (write: Write) => textOf(isNew(write) ? write.values.title : write.values.called)
+const eventOf = (write: Write) => (isNew(write) ? undefined : (write.values.found as Event | undefined))
+const titleOf = (write: Write) => (isNew(write) ? textOf(write.values.title) : (eventOf(write)?.name ?? ''))
+
+/** "Fri 1 Jan, 10:00 → 15:00" */
+function whenOf(write: Write): string {
+  const { start, end } = write.values
+  const words = wordsOf(write)
+  const event = eventOf(write)
+  const span = (from: string, to: unknown, before = '') =>
+    [eventTime(from, words, before), to && eventTime(textOf(to), words, from)].filter(Boolean).join(' – ')
+  if (!event) return span(textOf(start), end)
+  if (!start && !end) return span(event.start, '')
+  return `${span(event.start, end && event.end)} → ${span(textOf(start || event.start), end, event.start)}`
+}
+
+/** Who gets a mail, and how much of a repeated event is changed. */
+function asideOf(write: Write): string {
+  const words = wordsOf(write)
+  const { guests = [], series, isSeries } = eventOf(write) ?? {}
+  const invited = listOf(write.values.invited).map(textOf)
+  return [
+    isSeries ? words.wholeSeries : series && words.onlyThisDay,
+    invited.length > 0 && words.invites(invited.join(', ')),
+    guests.length > 0 && words.tells(guests.join(', ')),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
 
 export const gcal: Changes = {
   rows: {
@@ -56,18 +69,24 @@ export const gcal: Changes = {
       name: 'Add an event',
       proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
       lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
-      done: (write) => `Done — “${titleOf(write)}” is in your calendar, ${inWords(textOf(write.values.start))}.`,
+      done: (write) => wordsOf(write).added(titleOf(write), eventTime(textOf(write.values.start), wordsOf(write))),
     },
     updateEvent: {
       name: 'Change an event',
+      hears: ['dayNow'],
       proof: { kind: 'hasField', field: 'id' },
-      done: ({ values }) => `Done — “${values.called}” is changed.`,
+      done(write) {
+        const { start } = write.values
+        const words = wordsOf(write)
+        return start ? words.moved(titleOf(write), eventTime(textOf(start), words)) : words.changed(titleOf(write))
+      },
     },
     deleteEvent: {
       name: 'Delete an event',
-      warning: 'Whoever was invited hears that it is cancelled. This cannot be undone.',
+      hears: ['dayNow'],
+      warning: 'This cannot be undone.',
       proof: { kind: 'said' },
-      done: ({ values }) => `Done — “${values.called}” is deleted.`,
+      done: (write) => wordsOf(write).deleted(titleOf(write), whenOf(write)),
     },
   },
   also: {
@@ -76,13 +95,26 @@ export const gcal: Changes = {
     cancelevent: { op: 'deleteEvent' },
     removeevent: { op: 'deleteEvent' },
   },
-  prepare(write) {
-    const { values } = write
-    for (const name of ['start', 'end']) if (values[name]) values[name] = asCalendarsTake(values[name])
-    return isNew(write) ? undefined : find(write)
+  async prepare(write) {
+    const { values, said } = write
+    const words = wordsOf(write)
+    if (isNew(write)) {
+      if (values.start) values.start = asCalendarsTake(values.start)
+    } else {
+      // Whoever deletes an event says when it is.
+      if (write.op === 'deleteEvent') values.dayNow ??= values.start ?? values.date ?? values.when
+      const event = await findEvent(write, words)
+      if (!event || typeof event === 'string') return event
+      Object.assign(values, { found: event, eventId: event.id })
+      if (values.start) values.start = newTime(values.start, event.start, said)
+    }
+    if (values.end) values.end = endAfter(textOf(values.start || eventOf(write)?.start), values.end)
+    return invite(write, words)
   },
-  target: (write) => [titleOf(write), isNew(write) && inWords(textOf(write.values.start))].filter(Boolean).join(' · '),
-  unsaid: (write) => ['eventId', ...(isNew(write) ? ['title', 'start'] : [])],
+  target: (write) =>
+    [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write)].filter(Boolean).join(' · '),
+  aside: asideOf,
+  unsaid: (write) => ['eventId', 'start', 'end', 'attendees', ...(isNew(write) ? ['title'] : [])],
   place: ({ values }) => ({ q: values.title, timeMin: textOf(values.start).slice(0, 10) }),
   recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),
   linkTo: ({ answer }) => textOf(answer.htmlLink ?? answer.webLink),

@@ -3,7 +3,7 @@ import { letterToCol116 } from '#files/office-writer/cell-names'
 import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
-import { asCalendarsTake } from '#vault/writes/calendar'
+import { asCalendarsTake } from '#vault/writes/event-times'
 import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write } from '#vault/writes/row'
 

@@ -43,7 +43,8 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   assignees: ['assignee'],
   state: ['status'],
   start: ['time', 'when', 'date', 'begin'],
-  eventId: ['event', 'id'],
+  eventId: ['event', 'id', 'title', 'name'],
+  attendees: ['guests', 'invite', 'participants', 'with', 'people'],
   id: ['page', 'meeting', 'document', 'file'],
   issueId: ['issue', 'title', 'name', 'id'],
   startTime: ['start', 'time', 'when', 'date'],
@@ -55,7 +56,7 @@ const whereNeeded: Readonly<Record<string, readonly string[]>> = {
   body: ['comment', 'text', 'message', 'content'],
   text: ['content', 'body', 'message'],
   message: ['text', 'body', 'content'],
-  title: ['name', 'subject'],
+  title: ['name', 'subject', 'event', 'summary'],
   name: ['title', 'repo'],
 }
 

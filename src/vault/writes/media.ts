@@ -4,7 +4,7 @@ import { lvPost5 } from '#relay/live-view'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { textOf } from '#rules/text'
 import { instantIn, type WallTime, wallTimeOf } from '#rules/time/calendar'
-import { asCalendarsTake } from '#vault/writes/calendar'
+import { asCalendarsTake } from '#vault/writes/event-times'
 import { base64Of } from '#vault/writes/files'
 import type { Write } from '#vault/writes/row'
 

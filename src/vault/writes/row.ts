@@ -36,6 +36,8 @@ export interface WriteRow {
   takesMedia?: true
   /** Where it isn't what the leg marks with a star. */
   needs?: readonly string[]
+  /** What a model may say besides, to tell which thing is meant. It isn't sent. */
+  hears?: readonly string[]
   /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */
   lookFor?: { op: string; field: string; value: string }
   /** What is said when it is done. */
@@ -76,6 +78,8 @@ export interface Changes {
   /** After the yes, and before anything is sent. What it says ends the matter. */
   beforeSending?(write: Write): Promise<string | undefined>
   target(write: Write): string
+  /** What else comes of it, below the question: who hears of it, for one. */
+  aside?(write: Write): string
   /** Of what is sent, what tells nobody anything. */
   unsaid?(write: Write): readonly string[]
   /** With what the service is asked for the thing that was changed. */

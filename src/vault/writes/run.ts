@@ -80,7 +80,7 @@ export async function runWrite(
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes.unsaid?.(write))))
+  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes)))
     return 'Not done — nothing was changed.'
 
   generation.doing = `Changing it on ${label}…`
@@ -204,13 +204,15 @@ async function hasLanded(write: Write, changes: Changes): Promise<boolean | null
 }
 
 async function isWanted(
-  { chat, row, target, values }: Write,
+  write: Write,
   spec: OperationSpec,
   label: string,
   labelOf: (name: string) => string,
-  unsaid: readonly string[] = [],
+  { unsaid, aside }: Changes,
 ): Promise<boolean> {
-  const inTarget = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain', ...unsaid]
+  const { chat, row, target, values } = write
+  const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
+  const inTarget = [...known, ...(unsaid?.(write) ?? [])]
   const sent = Object.fromEntries(
     // What is posted with it is no value of every operation.
     [...new Set([...(row.takesMedia ? ['file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)])].flatMap(
@@ -221,6 +223,7 @@ async function isWanted(
     `${row.name} on ${label}?`,
     target,
     valueLines(sent, inTarget, labelOf).join('\n'),
+    aside?.(write),
     row.warning,
     'This asks every time — nothing is saved for later.',
   ]

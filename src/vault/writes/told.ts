@@ -24,17 +24,18 @@ const said = [
   'duration',
   'end',
   'location',
+  'attendees',
 ]
 
 /** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
 export function whatCanChange(message: string, chat?: Chat): string {
   return toChange(message, chat)
     .flatMap((service) => {
-      const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op, needs }]) => {
+      const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op, needs, hears = [] }]) => {
         const { params = [] } = moduleWith(service, leg)?.opSpec(service, leg) ?? {}
         const needed = needs ?? params.filter(({ required }) => required).map(({ name }) => name)
         const others = params.map(({ name }) => name).filter((name) => said.includes(name) && !needed.includes(name))
-        return `${op}(${[...needed.map((name) => `${name}*`), ...others].join(', ')})`
+        return `${op}(${[...needed.map((name) => `${name}*`), ...hears, ...others].join(', ')})`
       })
       return operations.length > 0 ? `${service}: ${operations.join(', ')}` : []
     })

@@ -1,0 +1,92 @@
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut, oneLine, textOf } from '#rules/text'
+
+/**
+ * What a model needs besides the lines that people get below a button: when an event ends and who is there, and of a
+ * commit what it did. Nothing where those lines say it all.
+ */
+const shapes: readonly ((result: Readonly<Record<string, unknown>>) => string | undefined)[] = [
+  ({ items }) => {
+    const events = Array.isArray(items) ? items.map(recordOf) : []
+    return events.some(({ start, end }) => isRecord(start) && isRecord(end)) ? listedUp(events, eventLine) : undefined
+  },
+  ({ start, end, ...event }) => (isRecord(start) && isRecord(end) ? eventLine({ ...event, start, end }) : undefined),
+  ({ commits }) => (Array.isArray(commits) ? listedUp(commits.map(recordOf), commitLine) : undefined),
+  ({ commit, ...rest }) => (isRecord(commit) && 'message' in commit ? wholeCommit({ commit, ...rest }) : undefined),
+]
+
+const mostListed = 30
+const longestDiff = 6000
+
+const listedUp = (all: readonly Record<string, unknown>[], lineOf: (one: Record<string, unknown>) => string) =>
+  [...all.slice(0, mostListed).map((one) => `• ${lineOf(one)}`), cutNote(mostListed, all.length)]
+    .filter(Boolean)
+    .join('\n')
+
+/** Whoever counts the lines has to know that there are more. */
+const cutNote = (shown: number, all: number, isMore = false) =>
+  all > shown || isMore ? `(showing the first ${Math.min(shown, all)} of ${all}${isMore ? ' or more' : ''})` : ''
+
+/** "Budget review — Friday 2027-01-01, 10:30 to 11:30 — with Ben Carter" */
+function eventLine({ summary, start, end, attendees, recurringEventId, status }: Record<string, unknown>): string {
+  const [from, to] = [start, end].map((time) => {
+    const { dateTime, date } = recordOf(time)
+    return textOf(dateTime ?? date)
+      .slice(0, 16)
+      .replace('T', ' ')
+  }) as [string, string]
+  const isDay = from.length === 10
+  // Calendars end a whole day where the next one begins.
+  const last = isDay && Date.parse(to) ? new Date(Date.parse(to) - 86_400_000).toISOString().slice(0, 10) : to
+  const until = isDay ? (last > from ? ` to ${last}` : ', all day') : ` to ${last.replace(`${from.slice(0, 10)} `, '')}`
+  const guests = listOf(attendees)
+    .map((one) => ({ ...recordOf(one), ...recordOf(recordOf(one).emailAddress) }) as Record<string, unknown>)
+    .filter(({ self }) => self !== true)
+    .map(({ displayName, name, email, address }) => textOf(displayName || name || email || address))
+  return [
+    textOf(summary) || 'Busy',
+    `${weekdayIn(from)} ${from.replace(' ', ', ')}${to && until}`,
+    guests.length > 0 && `with ${guests.slice(0, 10).join(', ')}`,
+    recurringEventId && 'repeated',
+    status === 'tentative' && 'not settled yet',
+  ]
+    .filter(Boolean)
+    .join(' — ')
+}
+
+const weekdayIn = (day: string) =>
+  Date.parse(day.slice(0, 10))
+    ? new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(Date.parse(day.slice(0, 10)))
+    : ''
+
+function commitLine({ sha, commit, message }: Record<string, unknown>): string {
+  const { author, message: whole } = recordOf(commit)
+  const { name, date } = recordOf(author)
+  const about = [name, date].map(textOf).filter(Boolean).join(', ')
+  return [cut(oneLine(textOf(message ?? whole).split('\n')[0] ?? ''), 200), about, textOf(sha).slice(0, 7)]
+    .filter(Boolean)
+    .join(' — ')
+}
+
+/** With its message and what it has changed, as far as there is room. */
+function wholeCommit(told: Record<string, unknown>): string {
+  const { commit, files } = told
+  const changed = listOf(files).map((file) => {
+    const { filename, status, additions, deletions, patch } = recordOf(file)
+    return `${filename} (${status}, +${additions} −${deletions})\n${textOf(patch)}`
+  })
+  const diff = changed.join('\n\n')
+  const note = diff.length > longestDiff ? `\n(the first part of ${changed.length} changed files)` : ''
+  return `${commitLine(told)}\n\n${textOf(recordOf(commit).message)}\n\n${cut(diff, longestDiff)}${note}`
+}
+
+/** What a model reads of an answer, where people get these lines. */
+export function linesForModel(result: unknown, lines: string): string {
+  const own = isRecord(result) ? shapes.map((shape) => shape(result)).find((text) => text !== undefined) : undefined
+  if (own !== undefined && own !== '') return own
+  const { total_count: total, incomplete_results: isMore } = recordOf(result)
+  const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find(Array.isArray)
+  const shown = lines.split('\n').filter((line) => line.startsWith('• ')).length
+  const all = Math.max(Number(total) || 0, (list as unknown[] | undefined)?.length ?? 0)
+  return [lines, shown > 0 && cutNote(shown, all, isMore === true)].filter(Boolean).join('\n')
+}

@@ -1,0 +1,67 @@
+import { userZone } from '#core/zone'
+import { nearestTime, shiftOf, timesIn } from '#rules/asks/reminder-asks'
+import { textOf } from '#rules/text'
+import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
+
+const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
+
+/** Also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
+export function asCalendarsTake(value: unknown): string {
+  const text = textOf(value).trim()
+  if (!text || asTyped.test(text)) return text
+  const { time } = nearestTime(text) ?? {}
+  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0])
+  return at ? at.slice(0, time.said.clock || time.said.fromNow ? 16 : 10) : ''
+}
+
+const isHour = ({ said }: SpokenTime) =>
+  Object.keys(said).every((part) => ['clock', 'moreClocks', 'part'].includes(part))
+
+/** The days that an order itself names: "the standup on Wednesday". */
+export function daysSaid(said: string): string[] {
+  const today = dayText(partsIn(Date.now(), userZone()))
+  return timesIn(said)
+    .filter((time) => !isHour(time))
+    .map((time) => (time.said.plusDays === 0 ? today : asCalendarsTake(said.slice(time.start, time.end)).slice(0, 10)))
+}
+
+/** "3pm" of that day. Of two hours that may be meant it is the one at which people are up. */
+function hourOn(day: string, time: SpokenTime): string {
+  const wall = wallTimeOf(day.slice(0, 10))
+  const at = wall && ruleArgumentsOf(time, instantIn({ ...wall, h: 6, mi: 0 }, userZone()), userZone())?.at
+  return `${day.slice(0, 10)} ${textOf([at].flat()[0]).slice(11, 16)}`
+}
+
+const later = (start: string, minutes: number) => {
+  const { y, mo, d, h, mi } = partsIn(instantIn(wallTimeOf(start)!, userZone()) + minutes * 60_000, userZone())
+  return `${dayText({ y, mo, d })} ${twoDigits(h)}:${twoDigits(mi)}`
+}
+
+/**
+ * A new time for something that has one: an hour alone keeps its day. A model that hasn't been told the day writes that of
+ * today, so the day counts only where the order or the calendar speaks of one.
+ */
+export function newTime(value: unknown, now: string, said: string): string {
+  const text = textOf(value)
+    .trim()
+    .replace(/^(\d{1,2})\s?h$/i, '$1:00')
+  if (!text) return ''
+  const shift = now.length > 10 ? shiftOf(text) : null
+  if (shift) return later(now, shift)
+  const { time, left } = nearestTime(text) ?? {}
+  if (time && !left && isHour(time)) return hourOn(now, time)
+  const typed = asCalendarsTake(value)
+  const today = partsIn(Date.now(), userZone())
+  const isGuess = [0, 1].some((days) => typed.startsWith(dayText(addDays(today, days))))
+  const isUnsaid = said !== '' && timesIn(said).every(isHour)
+  return typed.length > 10 && isGuess && isUnsaid ? now.slice(0, 10) + typed.slice(10) : typed
+}
+
+/** An end that lies before the beginning is that of the next day. */
+export function endAfter(start: string, value: unknown): string {
+  const end = newTime(value, start, '')
+  const day = dayOf(start.slice(0, 10))
+  const isBefore = end.length > 10 && start.length > 10 && end <= start && end.slice(0, 10) === start.slice(0, 10)
+  return isBefore && day ? dayText(addDays(day, 1)) + end.slice(10) : end
+}

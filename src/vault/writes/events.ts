@@ -1,0 +1,108 @@
+import { askOnce74 } from '#chats/ask-once'
+import { userZone } from '#core/zone'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { addDays, dayOf, instantIn } from '#rules/time/calendar'
+import { asCalendarsTake, daysSaid } from '#vault/writes/event-times'
+import { type EventWords, eventTime } from '#vault/writes/event-words'
+import { writeErrorLine127 } from '#vault/writes/lines'
+import { thingsNamed } from '#vault/writes/named'
+import type { Write } from '#vault/writes/row'
+
+/** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
+export interface Event {
+  id: string
+  name: string
+  start: string
+  end: string
+  /** Whoever hears of each change, as the service does by itself. */
+  guests: string[]
+  /** Of a day of a repeated event: by which all its days are changed. */
+  series: string
+  isSeries: boolean
+}
+
+function eventIn(value: unknown): Event {
+  const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence } = recordOf(value)
+  const timeOf = (time: unknown) => {
+    const { dateTime, date } = recordOf(time)
+    return textOf(dateTime ?? date)
+      .slice(0, 16)
+      .replace('T', ' ')
+  }
+  const own = textOf(recordOf(recordOf(organizer).emailAddress).address)
+  const guests = listOf(attendees)
+    .map(recordOf)
+    .filter(({ self }) => self !== true)
+    .map((guest) => ({ ...guest, ...recordOf(guest.emailAddress) }) as Record<string, unknown>)
+    .filter(({ address }) => !address || textOf(address) !== own)
+    .map(({ displayName, name, email, address }) => textOf(displayName || name || email || address))
+  return {
+    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests },
+    ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
+  }
+}
+
+/** Those that may be meant, by their name and the day on which they are now. */
+async function eventsNamed(write: Write, name: string, day: string): Promise<Event[] | string> {
+  const { read, service } = write
+  const zone = userZone()
+  const from = dayOf(day)
+  const span = from && {
+    timeMin: new Date(instantIn({ ...from, h: 0, mi: 0 }, zone)).toISOString(),
+    timeMax: new Date(instantIn({ ...addDays(from, 1), h: 0, mi: 0 }, zone)).toISOString(),
+  }
+  // "The dentist appointment" may stand there as "Dentist".
+  const words = (name.match(/[\p{L}\p{N}]{4,}/gu) ?? []).sort((one, other) => other.length - one.length)
+  for (const q of new Set([name, ...words.slice(0, 2)])) {
+    const { ok, result, error, detail } = await read('listEvents', { q, ...span })
+    if (!ok) return writeErrorLine127(error, detail)
+    const events = listOf(recordOf(result).items).map(eventIn)
+    const named = thingsNamed(events, q)
+    // Google has looked for the words, and Outlook lists all that is coming.
+    if (named.length > 0 || (service === 'gcal' && events.length > 0)) return named.length > 0 ? named : events
+  }
+  return []
+}
+
+/** A model that has read the calendar names an event by its id. */
+const isId = /^[\w=-]{20,}$/
+
+async function eventById({ read }: Write, eventId: string): Promise<Event | undefined> {
+  const { ok, result } = isId.test(eventId) ? await read('getEvent', { eventId }) : { ok: false }
+  return ok ? eventIn(result) : undefined
+}
+
+const mostOffered = 5
+
+/** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
+export async function findEvent(write: Write, words: EventWords): Promise<Event | string | undefined> {
+  const { values, said, chat } = write
+  const name = textOf(values.eventId).trim()
+  if (!name) return undefined
+  const byId = await eventById(write, name)
+  if (byId) return byId
+  const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10))
+  if (typeof named === 'string') return named
+  const days = named.length > 1 ? daysSaid(said) : []
+  const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
+  const found = onDay.length > 0 ? onDay : named
+  const [event, ...others] = found
+  if (!event) return words.none(name)
+  if (others.length === 0) return event
+  const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
+  const answer = await askOnce74(chat, {
+    kind: 'which-event',
+    text: words.which(name),
+    outsideText: true,
+    buttons: [
+      ...found
+        .slice(0, mostOffered)
+        .map(({ name, start }, place) => ({ id: String(place), label: `${name} · ${eventTime(start, words)}` })),
+      ...(isOneSeries ? [{ id: 'all', label: words.all }] : []),
+      { id: 'none', label: words.neither },
+    ],
+  })
+  if (answer === 'all') return (await eventById(write, event.series)) ?? words.none(name)
+  return found[Number(answer ?? Number.NaN)] ?? words.notDone
+}
