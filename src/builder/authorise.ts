@@ -1,4 +1,5 @@
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
+import { keepStory } from '#builder/delivery/story'
 import { jobEvent20, newJobId20 } from '#builder/job'
 import { type Authorization, type BuildJob, emptyJob } from '#builder/job-record'
 import type { BuildSpec } from '#builder/requirements'
@@ -99,6 +100,7 @@ export function authorizeAndStartBuild20(chat: Chat, spec: BuildSpec, grant: Aut
     return null
   }
   const job = jobStart20(spec, grant, chat)
+  keepStory(chat)
   chat.buildJob = job
   jobEvent20(job, 'allow', 'Build approved — starting from the approved plan')
   chat.build = true

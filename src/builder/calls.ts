@@ -1,3 +1,4 @@
+import { countCall } from '#builder/activity'
 import { writerPrompt54 } from '#builder/spec'
 import { adapters } from '#models/adapters'
 import { ESSENTIAL72 } from '#models/context-lines'
@@ -43,6 +44,7 @@ async function ask(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
+  countCall()
   const answer = await writeCall(prompt, system, limitMs, least, stop, services)
   if (answer) return answer
   const payload = `${ESSENTIAL72}\n\n${short}`

@@ -1,5 +1,6 @@
 import { windDownInstruction } from '#agents/runtime/frame'
 import { shown } from '#builder/delivery/shown'
+import { storyOf } from '#builder/delivery/story'
 import { deliveryWordsIn } from '#builder/delivery/words'
 import { recordBuildFailure75 } from '#builder/failures'
 import { failGroups20, fileOutcome20 } from '#builder/job'
@@ -38,7 +39,11 @@ export async function tellUnfinished(
 ): Promise<void> {
   const lines = reasons.length > 1 ? reasons.map((reason) => `- ${reason}`).join('\n') : reasons[0]
   const text = [repliesIn(chat).unfinished(literal(job.projectName ?? '')), lines, more].filter(Boolean).join('\n\n')
-  await postAssistant20(chat, text, { buildJobId20: job.jobId20 ?? '', buildUnfinished: true })
+  await postAssistant20(chat, text, {
+    buildJobId20: job.jobId20 ?? '',
+    buildUnfinished: true,
+    ...storyOf(chat, job, 'failed'),
+  })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id, 'failure')
 }
 

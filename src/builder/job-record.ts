@@ -188,6 +188,17 @@ export interface ActivityRow {
   job20: string
 }
 
+export type WorkKind = 'thinking' | 'editing' | 'analyzing' | 'commands' | 'verifying'
+
+/** All work of one kind that an order has taken, told in one line. */
+export interface Work {
+  kind: WorkKind
+  /** Files and commands, each once. */
+  on: string[]
+  /** The latest one is what is being done now. */
+  at: number
+}
+
 interface Running {
   status?: JobState | string
   statusVersion20?: number
@@ -225,6 +236,9 @@ interface Running {
   editRefused54?: ByPath<true>
   truncated54?: ByPath<{ sent: number; total: number }>
   activity?: ActivityRow[]
+  /** What the present order has taken so far, in the order in which it was begun. Its message keeps it. */
+  works?: Work[]
+  modelCalls?: number
   lastEventAt20?: number
   eventsDropped20?: number
   panelDismissed?: boolean

@@ -4,7 +4,7 @@ import { captureSnapshot } from '#agents/runtime/files'
 import { r6ParkedComplete20 } from '#agents/runtime-services'
 import { r6StepContext20 } from '#agents/step-context'
 import { agentSteps131 } from '#agents/wind-down'
-import { buildLog, buildRefresh } from '#builder/activity'
+import { buildLog, buildRefresh, noteWork } from '#builder/activity'
 import { failForget20, failRecord20, setJobStatus20 } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { ensurePackageJson } from '#builder/package-manifest'
@@ -135,6 +135,7 @@ async function writeOne(run: Run, entry: PlannedEntry, step: number): Promise<bo
   const { path } = entry
   run.tried.add(path)
   job.current = path
+  noteWork(job, 'editing')
   r6TodoSet20(job, path, 'in_progress')
   buildRefresh(chat.id)
   try {

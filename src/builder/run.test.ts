@@ -6,6 +6,7 @@ import { handleJobCommand20, jobCommand20 } from '#builder/commands'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass, buildStop } from '#builder/run'
+import { seedTreeBuild } from '#builder/seeded'
 import { late } from '#core/late'
 import type { Chat, TeamAgent } from '#core/records'
 import { state } from '#core/state'
@@ -77,6 +78,21 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
   await vi.waitFor(() => expect(job.status).toBe('done'))
   await ended()
   expect(said()).toEqual(['Going on where it stopped.'])
+})
+
+test('how a stopped build went stays in its chat when another takes its place', async () => {
+  chat.messages.push({ role: 'assistant', content: 'Shall I?', ts: 1 })
+  calls.mockImplementation(async (prompt) => {
+    if (prompt.includes('`index.html`')) buildStop('c')
+    return callsFor(project)(prompt)
+  })
+  await buildRunPass('c')
+  expect(chat.messages.at(-1)).not.toHaveProperty('details')
+  seedTreeBuild(chat, { files: ['a.js'], nameIt: null })
+  expect(chat.messages.at(-1)?.details).toMatchObject({
+    title: expect.stringMatching(/^Stopped after \d+s$/),
+    text: '1. Writing files: app.js',
+  })
 })
 
 test('a file that could not be written is tried once more by itself, and then waits for "retry"', async () => {

@@ -4,7 +4,7 @@ import { createStopScope, type StopScope } from '#agents/runtime/stop-scope'
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6FlowFor20 } from '#agents/steering'
-import { buildLog, buildRefresh } from '#builder/activity'
+import { buildLog, buildRefresh, countCallsFor } from '#builder/activity'
 import { transitionConversationState20 } from '#builder/conversation'
 import { checkpointClear116 } from '#builder/delivery/checkpoints'
 import { writeForgotten } from '#builder/forgotten'
@@ -140,6 +140,7 @@ function begin(chat: Chat, job: BuildJob): Run {
   runs.set(chat.id, run)
   stops.set(run, stop)
   jobEvent20(job, 'start', 'Build started')
+  countCallsFor(job)
   return run
 }
 
@@ -176,6 +177,7 @@ function breakOff({ job }: Run, error: unknown): void {
 }
 
 function end({ chat, job, token, flow }: Run, scope: StopScope, recordId: string | undefined): void {
+  countCallsFor(null)
   job.current = ''
   job.finishedAt ||= Date.now()
   // From then on the record of the chat holds all of it. While the store is full, nothing else does.

@@ -1,5 +1,6 @@
 import { buildLog } from '#builder/activity'
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
+import { keepStory } from '#builder/delivery/story'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { repliesIn } from '#builder/replies'
@@ -29,6 +30,7 @@ export function begin(chat: Chat, job: BuildJob, icon: string, line: string, lif
   delete chat.holdUntil20
   transitionConversationState20(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })
   chat.build = true
+  keepStory(chat)
   chat.buildJob = job
   buildLog(job, icon, line)
   save(chat)

@@ -9,7 +9,7 @@ const noCommand = new Set('js json md html css txt com net org io fr co uk ai ap
 
 /** The commands that a description names with a dot before them, as bots have them: ".help". */
 export function specCommandsOf(spec: string): string[] {
-  const names = Array.from(spec.matchAll(/\.([a-z][a-z\d]{1,30})\b/gi), ([, name]) => name!.toLowerCase())
+  const names = Array.from(spec.matchAll(/(?<![\w./-])\.([a-z][a-z\d]{1,30})\b/gi), ([, name]) => name!.toLowerCase())
   return [...new Set(names)].filter((name) => !noCommand.has(name) && !/^v\d+$/.test(name)).slice(0, 24)
 }
 

@@ -1,4 +1,4 @@
-import { buildLog, buildRefresh } from '#builder/activity'
+import { buildLog, buildRefresh, noteWork } from '#builder/activity'
 import { checkFile, isStyle } from '#builder/checks'
 import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
@@ -37,6 +37,7 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
     buildRefresh(chat.id)
   }
   setJobStatus20(job, 'verifying')
+  noteWork(job, 'verifying')
   // What was found of earlier files says nothing of these.
   Object.assign(job, { runtimeChecks20: null, readBack116: null } satisfies BuildJob)
   enter('syntax', Object.keys(job.files ?? {})[0])

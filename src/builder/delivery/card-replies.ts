@@ -1,3 +1,4 @@
+import type { WorkKind } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { latestTongue } from '#rules/language/languages'
 
@@ -21,6 +22,10 @@ export interface CardReplies {
   stopped: string
   stop: string
   window: string
+  /** How it has ended, and how long that took. */
+  took: Readonly<Record<'done' | 'stopped' | 'failed', (time: string) => string>>
+  works: Readonly<Record<WorkKind, string>>
+  calls: (count: number) => string
 }
 
 export const english: CardReplies = {
@@ -42,6 +47,19 @@ export const english: CardReplies = {
   stopped: 'Stopped',
   stop: 'Stop',
   window: 'Open in a window',
+  took: {
+    done: (time) => `Completed in ${time}`,
+    stopped: (time) => `Stopped after ${time}`,
+    failed: (time) => `Failed after ${time}`,
+  },
+  works: {
+    thinking: 'Planning',
+    editing: 'Writing files',
+    analyzing: 'Sorting out problems',
+    commands: 'Running commands',
+    verifying: 'Checking',
+  },
+  calls: (count) => `${count} model ${count === 1 ? 'call' : 'calls'}`,
 }
 
 const replies: Readonly<Record<string, CardReplies>> = {
@@ -64,6 +82,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: 'Angehalten',
     stop: 'Anhalten',
     window: 'In einem Fenster öffnen',
+    took: {
+      done: (time) => `Fertig in ${time}`,
+      stopped: (time) => `Angehalten nach ${time}`,
+      failed: (time) => `Nicht fertig geworden in ${time}`,
+    },
+    works: {
+      thinking: 'Planen',
+      editing: 'Dateien schreiben',
+      analyzing: 'Fehler beheben',
+      commands: 'Befehle ausführen',
+      verifying: 'Prüfen',
+    },
+    calls: (count) => `${count} ${count === 1 ? 'Anfrage' : 'Anfragen'} an das Modell`,
   },
   es: {
     builds: (name) => `En construcción: ${name || 'tu app'}`,
@@ -84,6 +115,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: 'Parado',
     stop: 'Parar',
     window: 'Abrir en una ventana',
+    took: {
+      done: (time) => `Terminado en ${time}`,
+      stopped: (time) => `Parado tras ${time}`,
+      failed: (time) => `Sin terminar tras ${time}`,
+    },
+    works: {
+      thinking: 'Planear',
+      editing: 'Escribir archivos',
+      analyzing: 'Resolver problemas',
+      commands: 'Ejecutar comandos',
+      verifying: 'Revisar',
+    },
+    calls: (count) => `${count} ${count === 1 ? 'consulta' : 'consultas'} al modelo`,
   },
   fr: {
     builds: (name) => `En construction : ${name || 'ton app'}`,
@@ -104,6 +148,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: 'Arrêté',
     stop: 'Arrêter',
     window: 'Ouvrir dans une fenêtre',
+    took: {
+      done: (time) => `Terminé en ${time}`,
+      stopped: (time) => `Arrêté après ${time}`,
+      failed: (time) => `Inachevé après ${time}`,
+    },
+    works: {
+      thinking: 'Planifier',
+      editing: 'Écrire les fichiers',
+      analyzing: 'Régler les problèmes',
+      commands: 'Exécuter des commandes',
+      verifying: 'Vérifier',
+    },
+    calls: (count) => `${count} ${count === 1 ? 'appel' : 'appels'} au modèle`,
   },
   it: {
     builds: (name) => `In costruzione: ${name || 'la tua app'}`,
@@ -124,6 +181,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: 'Fermato',
     stop: 'Ferma',
     window: 'Apri in una finestra',
+    took: {
+      done: (time) => `Finito in ${time}`,
+      stopped: (time) => `Fermato dopo ${time}`,
+      failed: (time) => `Non finito dopo ${time}`,
+    },
+    works: {
+      thinking: 'Pianificare',
+      editing: 'Scrivere i file',
+      analyzing: 'Risolvere i problemi',
+      commands: 'Eseguire comandi',
+      verifying: 'Controllare',
+    },
+    calls: (count) => `${count} ${count === 1 ? 'richiesta' : 'richieste'} al modello`,
   },
   pt: {
     builds: (name) => `Em construção: ${name || 'seu app'}`,
@@ -144,6 +214,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: 'Parado',
     stop: 'Parar',
     window: 'Abrir em uma janela',
+    took: {
+      done: (time) => `Pronto em ${time}`,
+      stopped: (time) => `Parado após ${time}`,
+      failed: (time) => `Inacabado após ${time}`,
+    },
+    works: {
+      thinking: 'Planejar',
+      editing: 'Escrever arquivos',
+      analyzing: 'Resolver problemas',
+      commands: 'Executar comandos',
+      verifying: 'Verificar',
+    },
+    calls: (count) => `${count} ${count === 1 ? 'chamada' : 'chamadas'} ao modelo`,
   },
   zh: {
     builds: (name) => `正在制作：${name || '你的应用'}`,
@@ -164,6 +247,19 @@ const replies: Readonly<Record<string, CardReplies>> = {
     stopped: '已停止',
     stop: '停止',
     window: '在窗口中打开',
+    took: {
+      done: (time) => `用时 ${time}，已完成`,
+      stopped: (time) => `${time}后停止`,
+      failed: (time) => `用时 ${time}，未完成`,
+    },
+    works: {
+      thinking: '规划',
+      editing: '写文件',
+      analyzing: '解决问题',
+      commands: '运行命令',
+      verifying: '检查',
+    },
+    calls: (count) => `调用模型 ${count} 次`,
   },
 }
 

@@ -1,4 +1,6 @@
 import { type CardReplies, english } from '#builder/delivery/card-replies'
+import { workLine } from '#builder/delivery/story'
+import type { DeliveryWords } from '#builder/delivery/words'
 import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
 import { waitsToBegin } from '#builder/lock'
@@ -80,45 +82,27 @@ function skipReason(code: string): string {
 
 type Row = Pick<ActivityRow, 'icon' | 'text'>
 
-const rowsOf = ({ activity = [], jobId20 }: BuildJob): ActivityRow[] =>
-  jobId20 ? activity.filter(({ job20 }) => job20 === jobId20) : activity
-
-function fileIn(text: string): { verb: string; path: string } | null {
-  const [, verb, path, wrote] = /^(?:(Created|Updated) (.+)|Wrote (.+) \(\d+\/\d+\))$/.exec(text) ?? []
-  return verb ? { verb, path: path! } : wrote ? { verb: 'Created', path: wrote } : null
-}
-
-/** All that the build has noted. Files of one kind that come one after another share a line. */
-export function activityRows(job: BuildJob): Row[] {
-  const rows: Row[] = []
-  let run: { verb: string; paths: string[]; row: Row } | null = null
-  for (const { icon, text } of rowsOf(job)) {
-    const file = fileIn(text)
-    if (file && run?.verb === file.verb && !run.paths.includes(file.path)) {
-      run.paths.push(file.path)
-      run.row.text = `${run.verb} ${run.paths.length} files - ${run.paths.join(' - ')}`
-      continue
-    }
-    const row: Row = { icon: icon || '·', text: file ? `${file.verb} ${file.path}` : text }
-    run = file && { verb: file.verb, paths: [file.path], row }
-    rows.push(row)
-  }
-  return rows
+/** What has been done, and is being done, with what it has taken of a model. */
+export function workRows(job: BuildJob, words: CardReplies): Row[] {
+  const { works = [], modelCalls = 0 } = job
+  const latest = isRunning(job) ? Math.max(...works.map(({ at }) => at)) : 0
+  const rows = works.map((work) => ({ icon: work.at === latest ? '⟳' : '✓', text: workLine(work, words) }))
+  return modelCalls > 0 ? [...rows, { icon: '·', text: words.calls(modelCalls) }] : rows
 }
 
 /** What was not written, and why. */
-export function troubleRows(job: BuildJob): Row[] {
+export function troubleRows(job: BuildJob, causes?: DeliveryWords['causes']): Row[] {
   const { groups, refused } = failGroups20(job)
+  const row = (icon: string, { code, reason, paths }: (typeof refused)[number]) => ({
+    icon,
+    text: `${paths.join(', ')}: ${causes?.[code] ?? reason}`,
+  })
   return [
-    ...groups.flatMap(({ reason, paths }) => [
-      { icon: '⚠', text: reason },
-      { icon: '·', text: paths.join(', ') },
-    ]),
-    ...(refused.length > 0 ? [{ icon: '🚫', text: 'Files not generated' }] : []),
-    ...refused.map(({ reason, paths }) => ({ icon: '·', text: `${reason} — ${paths.join(', ')}` })),
+    ...groups.map((group) => row('⚠', group)),
+    ...refused.map((group) => row('🚫', group)),
     ...(job.skipped20 ?? []).map(({ path, reason }) => ({
       icon: '⏭️',
-      text: `Skipped ${path}: ${skipReason(reason)}`,
+      text: `${path}: ${causes?.policy_refusal ?? skipReason(reason)}`,
     })),
   ]
 }

@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { buildLog } from '#builder/activity'
 import { foldBuildLog, renderBuildPanel } from '#builder/delivery/card'
-import { activityRows, barOf, troubleRows } from '#builder/delivery/card-words'
+import { english } from '#builder/delivery/card-replies'
+import { barOf, troubleRows, workRows } from '#builder/delivery/card-words'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -32,12 +34,12 @@ function show(more: BuildJob): string {
 
 test('a running build is one line, below which its steps open and fold', () => {
   const now = Date.now()
-  const activity = [{ icon: '▶', text: 'Build started', t: now, job20: 'j1' }]
-  const running = { ...half, activity, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
+  const works = [{ kind: 'editing' as const, on: ['a.js'], at: now }]
+  const running = { ...half, works, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
   const line = 'Building your app · 12s · 1/2 files · Writing b.js… ›'
   expect(show(running)).toBe(line)
   findId('buildPanel')!.querySelector('button')!.click()
-  expect(show(running)).toBe(`${line} ▶Build started`)
+  expect(show(running)).toBe(`${line} ⟳Writing files: a.js`)
   expect(foldBuildLog()).toBe(true)
   expect(foldBuildLog()).toBe(false)
   expect(show(running)).toBe(line)
@@ -94,21 +96,27 @@ test('what was held back is told with its reasons', () => {
   ]
   const skipped20 = [{ path: '.env', reason: 'POLICY_SETTINGS_FILE' }]
   expect(troubleRows({ failures20, skipped20 }).map(({ text }) => text)).toEqual([
-    'The AI service is busy',
-    'a',
-    'Skipped .env: settings files are not generated, copy yours over',
+    'a: The AI service is busy',
+    '.env: settings files are not generated, copy yours over',
   ])
 })
 
-test('files that were written one after another share a line', () => {
-  const texts = ['Created a', 'Created b', 'Updated b', 'Wrote c (3/4)', 'Checked', 'Created d']
-  const activity = texts.map((text) => ({ icon: '', text, t: 1, job20: 'j1' }))
-  const foreign = { icon: '', text: 'Created z', t: 1, job20: 'j0' }
-  expect(activityRows({ jobId20: 'j1', activity: [foreign, ...activity] }).map(({ text }) => text)).toEqual([
-    'Created 2 files - a - b',
-    'Updated b',
-    'Created c',
-    'Checked',
-    'Created d',
+test('all work of one kind is one line, with the one that is being done', () => {
+  const job: BuildJob = { status: 'building', manifest, files: {}, modelCalls: 3 }
+  vi.useFakeTimers({ now: 1 })
+  for (const [icon, text] of [
+    ['▶', 'Build started'],
+    ['📄', 'Created a.js'],
+    ['⚠️', 'Found an issue in a.js — syntax error'],
+    ['📄', 'Created b.js'],
+  ]) {
+    vi.setSystemTime(Date.now() + 1)
+    buildLog(job, icon!, text!)
+  }
+  vi.useRealTimers()
+  expect(workRows(job, english).map(({ icon, text }) => `${icon} ${text}`)).toEqual([
+    '⟳ Writing files: a.js, b.js',
+    '✓ Sorting out problems: a.js',
+    '· 3 model calls',
   ])
 })

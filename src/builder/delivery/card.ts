@@ -1,15 +1,8 @@
 import './card.late.css'
 import { startBuildTicker, stopBuildTicker } from '#builder/activity'
 import { cardRepliesIn } from '#builder/delivery/card-replies'
-import {
-  activityRows,
-  barOf,
-  countsOf,
-  isActive,
-  isRunning,
-  troubleRows,
-  waitReason,
-} from '#builder/delivery/card-words'
+import { barOf, countsOf, isActive, isRunning, troubleRows, waitReason, workRows } from '#builder/delivery/card-words'
+import { deliveryWordsIn } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { repliesIn } from '#builder/replies'
 import { late } from '#core/late'
@@ -102,7 +95,7 @@ function cardHtml(chat: Chat, job: BuildJob, isOpen: boolean): Markup {
   const { mark, before, time, after } = barOf(job, words)
   const { done, total } = countsOf(job)
   const goesOn = job.status === 'error' ? tryAgain : goOn
-  const rows = isOpen ? [...activityRows(job), ...troubleRows(job)] : []
+  const rows = isOpen ? [...workRows(job, words), ...troubleRows(job, deliveryWordsIn(chat).causes)] : []
   return html`<div class="build-box">
     <button type="button" class="build-bar" data-build-card="${isOpen ? 'close' : 'open'}" aria-expanded="${isOpen}">
       <span class="build-mark" aria-hidden="true">${isActive(job) ? html`<span class="build-pulse"></span>` : mark}</span>

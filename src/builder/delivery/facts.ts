@@ -2,6 +2,7 @@ import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
 import type { DeliveryWords } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
+import { specCommandsOf } from '#builder/turn-shape'
 import { isAsChecked } from '#builder/verify'
 import { asksForLanguage } from '#rules/language/languages'
 import { cut } from '#rules/text'
@@ -77,30 +78,29 @@ function phrasesIn(request: string): string[] {
   return [...new Set(isText ? [...phrases, wanted] : phrases)]
 }
 
+const mostCommands = 14
+
 const languages: Readonly<Record<string, string>> = { python: 'Python' }
 
 /** How it was made and looked over, for whoever asks. */
 export function particulars(job: BuildJob, changes: Changes | null, words: DeliveryWords): string[] {
   const { convertLang: language, envExample63: names = [], verifyUnsupported: unread = [] } = job
   // What was found of other files says nothing of these.
-  const {
-    runtimeChecks20: tried,
-    repairedFiles = [],
-    scopeChecklist20,
-    readBack116: read,
-  } = isAsChecked(job) ? job : {}
+  const { runtimeChecks20: tried, scopeChecklist20, readBack116: read } = isAsChecked(job) ? job : {}
   const { changed = [], added = [], removed = [] } = changes ?? {}
   const files = Object.keys(job.files ?? {})
   const wishes = scopeChecklist20 ?? []
+  const commands = specCommandsOf(job.specText20 ?? '').map((name) => `.${name}`)
+  const written = job.works?.find(({ kind }) => kind === 'editing')
   const open = wishes.filter(({ status }) => status !== 'pass')
   return told([
+    tried?.reason && tried.status !== 'fail' && words.tried(shown(tried.reason), tried.status === 'pass'),
     Boolean(language) && words.converted(languages[language!] ?? language!),
     Boolean(job.treeSeed) && words.asListed,
     Boolean(job.zipSeed) && words.fromArchive,
     changed.length > 0 && words.changed(shown(changed)),
     added.length > 0 && words.added(shown(added)),
     removed.length > 0 && words.removed(shown(removed)),
-    tried?.reason && tried.status !== 'fail' && words.tried(shown(tried.reason), tried.status === 'pass'),
     // Where nothing could be proven, the test has failed and not the wish.
     open.length < wishes.length &&
       open.length > 0 &&
@@ -112,8 +112,11 @@ export function particulars(job: BuildJob, changes: Changes | null, words: Deliv
       ),
     ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => words.look(shown(issue))),
     unread.length > 0 && words.notRead(shown(unread.map(({ path }) => path))),
-    repairedFiles.length > 0 && words.mended(shown([...new Set(repairedFiles)])),
     names.length > 0 && words.settings(shown(names)),
-    words.files(files.length, `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`),
+    commands.length > 1 &&
+      words.commands(`${commands.slice(0, mostCommands).join(', ')}${commands.length > mostCommands ? ', …' : ''}`),
+    // How it was made names them already.
+    !files.every((path) => written?.on.includes(path)) &&
+      words.files(files.length, `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`),
   ])
 }

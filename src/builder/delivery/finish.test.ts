@@ -95,6 +95,20 @@ test('each message keeps the files that it came with, and packs them to the same
   expect(await unpacked((await buildZipBlobDurable20('c', last())).blob)).toEqual({ 'other.py': 'print(1)' })
 })
 
+test('its message keeps how it went: how long it took, with what, and the commands of a bot', async () => {
+  const works = [
+    { kind: 'editing' as const, on: ['bot.js'], at: 1 },
+    { kind: 'commands' as const, on: ['node bot.js'], at: 2 },
+  ]
+  const specText20 = 'A bot for Node.js that knows .start, .help and .tip'
+  await postBuildCompletion(chat, give({ 'bot.js': '' }, { works, modelCalls: 2, specText20 }))
+  expect(last().details).toEqual({
+    title: 'Completed in 1m 1s',
+    text: '1. Writing files: bot.js\n2. Running commands: node bot.js\n\n- Commands: .start, .help, .tip\n- 2 model calls',
+  })
+  expect(chat.buildJob).toMatchObject({ works: [], modelCalls: 0 })
+})
+
 test('settings that the code reads are listed without values, unless the project has its own', async () => {
   const files = { 'bot.js': 'process.env.PORT', 'bot.py': 'os.getenv(\'API_KEY\') + os.environ[ "PORT" ]' }
   await postBuildCompletion(chat, give(files))

@@ -5,6 +5,7 @@ import { type Changes, changesOf, hasChanged } from '#builder/delivery/facts'
 import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
+import { storyOf } from '#builder/delivery/story'
 import { snapshotVersion116 } from '#builder/delivery/versions'
 import { deliveryWordsIn } from '#builder/delivery/words'
 import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delivery/zip'
@@ -55,7 +56,7 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   const message = await deliverBuild(chat, job, { request, changes }, () => {
     job.undo20 = undoOf(job)
     for (const name of ['undoBefore20', 'preIterate99', 'iterateBackup'] as const) delete job[name]
-    job.iterateRequest = ''
+    Object.assign(job, { iterateRequest: '', works: [], modelCalls: 0 } satisfies BuildJob)
     jobEvent20(job, 'finish', 'Finished')
   })
   if (message) spread(chat, job, message)
@@ -99,6 +100,7 @@ export async function deliverBuild(
     role: 'assistant',
     content: completionText(facts),
     details: { title: deliveryWordsIn(chat).details, text: completionDetails(facts) },
+    ...(!said && storyOf(chat, job, 'done', completionDetails(facts))),
     ts: Date.now(),
     ...handed,
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),

@@ -65,7 +65,7 @@ export function completionDetails({ chat, job, changes, hosted }: Facts): string
   const words = deliveryWordsIn(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [words.keep(shown(page))] : []
-  return [...keep, ...particulars(job, changes, words), ...hostedLines75(hosted, words)]
+  return [...particulars(job, changes, words), ...keep, ...hostedLines75(hosted, words)]
     .map((line) => `- ${line}`)
     .join('\n')
 }

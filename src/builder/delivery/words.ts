@@ -34,7 +34,8 @@ export interface DeliveryWords {
   unproven: (wishes: string) => string
   look: (issue: string) => string
   notRead: (names: string) => string
-  mended: (names: string) => string
+  /** Of a bot. */
+  commands: (names: string) => string
   settings: (names: string) => string
   files: (count: number, names: string) => string
   copy: (address: string) => string
@@ -82,7 +83,7 @@ export const english: DeliveryWords = {
   unproven: (wishes) => `Asked for, and not proven by a test: ${wishes}`,
   look: (issue) => `Worth a look: ${issue}`,
   notRead: (names) => `Not looked over, since nothing here reads its language: ${names}`,
-  mended: (names) => `Mended on the way: ${names}`,
+  commands: (names) => `Commands: ${names}`,
   settings: (names) =>
     `The settings that it reads stand in .env.example (${names}): copy it to .env and fill in your own values.`,
   files: (count, names) => `${count} ${count === 1 ? 'file' : 'files'}: ${names}`,
@@ -136,7 +137,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `Gewünscht, aber von keinem Test bestätigt: ${wishes}`,
     look: (issue) => `Sieh dir das an: ${issue}`,
     notRead: (names) => `Nicht geprüft, weil hier nichts diese Sprache liest: ${names}`,
-    mended: (names) => `Unterwegs repariert: ${names}`,
+    commands: (names) => `Befehle: ${names}`,
     settings: (names) =>
       `Die Einstellungen stehen in .env.example (${names}): Kopiere die Datei nach .env und trage deine Werte ein.`,
     files: (count, names) => `${count} ${count === 1 ? 'Datei' : 'Dateien'}: ${names}`,
@@ -201,7 +202,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `Pedido, pero sin confirmar con una prueba: ${wishes}`,
     look: (issue) => `Conviene mirarlo: ${issue}`,
     notRead: (names) => `Sin revisar, porque aquí nada lee ese lenguaje: ${names}`,
-    mended: (names) => `Reparado por el camino: ${names}`,
+    commands: (names) => `Comandos: ${names}`,
     settings: (names) => `Los ajustes están en .env.example (${names}): cópialo a .env y pon tus valores.`,
     files: (count, names) => `${count} ${count === 1 ? 'archivo' : 'archivos'}: ${names}`,
     copy: (address) => `Por si la primera va lenta, aquí hay una segunda copia: ${address}`,
@@ -266,7 +267,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `Demandé, mais confirmé par aucun test : ${wishes}`,
     look: (issue) => `À regarder : ${issue}`,
     notRead: (names) => `Non vérifié, car rien ici ne lit ce langage : ${names}`,
-    mended: (names) => `Réparé en chemin : ${names}`,
+    commands: (names) => `Commandes : ${names}`,
     settings: (names) => `Les réglages sont dans .env.example (${names}) : copie-le en .env et mets tes valeurs.`,
     files: (count, names) => `${count} ${count === 1 ? 'fichier' : 'fichiers'} : ${names}`,
     copy: (address) => `Si la première est lente, une deuxième copie est ici : ${address}`,
@@ -331,7 +332,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `Richiesto, ma non confermato da un test: ${wishes}`,
     look: (issue) => `Da guardare: ${issue}`,
     notRead: (names) => `Non controllato, perché qui niente legge quel linguaggio: ${names}`,
-    mended: (names) => `Riparato strada facendo: ${names}`,
+    commands: (names) => `Comandi: ${names}`,
     settings: (names) => `Le impostazioni sono in .env.example (${names}): copialo in .env e metti i tuoi valori.`,
     files: (count, names) => `${count} file: ${names}`,
     copy: (address) => `Se la prima è lenta, qui c’è una seconda copia: ${address}`,
@@ -395,7 +396,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `Pedido, mas não confirmado por um teste: ${wishes}`,
     look: (issue) => `Vale conferir: ${issue}`,
     notRead: (names) => `Não verificado, porque nada aqui lê essa linguagem: ${names}`,
-    mended: (names) => `Consertado no caminho: ${names}`,
+    commands: (names) => `Comandos: ${names}`,
     settings: (names) => `As configurações estão em .env.example (${names}): copie para .env e ponha os seus valores.`,
     files: (count, names) => `${count} ${count === 1 ? 'arquivo' : 'arquivos'}: ${names}`,
     copy: (address) => `Se a primeira estiver lenta, há uma segunda cópia aqui: ${address}`,
@@ -459,7 +460,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     unproven: (wishes) => `你要求过，但没有测试能证明：${wishes}`,
     look: (issue) => `值得看一下：${issue}`,
     notRead: (names) => `没有检查，因为这里无法读取该语言：${names}`,
-    mended: (names) => `过程中已修复：${names}`,
+    commands: (names) => `命令：${names}`,
     settings: (names) => `它读取的设置在 .env.example（${names}）：复制成 .env 并填上你自己的值。`,
     files: (count, names) => `${count} 个文件：${names}`,
     copy: (address) => `如果第一个比较慢，这里还有一份：${address}`,

@@ -1,3 +1,4 @@
+import { noteWork } from '#builder/activity'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
 import type { BuildJob, LaneResult } from '#builder/job-record'
@@ -96,6 +97,7 @@ async function tryIn(
   for (const { folder, install } of needed) {
     if (!install) continue
     await shell.run(givesUpSoon, startMs)
+    noteWork(job, 'commands', [install])
     const installed = await shell.run(inFolder(folder, install), installMs)
     const missing = missingPackage.exec(installed.out)?.[0]
     if (installed.code && missing && !noNetwork.test(installed.out)) {
@@ -106,6 +108,7 @@ async function tryIn(
     if (installed.code !== 0) return result('not-run', 'Its packages could not be installed for a trial.')
   }
   if (steps?.build) {
+    noteWork(job, 'commands', [steps.build])
     const built = await shell.run(steps.build, installMs)
     const fault = faultIn(job, built, '')
     if (fault) return fault
@@ -113,6 +116,7 @@ async function tryIn(
   }
   const told: string[] = []
   for (const { folder, entry, start, test } of programs) {
+    noteWork(job, 'commands', [start])
     const ran = await shell.run(inFolder(folder, `echo | ${alone(start)}`), startMs)
     const fault = faultIn(job, ran, entry)
     if (fault) return fault
@@ -124,6 +128,7 @@ async function tryIn(
     }
     told.push(`It was started with “${start}”.`)
     if (!test) continue
+    noteWork(job, 'commands', [test])
     const tested = await shell.run(inFolder(folder, alone(test, 60)), testMs)
     const mistake = faultIn(job, tested, '')
     if (mistake) return mistake
