@@ -51,7 +51,8 @@ export function saidOutright(message: string): SaidOutright {
   return {
     name: nameIn(message),
     // Without its verb, what the user hates would read like what the user wants.
-    preference: rest.trim() ? `${verb!.toLowerCase() === 'hate' ? 'hates ' : ''}${rest.trim()}` : null,
+    preference:
+      rest.trim() && !holdsSecret(rest) ? `${verb!.toLowerCase() === 'hate' ? 'hates ' : ''}${rest.trim()}` : null,
     // A fact goes to every model that it is recalled for, which is no place for a password.
     fact: fact && !noFact.test(fact) && !isOpenThing(fact) && !holdsSecret(fact) ? fact : null,
   }

@@ -41,6 +41,33 @@ test.each([
   expect(learnt(message, fact, quote)).toEqual([[fact, []]])
 })
 
+test.each([
+  ["hey, I'm Marta, just moved to Gdansk for a new job at a bakery", 'The user lives in Gdansk', 'moved to Gdansk'],
+  [
+    "hey, I'm Marta, just moved to Gdansk for a new job at a bakery",
+    'The user works at a bakery',
+    'new job at a bakery',
+  ],
+  ['Ich bin der Jonas, wohne in Kiel und hab zwei Katzen', 'Der Nutzer wohnt in Kiel', 'wohne in Kiel'],
+  ['Ich bin der Jonas, wohne in Kiel und hab zwei Katzen', 'Der Nutzer hat zwei Katzen', 'hab zwei Katzen'],
+  ["I'm a nurse, live in Leeds, got two kids", 'The user lives in Leeds', 'live in Leeds'],
+  ["I'm a nurse, live in Leeds, got two kids", 'The user has two kids', 'got two kids'],
+  ['allergic to penicillin btw', 'The user is allergic to penicillin', 'allergic to penicillin'],
+  ['Moved to Leeds last week', 'The user lives in Leeds', 'Moved to Leeds'],
+])('“%s” tells of its writer: “%s”', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)).toEqual([[fact, []]])
+})
+
+test.each([
+  ['My sister Ida is a nurse, lives in Porto', 'The user lives in Porto', 'lives in Porto'],
+  ['Dave called, allergic to nuts now', 'The user is allergic to nuts', 'allergic to nuts'],
+  ['Mein Bruder ist da, verträgt keine Milch', 'Der Nutzer verträgt keine Milch', 'verträgt keine Milch'],
+  ['I have a friend who skis, allergic to nuts too', 'The user is allergic to nuts', 'allergic to nuts'],
+  ['She moved out, lives in Rome', 'The user lives in Rome', 'lives in Rome'],
+])('“%s” goes on about somebody else', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)?.flat()).not.toContain(fact)
+})
+
 test('a plain correction replaces what was known', () => {
   const home = ['The user lives in Leeds']
   expect(learnt('sorry not Leeds, Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([

@@ -35,7 +35,7 @@ export function provenIn(
   const list = isRecord(found) ? (Object.values(found).find(Array.isArray) ?? (found.fact ? [found] : null)) : found
   if (!Array.isArray(list)) return null
   const own = ownWords(message)
-  return list.slice(0, most).flatMap((item: unknown) => {
+  const learnt = list.slice(0, most).flatMap((item: unknown): Learnt[] => {
     const given = isRecord(item) ? item : { fact: item }
     const found = oneLine(textOf(given.fact)).replace(/\.+$/, '')
     const quote = textOf(given.quote)
@@ -64,6 +64,10 @@ export function provenIn(
     })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
   })
+  // Of one sentence in two lengths the longer one says it all.
+  const isPart = ({ fact, replaced }: Learnt) =>
+    fact !== '' && replaced.length === 0 && learnt.some((one) => one.fact !== fact && one.fact.includes(fact))
+  return learnt.filter((one) => !isPart(one))
 }
 
 /** "Have you seen My Name Is Earl?" */

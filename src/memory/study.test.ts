@@ -86,6 +86,22 @@ test('what a chat adds while one writes is in the notes as well, and no letter i
   main.remove()
 })
 
+test.each([
+  ['What does Biology 101 say about osmosis?', 'Biology 101'],
+  ['Explain mitosis for Biology 101', 'Biology 101'],
+  ['Merge both drafts of Biology 101', 'Biology 101'],
+  ['What is question 3 about in my biology course?', 'Biology 101'],
+  ['when is my biology exam?', 'Biology 101'],
+  ['quiz me on biology', 'Biology 101'],
+  ['Wann ist die Klausur in Roman history?', 'Roman history'],
+  ['What is biology?', undefined],
+  ['Tell me about the history of tea', undefined],
+  ['Which class does a violin concert need?', undefined],
+])('“%s” is about %s', (question, name) => {
+  const courses = ['Biology 101', 'Roman history'].map((name) => ({ ...emptyCourse(), id: name, name, notes: 'Cells' }))
+  expect(courseAskedFor({ courses, activeId: '' }, question)?.name).toBe(name)
+})
+
 test('a question finds its course by name or topic, when it speaks of studies at all', () => {
   const course = (name: string, notes: string) => ({ ...emptyCourse(), id: name, name, notes })
   state.studyShelf91.courses = [course('Biology', 'Osmosis moves water.'), course('Art', 'Monet painted lilies.')]

@@ -84,7 +84,7 @@ const ofStudies = new RegExp(
     anyOf(
       `my notes, notes, my course, course, courses, lecture, lectures, class, exam, coursework, homework, my draft, group draft, assignment,
       notizen, mitschrift, mitschriften, kurs, kurses, vorlesung, klausur, prüfung, hausaufgabe, entwurf, seminar, apuntes, curso, clase,
-      examen, borrador, cours, notes de cours, brouillon, corso, appunti, esame, aula, prova`,
+      examen, borrador, quiz me, test me, revise, revision, frag mich ab, abfragen, repasar, cours, notes de cours, brouillon, corso, appunti, esame, aula, prova`,
     ).source
   }|笔记|課|课|考试|試験|授業`,
   'i',
@@ -92,14 +92,22 @@ const ofStudies = new RegExp(
 const fewLetters = 4
 
 /**
- * The course that a question is about, by its name or by what its notes speak of. Only a question that speaks of studies
- * at all is given them: they would make every other one slower.
+ * The course that a question is about, by its name or by what its notes speak of. Nobody says "Biology 101" of anything
+ * else; any other question has to speak of studies: the notes would only make it slower.
  */
 export function courseAskedFor({ courses }: Shelf, question: string): Course | undefined {
-  if (courses.length === 0 || !ofStudies.test(question)) return undefined
   const asked = searchForm(question)
   const named = courses.find(({ name }) => name.trim() && holdsWords(asked, searchWords(name)))
+  if (named && /\S\s+\S/.test(named.name.trim())) return named
+  if (courses.length === 0 || !ofStudies.test(question)) return undefined
   if (named) return named
+  // "My biology exam" is that of the only course with this word in its name.
+  const isPartly = ({ name }: Course) =>
+    wordsOf103(name).some(
+      (word) => word.length >= fewLetters && !ofStudies.test(word) && holdsWords(asked, searchWords(word)),
+    )
+  const [partly, ...more] = courses.filter(isPartly)
+  if (partly && more.length === 0) return partly
   const words = [...new Set(wordsOf103(question))].filter((word) => word.length >= fewLetters && !ofStudies.test(word))
   const hits = courses.map((course) => {
     const form = searchForm(courseFields.map((field) => course[field]).join(' '))

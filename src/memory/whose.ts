@@ -3,8 +3,8 @@ import { anyOf } from '#rules/phrases'
 import { said } from '#wishes/said'
 
 /**
- * Small models take what is said of a friend, or what would only be, for a fact about the user. Only a clause that says
- * "I" is one, or an answer or a correction that concerns the user. Whatever else holds is kept in the user's own words.
+ * Small models take what is said of a friend, or what would only be, for a fact about the user. Only a clause whose subject
+ * is "I" is one, or an answer or a correction that concerns the user. Whatever else holds is kept in the user's own words.
  */
 export function asSaid(message: string, quote: string, fact: string, isOfUser: boolean = false): string {
   const { before, found, after } = placeOf(message, quote)
@@ -18,11 +18,25 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   if (isOpen && !holdsAnyway.test(found)) return ''
   if (!isAboutUser(fact) || isOfUser || firstPerson.test(found ? lastPart(lead, relative) + found : message))
     return fact
-  if (ownThing.test(clause)) return fact
+  if (ownThing.test(clause) || (found && isOfWriter(`${before}${found}`))) return fact
   // "…, she adores orchids": who that is stands before it.
   const whole = (sentence + after.split(pauses, 1)[0]!).trim()
   const [first, next] = said(whole).pieces
   return next && first?.marks.has('know') ? whole.slice(next.start) : whole
+}
+
+/**
+ * "I'm a nurse, live in Leeds, got two kids": a clause without a subject has that of the clause before it, and where nobody
+ * was named at all, its writer is meant: "allergic to penicillin btw".
+ */
+function isOfWriter(text: string): boolean {
+  for (const clause of text.split(pauses).reverse()) {
+    const [own, other] = [clause.search(firstPerson), clause.search(otherSubject)]
+    // "I have a friend who …", "Mein Freund, der …"
+    if (/^\s*(?:der|die|das|wer)\s/i.test(clause) || /\s(?:who|whose|qui|che|quien|que)\s/i.test(clause)) return false
+    if (own >= 0 || other >= 0) return other < 0 || (own >= 0 && own < other)
+  }
+  return true
 }
 
 /** How models call the user, in the languages in which they write facts. */
@@ -125,6 +139,19 @@ const ownThing = new RegExp(
   `${wordOf('my|mein(?:e[nmrs]?)?|mi|mon|ma|mio|mia|meu|minha')}\\s(?:(?:first|full|last|new)\\s)?${wordOf(
     'name|birthday|age|job|profession|home|address|geburtstag|beruf|adresse|cumpleaños|trabajo|dirección|anniversaire|métier|adresse',
   )}(?!['’]s)`,
+  'iu',
+)
+/** "She", "my brother", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
+const otherSubject = new RegExp(
+  `${wordOf(
+    `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|il|ils|elles?|lui|lei|loro|el[ea]s?|
+    (?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
+    notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?(?=\\s\\p{L})`,
+  )}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${wordOf(
+    `is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|
+    said|says|told|called|ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt|vive|tiene|trabaja|es|está|odia|come|puede|
+    habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
+  )}|的(?:妈妈|爸爸|朋友|姐姐|妹妹|哥哥|弟弟)|[他她它]`,
   'iu',
 )
 /** The subject is another one behind these. */

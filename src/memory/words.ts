@@ -1,5 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { redactSecrets } from '#rules/safety/redact'
+import { holdsSecret as holdsKey } from '#tools/guard/secrets'
 
 /** Words that say nothing about what a sentence is about. */
 const common = new Set(
@@ -100,15 +101,50 @@ export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")
 }
 
-const secrets = new RegExp(
-  `${
-    anyOf(`password, passwords, passcode, passphrase, pass code, pin, pin code, cvv, cvc, passwort, kennwort, geheimzahl, contraseña,
-    clave, mot de passe, api key, secret key, private key, seed phrase`).source
-  }[^.!?\\n]{0,40}?(?:\\b(?:is|are|was|ist|lautet|es|est)\\b|[:=])\\s*\\S`,
-  'i',
+const secretNames = anyOf(
+  `password, passwords, passwd, passcode, passphrase, pass code, pass phrase, pin, pin code, pincode, cvv, cvc, wifi key, wi-fi key,
+  card number, api key, secret key, private key, access token, seed phrase, recovery phrase, passwort,
+  kennwort, geheimzahl, geheimnummer, wlan-schlüssel, kartennummer, kreditkartennummer, contraseña, clave,
+  código pin, mot de passe, numéro de carte, code pin, parola d'ordine, codice pin, numero di carta, senha,
+  número do cartão`,
+  'iu',
 )
+/** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
+const onlyNamed =
+  /^[\s-]*(?:managers?|reset|generator|list|app|hint|protect\S*|bill|debt|company|points?|manager|liste|rechnung|abrechnung)(?!\p{L})/iu
+const copula = /(?<!\p{L})(?:is|are|was|ist|lautet|es|est|è|é)(?!\p{L})|[:=]|是/iu
+/** "Moss_5519x", "7391", "4111 1111", and no year or day. */
+const value =
+  /(?<![\p{L}\d])(?=\S*\d)(?=\S*[\p{L}_!#$%&*+@^~])[^\s,;]{5,}|(?<![\p{L}\d.,])(?!(?:19|20)\d\d(?!\d))\d{3,}(?![\p{L}\d])/u
+
+/** In whatever order the sentence says it: the value stands behind the name, before it, or a verb joins them. */
+function namesSecret(sentence: string): boolean {
+  const name = secretNames.exec(sentence) ?? compound.exec(sentence)
+  if (!name) return false
+  const after = sentence.slice(name.index + name[0].length)
+  if (onlyNamed.test(after)) return false
+  const said = after.replace(/[\s.!,]+(?:please|bitte|por favor|thanks|danke)?[\s.!]*$/i, '')
+  // "My password hunter" and "mein Passwort Sommerregen ist"
+  const isAlone = /^\s+\S{4,}(?:\s+(?:ist|lautet|war))?$/iu.test(said)
+  return (copula.test(after) && /\S/.test(said)) || isAlone || value.test(sentence)
+}
+const compound = /(?:passwort|kennwort)(?!\p{L})/iu
+
+const cards = /(?<!\d)(?:[2-6]\d{3}(?:[ -]?\d{4}){3}|3[47]\d{2}[ -]?\d{6}[ -]?\d{5})(?!\d)/g
+
+/** As cards are numbered, with a check digit that is right. */
+function holdsCard(text: string): boolean {
+  return Array.from(text.matchAll(cards), ([found]) => found.replace(/\D/g, '')).some((digits) => {
+    const doubled = (digit: number) => (digit > 4 ? digit * 2 - 9 : digit * 2)
+    const values = [...digits]
+      .reverse()
+      .map((digit, place) => (place % 2 === 0 ? Number(digit) : doubled(Number(digit))))
+    return values.reduce((sum, value) => sum + value, 0) % 10 === 0
+  })
+}
 
 /** What is remembered goes to every model, which is no place for a key or a password. */
 export function holdsSecret(text: string): boolean {
-  return secrets.test(text) || redactSecrets(text) !== text
+  const sentences = text.split(/[!?\n]+|\.(?=\s|$)/)
+  return sentences.some(namesSecret) || holdsCard(text) || redactSecrets(text) !== text || holdsKey(text)
 }

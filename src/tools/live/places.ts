@@ -99,7 +99,7 @@ export function alsoCalledSo({ others }: Located): string {
 }
 
 const atHome =
-  /(?:the user (?:now )?(?:lives|is living|resides) in|(?<!\p{L})(?:i(?: now)? live|i(?:'m| am) living|ich (?:wohne|lebe)(?: jetzt)?) in|(?<!\p{L})(?:(?:ahora )?vivo en|j['’]habite (?:à|en)|(?:abito|vivo) a|moro em)|我(?:住在|居住在)|(?:the user's )?(?:home ?town|home|city|location) is|(?:der|die) (?:nutzer|nutzerin|benutzer) (?:wohnt|lebt) in|(?:el usuario|la usuaria) vive en|l['’]utilisat(?:eur|rice) (?:habite|vit) (?:à|en)|(?:l'utente) (?:vive|abita) a|用户(?:住在|居住在)|ユーザーは)\s*(\p{Lu}[\p{L} .'-]{1,40}|[\u3040-\u30FF\u4E00-\u9FFF]{2,8}?(?=に住|$|[。，]))/iu
+  /(?:the user (?:now )?(?:lives|is living|resides) in|(?<!\p{L})(?:i(?: now)? live|i(?:'m| am) living|ich (?:wohne|lebe)(?: jetzt)?|ich(?=\s+in \p{Lu}[\p{L} .-]* (?:wohne|lebe)\b)) in|(?<!\p{L})(?:(?:ahora )?vivo en|j['’]habite (?:à|en)|(?:abito|vivo) a|moro em)|我(?:住在|居住在)|(?:the user's )?(?:home ?town|home|city|location) is|(?:der|die) (?:nutzer|nutzerin|benutzer) (?:wohnt|lebt) in|(?:el usuario|la usuaria) vive en|l['’]utilisat(?:eur|rice) (?:habite|vit) (?:à|en)|(?:l'utente) (?:vive|abita) a|用户(?:住在|居住在)|ユーザーは)\s*(\p{Lu}[\p{L} .'-]{1,40}|[\u3040-\u30FF\u4E00-\u9FFF]{2,8}?(?=に住|$|[。，]))/iu
 
 export const whichTown = 'It is not known where the user is. Ask them for the town, in one short sentence.'
 
@@ -109,5 +109,5 @@ export function homeTown(): string {
   const towns = known.flatMap((fact) => atHome.exec(fact)?.[1] ?? [])
   // "I live in a flat" names none.
   const town = towns.findLast((name) => !/^\p{Ll}/u.test(name)) ?? ''
-  return town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y)\s.*$/i, '').replace(/[. ]+$/, '')
+  return town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y|wohne|lebe)(?:\s.*)?$/i, '').replace(/[. ]+$/, '')
 }

@@ -32,6 +32,22 @@ test('what nobody has said is not made up, and all that is known is told without
   expect(around.models.asked).toHaveLength(1)
 })
 
+test.each([
+  ['remember that my sister is called Runa please', ['My sister is called Runa']],
+  ['Please remember that my boat is called Lumen, thanks', ['My boat is called Lumen']],
+  ['Merk dir bitte, dass ich in Kiel wohne', ['ich in Kiel wohne']],
+  ['Remember that I like tea', ['I like tea']],
+  ['Remember: my PIN is 4711', []],
+  ['merk dir bitte, dass das WLAN-Passwort Moss_5519x ist', []],
+  ['remember my bank PIN 7391 please', []],
+  ['remember: my card number is 4111 1111 1111 1111, cvc 737', []],
+])('“%s” is kept once, and never a secret', async (text, facts) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(text)
+  const kept = state.facts.filter((fact) => !fact.startsWith('Preferred language'))
+  expect([kept, state.longTerm.preferences]).toEqual([facts, ''])
+})
+
 test.each(['Undo', 'Forget that'])('"%s" right after it takes back what was to be remembered', async (text) => {
   around.models.when(() => true, 'Plain words.')
   await around.say("Remember I'm 40")

@@ -7,9 +7,10 @@ import { offerUndo } from '#kit/undo'
 import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
 import { knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
+import { saidOutright, withoutPreference } from '#memory/learn'
 import { repliesTo } from '#memory/replies'
 import { offerBack } from '#memory/way-back'
-import { holdsSecret, sameFact } from '#memory/words'
+import { folded, holdsSecret, sameFact } from '#memory/words'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -29,6 +30,8 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
 function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
   const { secret, remembered, forgotten } = repliesTo(said)
   if (holdsSecret(what)) return say(chat, secret)
+  const message = chat.messages.findLast(({ role }) => role === 'user')
+  dropDraft(text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id })
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
@@ -37,7 +40,6 @@ function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> 
     tagFact72(short, 'user', chat.id)
   }
   save()
-  const message = chat.messages.findLast(({ role }) => role === 'user')
   const learning = new AbortController()
   const goBack = () => {
     learning.abort()
@@ -52,6 +54,16 @@ function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> 
 }
 
 const shortest = 8
+
+/** What the message has told by itself, with a "please" behind it or as a preference, is kept as the fact that it is. */
+function dropDraft(text: string, what: string, learnt: readonly string[]): void {
+  const { fact, preference } = saidOutright(text)
+  const draft = fact && !sameFact(fact, what) && folded(fact).includes(folded(what)) ? asFact(fact) : null
+  if (draft && learnt.includes(draft)) drop(draft)
+  const { longTerm } = state
+  if (preference && folded(what).includes(folded(preference)))
+    longTerm.preferences = withoutPreference(longTerm.preferences, preference)
+}
 
 /** In whatever words a model may have put it meanwhile, and nothing that was known before. */
 function learntFrom(chat: Chat, message?: Message): string[] {
