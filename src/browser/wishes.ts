@@ -3,6 +3,7 @@ import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { statesMore } from '#wishes/answers'
 import { type Mark, said } from '#wishes/said'
+import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /** What says no more than that the site is to be opened. */
@@ -33,6 +34,8 @@ export const wishes: Wish[] = [
     isNear: (chat, message) => mayBeForPage(message, chat),
     sure: ['*'],
     isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
+    // "Back", "the second result"
+    needsNoOrder: (_, clause) => !isNegated(clause),
     isMeant: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
     isOrdered: statesMore,
     order: (_, clause) => ({ intent: 'browser_lifecycle', lifecycle: { instruction: clause } }),

@@ -130,6 +130,7 @@ export const wishes: Wish[] = [
     isNear: (chat) => isAsking(chat) || isAtWork(chat),
     sure: ['show/asks plan!', '*'],
     isSure: ({ plan }, clause, chat) => (plan ? isAsking(chat) : answered(clause, chat) !== null),
+    needsNoOrder: () => true,
     isOrdered: (message) => !wantsWords(message),
     order: ({ plan, way = '' }, clause, chat) =>
       plan ? ways.show! : (answered(clause, chat) ?? ways[way] ?? ways.show!),
@@ -149,6 +150,7 @@ export const wishes: Wish[] = [
       if (build ?? make) return isApp(what, build !== undefined) && !(hasProject(chat) && pages.test(what))
       return isAskedFor(clause, chat) && !saysThanks(clause)
     },
+    needsNoOrder: ({ build, make }) => (build ?? make) === undefined,
     order: ({ what, app }, clause, chat) => ({
       intent: 'build_request',
       what_user_wants: what ?? clause,

@@ -16,7 +16,7 @@ import { dayText, partsIn } from '#rules/time/calendar'
 import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { mayOrder, wantsWords } from '#wishes/answers'
+import { mayOrder, tellsDone, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
@@ -434,10 +434,10 @@ export const wishes: Wish[] = [
     told: { what: 'goal or task of the user that is done now' },
     signs: ['done'],
     sure: ['*'],
-    isSure: (_, clause) =>
-      says(clause, 'done') && !says(clause, 'not') && !wantsWords(clause) && finishedIn(clause) !== null,
+    isSure: (_, clause) => finishedIn(clause) !== null,
+    needsNoOrder: (_, clause) => tellsDone(clause),
     isMeant: ({ what = '' }) => finishedIn(what) !== null,
-    isOrdered: (message) => says(message, 'done') && !says(message, 'not') && !wantsWords(message),
+    isOrdered: tellsDone,
     order: ({ what = '' }, clause) => (finishedIn(what) ?? finishedIn(clause))!,
   },
   {
@@ -473,6 +473,7 @@ export const wishes: Wish[] = [
     isMeant: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
       (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && ownIn(clause) !== undefined,
+    needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
     order: ({ take, drop, way, what = '' }, clause) =>
       (((take ?? drop) || way === 'delete') && removal(what)) ||
       (ownIn(clause || what) ?? { intent: 'note_action', note105: { action: 'list' } }),
@@ -495,6 +496,7 @@ export const wishes: Wish[] = [
       feed
         ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause)
         : chat?.messages.findLast(({ role }) => role === 'assistant')?.ofFeed === true,
+    needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
     order: ({ finish, stop, start, way }) => ({
       intent: 'feed_action',
       feed104: { action: (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show' },

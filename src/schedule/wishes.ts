@@ -24,7 +24,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { asksFavour, mayOrder, wantsWords } from '#wishes/answers'
+import { asksFavour, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -232,6 +232,10 @@ export const wishes: Wish[] = [
     ],
     isSure: (found, clause, chat) =>
       planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause)),
+    needsNoOrder: (found, clause, chat) =>
+      planned(found, chat)?.wants === 'list' ||
+      (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
+      (found.done !== undefined && tellsDone(clause)),
     order: (found, clause, chat) => {
       const { way = '', what = '', time = '' } = found
       // A model may name what isn't there: then the answer says so.
@@ -269,6 +273,7 @@ export const wishes: Wish[] = [
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
+    needsNoOrder: (_, __, chat) => Boolean(lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
     // "We're out of coffee" names no time, and nobody wants to be told of it.
     isMeant: (_, message) =>
       says(message, 'time', 'when', 'remind', 'alarm') || asksFavour(message) || said(message).known < 0.5,

@@ -102,6 +102,7 @@ export const wishes: Wish[] = [
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
     isOrdered: (message, chat) => mayOrder(message) || askedIn(chat) !== null,
+    needsNoOrder: () => true,
     isSure: (_, clause, chat) => answerIn(clause, chat) !== null || namedIn(clause, chat) !== null,
     order({ way = '', model = '', service = '' }, clause, chat) {
       const vaultModelAnswer87 = answerIn(clause, chat)

@@ -1,4 +1,5 @@
-import { type Mark, said } from '#wishes/said'
+import { type Mark, said, says } from '#wishes/said'
+import { isNegated } from '#wishes/told'
 
 const longest = 80
 
@@ -62,6 +63,9 @@ function firstOf(text: string): ReadonlySet<Mark> | undefined {
   const idle: readonly Mark[] = ['end', 'please', 'and']
   return said(text).pieces.find(({ marks }) => !idle.some((mark) => marks.has(mark)))?.marks
 }
+
+/** "The passport is done", and neither "Is it?" nor "It isn't" */
+export const tellsDone = (text: string): boolean => says(text, 'done') && !isNegated(text) && !wantsWords(text)
 
 /** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
 export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)

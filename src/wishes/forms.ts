@@ -1,6 +1,7 @@
 import { namesMonth } from '#rules/time/periods'
 import { beginsPlace, isShortened } from '#wishes/places'
 import type { Mark, Piece, Said } from '#wishes/said'
+import { leadOf, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** With one of these a wish begins. */
@@ -21,17 +22,26 @@ export function fits(form: string, pieces: readonly Piece[], text: string): Foun
   if (form === '*') return { what: text.slice(pieces[0]!.start, pieces.at(-1)!.end) }
   const parts = form.split(' ')
   // "Note that the vet has moved, and remind me …" has another order first.
-  if (parts[0] === 'what' && parts.length > 1 && begins(pieces)) return null
+  if (parts[0] === 'what' && parts.length > 1 && (begins(pieces) || isOfAnother(parts[1]!, pieces))) return null
   if (parts[0] === '=') return among(parts.slice(1), pieces, text)
   // "Hello, milk on the list"
   const isNamed = parts[0] === 'what' || parts[0] === 'name'
   return follow(parts, isNamed ? pieces.slice(pieces.findIndex((piece) => !is(piece, 'please', 'end'))) : pieces, text)
 }
 
+/** "Turn off the alarm tomorrow" and "Build a countdown to June 12" order something else than an alarm. */
+function isOfAnother(part: string, pieces: readonly Piece[]): boolean {
+  const names = classesOf(part) as Mark[]
+  const at = pieces.findLastIndex((piece) => is(piece, ...names))
+  const before = pieces.slice(0, at)
+  const lead = before[leadOf(before)]
+  return is(lead, ...verbs) && !is(lead, ...names, 'sets', 'ticks') && !before.some((piece) => is(piece, 'end'))
+}
+
 function follow([part, ...others]: readonly string[], pieces: readonly Piece[], text: string): Found | null {
   if (!part) return pieces.every(isIdle) ? {} : null
   const without = () => (part.endsWith('?') ? follow(others, pieces, text) : null)
-  const names = part.replace(/[?!]$/, '').split('/')
+  const names = classesOf(part)
   if (names[0] === 'what' || names[0] === 'name') return run(names[0], others, pieces, text) ?? without()
   for (const [at, piece] of pieces.entries()) {
     const name = names.find((one) => (one === ':' ? /[:：]/.test(piece.text) : is(piece, one as Mark)))
@@ -42,6 +52,8 @@ function follow([part, ...others]: readonly string[], pieces: readonly Piece[], 
   }
   return without()
 }
+
+const classesOf = (part: string) => part.replace(/[?!]$/, '').split('/')
 
 /** The longest run goes first, or "take the bins out" would lose its "out". */
 function run(part: 'what' | 'name', others: readonly string[], pieces: readonly Piece[], text: string): Found | null {

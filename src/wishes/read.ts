@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { fits, wholly } from '#wishes/forms'
 import { type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
+import { isToldAsOrder } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 /** One order of a message, with the part of it that gives the order. */
@@ -82,9 +83,9 @@ function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered |
   for (const wish of wishesThere()) {
     for (const form of wish.sure ?? []) {
       const found = fits(form, pieces, text)
-      if (found && (wish.isSure?.(found, clause, chat) ?? true)) {
+      if (!found || !(wish.isSure?.(found, clause, chat) ?? true)) continue
+      if (wish.reads?.(found) || wish.needsNoOrder?.(found, clause, chat) || isToldAsOrder(clause))
         return { wish, found, clause }
-      }
     }
   }
   return null

@@ -33,6 +33,11 @@ export interface Wish {
   isNear?(chat: Chat, message: string): boolean
   /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */
   isSure?(found: Found, clause: string, chat?: Chat): boolean
+  /**
+   * Whether it needs no order: it only shows something, is wished by telling it ("The passport is done"), or answers what
+   * was asked.
+   */
+  needsNoOrder?(found: Found, clause: string, chat?: Chat): boolean
   /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
   isMeant?(found: Found, message: string, chat?: Chat): boolean
   /** Whether a message orders it. By default, one of the verbs of orders has to stand there, and no question. */

@@ -171,4 +171,9 @@ export const it = {
   run: `esegui, lancia`,
   callsYou: `chiamati, il tuo nuovo nome è, ora ti chiami, cambia il tuo nome in`,
   callYou: `ti chiamo, ti chiamerò, chiamarti`,
+  could: `puoi, mi puoi, potresti, mi potresti`,
+  sets: `metti, mettimi, imposta`,
+  begs: `per favore, per piacere`,
+  bell: `sveglia, sveglie, timer, promemoria, conto alla rovescia`,
+  tells: `io, lui, lei, loro, è, sono, era, ha, hanno, aveva, c'è, se, forse, magari`,
 }

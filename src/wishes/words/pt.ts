@@ -1,7 +1,7 @@
 export const pt = {
   little: `faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
   please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, obrigado, obrigada, valeu, ok, olha`,
-  not: `não, nunca, nada, nem, sem`,
+  not: `não, n, nunca, nada, nem, sem`,
   asks: `o que, que, quem, como, onde, quando, qual, quais, quanto, quanta, quantos, quantas, por que, porque, porquê, pq, há, posso, devo, deveria, tenho que`,
   and: `e, depois, além disso, também`,
   some: `um, uma, uns, umas, algum, alguma`,
@@ -170,4 +170,9 @@ export const pt = {
   run: `executa, roda, execute`,
   callsYou: `seu novo nome é, teu novo nome é, agora você se chama, mude seu nome para, muda o teu nome para`,
   callYou: `vou te chamar, vou chamar-te, te chamar, chamar-te`,
+  could: `pode, podes, você pode, pode me, podia, poderia`,
+  sets: `põe, coloca, define, programa`,
+  begs: `por favor, pfv`,
+  bell: `alarme, alarmes, despertador, timer, temporizador, lembrete, lembretes, contagem regressiva`,
+  tells: `eu, ele, ela, eles, é, são, era, foi, está, estava, tem, há, se, talvez`,
 }
