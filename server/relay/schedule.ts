@@ -46,6 +46,8 @@ export interface Schedule {
   shown(firing: Firing): void
   /** Tasks of this kind are work of the relay. What throws three times in a row is paused. Its result replaces an untold one. */
   runs(kind: string, work: (task: FiredTask) => Promise<Run>): void
+  /** What has to be done for a task of this kind as soon as it is there. Nobody waits for it. */
+  whenKept(kind: string, work: (task: FiredTask) => Promise<void>): void
   /** Throws a sentence for the user when the task could never fire; so does `change`. */
   keep(owner: Owner, task: TaskToKeep): FullTask
   list(owner: Owner): { tasks: TaskRow[]; closed: ClosedTask[] }
@@ -128,6 +130,7 @@ export function openSchedule(store: Store): Schedule {
 
   const listeners: ((task: FiredTask) => unknown)[] = []
   const workers = new Map<string, (task: FiredTask) => Promise<Run>>()
+  const beginners = new Map<string, (task: FiredTask) => Promise<void>>()
 
   function fireOne(row: Row, now: number): void {
     const [firedAt, nextFire] = timesOf(row, now)
@@ -238,6 +241,7 @@ export function openSchedule(store: Store): Schedule {
     stop: () => clearTimeout(timer),
     whenFired: (listener) => void listeners.push(listener),
     runs: (kind, worker) => void workers.set(kind, worker),
+    whenKept: (kind, beginner) => void beginners.set(kind, beginner),
 
     isUntold({ id, firedAt }) {
       const row = byId.get(id)
@@ -263,7 +267,11 @@ export function openSchedule(store: Store): Schedule {
       if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
       add.run({ id, ...owner, localId, kind, tz, text, name, ...texts, quiet: Number(quiet), nextFire })
       arm()
-      return fullTask(byId.get(id)!)
+      const row = byId.get(id)!
+      beginners
+        .get(kind)?.(firedTask(row))
+        .catch((error: unknown) => console.error('Beginning a task:', error))
+      return fullTask(row)
     },
 
     list(owner) {

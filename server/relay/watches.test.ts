@@ -78,9 +78,23 @@ test.each(['github', 'asana'] as const)(
   },
 )
 
+test('what comes within the first hour is news as well', async () => {
+  const issues = [{ number: 7, title: 'The ice is thin', updated_at: '2026-06-09T08:00:00Z' }]
+  const watch = { op: 'listIssues', params: { owner: 'ann', repo: 'lakes' }, label: 'the lakes' }
+  const { world, later } = await watching('github', watch, (world) => world.says('api.github.com', () => issues))
+  await vi.waitUntil(() => world.asked.length > 0)
+  issues.unshift({ number: 8, title: 'Payment page is down', updated_at: new Date(Date.now() + minute).toISOString() })
+  expect(await later()).toBe('News from the lakes\nPayment page is down')
+})
+
 /** Somebody with a key for the service, whose watch looks once an hour. */
-async function watching(service: string, watch: object) {
+async function watching(
+  service: string,
+  watch: object,
+  prepare: (world: Awaited<ReturnType<typeof outsideWorld>>) => void = () => {},
+) {
   const world = await outsideWorld()
+  prepare(world)
   const app = localApp({ ...world.settings, TEST_SIGN_IN: 'on' })
   const ann = deviceOf(app, 'ann')
   await ann.hear('connectors/key', { service, key: 'ghp_the-key-of-ann' })

@@ -13,6 +13,7 @@ import {
   standBefore,
   standOf,
 } from '#rules/time/service-watches'
+import { newsWordsIn } from '#rules/time/watch-news'
 import {
   lookAgain,
   type PageSeen,
@@ -83,7 +84,15 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
 
   const memoryOf = (id: string) => stored(find.get(id)?.memory, readMemory)
 
-  /** The first look only takes note of what is there. */
+  /** Takes note of what is there as soon as something is to be watched: all that comes from then on is news. */
+  async function takeNote({ id, install, extra }: FiredTask): Promise<void> {
+    const watch = serviceWatchIn(extra.watch)
+    if (!watch || watch.reply) return
+    const { service, op, params } = watch
+    const answer = await connectors.call({ install, service, op, params })
+    if (answer.ok && !find.get(id)) keep.run(id, JSON.stringify(standOf(watch, answer.result)), Date.now())
+  }
+
   async function lookInto(watch: ServiceWatch, task: FiredTask): Promise<Run> {
     const { id, install, untold } = task
     const { service, op, params } = watch
@@ -107,7 +116,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
   }
 
   /** One look is soon missed. Who waits for news that can't come hears so once. */
-  function noteMissed({ service, label }: ServiceWatch, id: string, error: string | null): string {
+  function noteMissed({ service, label, tongue }: ServiceWatch, id: string, error: string | null): string {
     const name = `missed ${id}`
     const before = Number(find.get(name)?.memory ?? 0)
     if (error === null && before === 0) return ''
@@ -115,12 +124,12 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     keep.run(name, String(count), Date.now())
     if (count !== missedToTell) return ''
     const place = legOf(service)?.label ?? service
-    const why = forUser.includes(error ?? '')
-      ? `Connect it again in Settings → ${appNames.services}.`
-      : 'I go on trying by myself.'
-    return `${place} can’t be read just now\nWhat waits for it: ${label}. ${why}`
+    const words = newsWordsIn(tongue)
+    const why = forUser.includes(error ?? '') ? words.connectAgain(appNames.services) : words.goesOn
+    return `${words.unreadable(place)}\n${words.waits(label, why)}`
   }
 
+  schedule.whenKept('watch', takeNote)
   schedule.runs('watch', async (task: FiredTask): Promise<Run> => {
     const { id, install, extra, untold } = task
     forget.run(Date.now() - rememberedMs)

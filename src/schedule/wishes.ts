@@ -298,6 +298,10 @@ export const wishes: Wish[] = [
     signs: ['watch', 'watch site', 'remind price site', 'remind mail', 'remind once', 'tell once'],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
     isSure: ({ site }, clause) => site !== undefined || flightIn(clause) !== '',
-    order: (_, clause) => ({ intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: clause } }),
+    // Who writes a block has understood whose mail is meant, and the words may not tell it.
+    order: ({ site = '', what = '' }, clause) => ({
+      intent: 'schedule_action',
+      schedule105: { action: 'watch', watchTarget: [site, what].filter(Boolean).join(', ') || clause },
+    }),
   },
 ]

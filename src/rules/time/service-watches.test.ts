@@ -39,6 +39,16 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   expect(newsIn({ label: 'it', change }, former!, latest!, now)).toBe(expected && `News from it\n${expected}`)
 })
 
+test('a delay that costs the connection is told, in the language of the order', () => {
+  const connecting = { ident: 'KQ210', departAt: '2026-06-10T14:00:00Z' }
+  const stand = (estimated_in: string) => standOf({ change: 'flight', connecting }, flight({ estimated_in }))
+  const [before, late] = [stand('2026-06-10T13:00:00Z'), stand('2026-06-10T13:45:00Z')]
+  const told = (tongue?: string) =>
+    newsIn({ label: 'KQ100', change: 'flight', ...(tongue && { tongue }) }, before, late, {})
+  expect(told()).toBe('News from KQ100\nConnection KQ210: in time → looks missed')
+  expect(told('de')).toBe('Neues: KQ100\nAnschluss KQ210: erreichbar → wohl verpasst')
+})
+
 test.each<[string, object, object]>([
   ['a mail', { at: Date.parse('2026-06-01') }, { at: Date.parse('2026-06-11') }],
   ['an issue', { updated_at: '2026-06-01T08:00:00Z' }, { updated_at: '2026-06-11T08:00:00Z' }],

@@ -1,6 +1,7 @@
 import { isRecord, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
+import { newsWordsIn, standWord } from '#rules/time/watch-news'
 
 /** One look into a connected service, done again and again by the server. */
 export interface ServiceWatch {
@@ -13,18 +14,25 @@ export interface ServiceWatch {
   label: string
   /** Of a flight that comes each day, the one that is meant: when it was to leave, as the service writes it. */
   departAt?: string
+  /** The flight that is to be reached with it. */
+  connecting?: { ident: string; departAt: string }
+  /** The language in which news are told. */
+  tongue?: string
   /** What is written there is answered as well. */
   reply?: AutoReply
 }
 
 export function serviceWatchIn(value: unknown): ServiceWatch | null {
-  const { service, op, params, change, label, departAt, reply } = recordOf(value)
+  const { service, op, params, change, label, departAt, connecting, tongue, reply } = recordOf(value)
   if (typeof service !== 'string' || typeof op !== 'string' || !service || !op) return null
   const known = change === 'flight' || change === 'status' ? change : 'any'
   const answer = autoReplyIn(reply)
+  const { ident, departAt: leaves } = recordOf(connecting)
   return {
     ...{ service, op, params: recordOf(params), change: known, label: textOf(label) || `${service} ${op}` },
     ...(typeof departAt === 'string' && departAt && { departAt }),
+    ...(typeof ident === 'string' && ident && { connecting: { ident, departAt: textOf(leaves) } }),
+    ...(typeof tongue === 'string' && tongue && { tongue }),
     ...(answer && { reply: answer }),
   }
 }
@@ -44,11 +52,23 @@ export function flightIn(text: string): string {
   return `${airline}${number}`.toUpperCase()
 }
 
+/** "My connection is KQ210": the flight that is named behind the first one. */
+export function nextFlightIn(text: string, first: string): string {
+  const all = flightNumbers.flatMap((form) => Array.from(text.matchAll(new RegExp(form.source, `${form.flags}g`))))
+  const named = all.sort((one, other) => one.index - other.index).map(([, airline, number]) => `${airline}${number}`)
+  return named.map((ident) => ident.toUpperCase()).find((ident) => ident !== first) ?? ''
+}
+
 type Flight = Readonly<Record<string, unknown>>
 
 /** As the service writes it. */
 export const departureOf = ({ scheduled_out, estimated_out, scheduled_off }: Flight): string =>
   textOf(scheduled_out || estimated_out || scheduled_off)
+/** When it is there, as far as is known now. */
+export const arrivesAt = ({ actual_in, estimated_in, estimated_on, scheduled_in }: Flight): number =>
+  Date.parse(textOf(actual_in || estimated_in || estimated_on || scheduled_in)) || 0
+/** Whoever has less to change planes is likely to miss the next one. */
+const leastToChange = 30 * 60_000
 const leavesAt = (flight: Flight) => Date.parse(departureOf(flight)) || 0
 const hasLanded = ({ actual_in, actual_on }: Flight) => Boolean(actual_in || actual_on)
 const longestFlight = 36 * 3_600_000
@@ -107,8 +127,11 @@ const flightFields = {
 const restless = /(?:^|_)(?:at|time|date|url|id|sha|etag|node|token|count)$|[a-z](?:At|Time|Url|Id)$/
 const mostKept = 200
 
-export function standOf({ change, departAt }: Pick<ServiceWatch, 'change' | 'departAt'>, result: unknown): Stand {
-  if (change === 'flight') return standOfFlight(flightAt(result, departAt))
+export function standOf(
+  { change, departAt, connecting }: Pick<ServiceWatch, 'change' | 'departAt' | 'connecting'>,
+  result: unknown,
+): Stand {
+  if (change === 'flight') return standOfFlight(flightAt(result, departAt), connecting)
   if (change === 'status') return { Status: textOf(recordOf(result).status) }
   const rows = rowsIn(result)
   if (rows) return standOfRows(rows)
@@ -155,14 +178,20 @@ function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
   return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
 }
 
-function standOfFlight(flight: Flight): Stand {
+function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting']): Stand {
   const told = Object.entries(flightFields).flatMap(([name, label]) => {
     const value = flight[name]
     return value === false || textOf(value) === '' ? [] : [[label, value === true ? 'yes' : textOf(value)]]
   })
   // A minute more or less is no news.
   const late = Math.round(Number(flight.departure_delay ?? 0) / 600) * 10
-  return { ...Object.fromEntries(told), Delay: late >= 10 ? `${late} minutes` : 'none' }
+  const [arrival, next] = [arrivesAt(flight), Date.parse(connecting?.departAt ?? '')]
+  const isMissed = flight.cancelled === true || flight.diverted === true || arrival + leastToChange > next
+  return {
+    ...Object.fromEntries(told),
+    Delay: late >= 10 ? `${late} minutes` : 'none',
+    ...(arrival && next ? { [`Connection ${connecting!.ident}`]: isMissed ? 'looks missed' : 'in time' } : {}),
+  }
 }
 
 function lineOf(row: Record<string, unknown>): string {
@@ -178,17 +207,22 @@ const mostTold = 3
 
 /** What is told of a change: a title and its lines. Nothing where there is no news. */
 export function newsIn(
-  { label, change }: Pick<ServiceWatch, 'label' | 'change'>,
+  { label, change, tongue }: Pick<ServiceWatch, 'label' | 'change' | 'tongue'>,
   before: Stand,
   now: Stand,
   result: unknown,
 ): string {
   const isList = change === 'any' && rowsIn(result) !== undefined
+  const words = newsWordsIn(tongue)
   const changed = Object.entries(now).filter(([key, line]) => before[key] !== line)
   const lines = isList
     ? changed.filter(([key]) => !(key in before)).map(([, line]) => line)
-    : changed.map(([key, line]) => (before[key] ? `${key}: ${before[key]} → ${line}` : `${key}: ${line}`))
+    : changed.map(([key, line]) => {
+        const [name = '', ...rest] = key.startsWith('Connection ') ? key.split(' ') : [key]
+        const what = [standWord(name, words), ...rest].join(' ')
+        return `${what}: ${[before[key], line].flatMap((one) => (one ? standWord(one, words) : [])).join(' → ')}`
+      })
   if (lines.length === 0) return ''
-  const more = lines.length > mostTold ? [`… and ${lines.length - mostTold} more`] : []
-  return [`News from ${label}`, ...lines.slice(0, mostTold), ...more].join('\n')
+  const more = lines.length > mostTold ? [words.more(lines.length - mostTold)] : []
+  return [words.news(label), ...lines.slice(0, mostTold), ...more].join('\n')
 }

@@ -28,6 +28,10 @@ test.each([
   ['Tell me when I get mail from Frau Anna Smith', 'gmail', { q: 'from:(Anna Smith)' }],
   ['Tell me about every new mail from now on', 'gmail', { q: 'in:inbox' }],
   ['Tell me when there is a new issue in ann/lakes', 'github', { owner: 'ann', repo: 'lakes' }],
+  ['ping me as soon as anna writes', 'gmail', { q: 'from:anna' }],
+  ['let me know when my landlord emails me', 'gmail', { q: 'from:landlord' }],
+  ['sag mir Bescheid, wenn Anna schreibt', 'gmail', { q: 'from:Anna' }],
+  ['Tell me when a mail about the invoice comes', 'gmail', { q: 'in:inbox invoice' }],
   ['Tell me when a flight to Rome is 99 euros', undefined, undefined],
   ['Watch the price of this kettle', undefined, undefined],
 ])('“%s” looks into %s', (text, service, params) => {
@@ -42,10 +46,57 @@ test('a flight is looked up before it is watched, and its reminder offered', asy
   await watchService(order, serviceWatched(order)!)
   const [answer] = order.chat.messages
   expect(answer!.content).toMatch(
-    /^Watching flight KQ100 \(NBO → LHR\), departing 2099-01-02 at \d\d:30\. I will tell you/,
+    /^Watching flight KQ100 \(NBO → LHR\), departing .* 2, 2099 at \d+:30.*\. I will tell you/,
   )
-  expect(answer!.options104?.options[0]?.text).toMatch(/^Remind me 2099-01-02 at \d\d:00: Flight KQ100 leaves$/)
+  expect(answer!.options104?.options[0]?.text).toMatch(/^Remind me 2099-01-02 \d\d:00: Flight KQ100 leaves$/)
   expect(schedulerMirrorRead20()[0]).toMatchObject({ kind: 'watch', extra: { watch: { op: 'getFlight' } } })
+})
+
+/** A watch as a model has ordered it, and what Gmail and the contacts know. */
+async function watchMail(site: string, what: string, text: string, mails: string[] = []) {
+  const messages = mails.map((from, id) => ({ id: `m${id}`, from, subject: 'Hi' }))
+  vi.mocked(connectorCall).mockResolvedValue({ ok: true, result: { messages } })
+  const watchTarget = [site, what].join(', ')
+  const order = asked(text)
+  order.understanding.schedule105 = { action: 'watch', watchTarget }
+  const watch = serviceWatched(order)!
+  await watchService(order, watch)
+  return {
+    said: order.chat.messages.at(-1)!.content,
+    q: watch.params.q,
+    kept: schedulerMirrorRead20()[0]?.extra?.watch,
+  }
+}
+
+test.each([
+  ['mail', 'Anna', 'ping me as soon as she writes', 'from:Anna'],
+  ['Gmail', 'new mail from landlord', 'let me know when he has answered', 'from:landlord'],
+  ['inbox', 'new mail', 'Tell me of each new mail', 'in:inbox'],
+])('what a model has written into its order counts: %s | %s', async (site, what, text, q) => {
+  expect((await watchMail(site, what, text, ['Anna <a@lake.example>'])).q).toBe(q)
+})
+
+test('somebody whom no mail and no contact knows is asked for, and not watched in vain', async () => {
+  const text = 'Sag mir Bescheid, wenn eine Mail vom Vermieter kommt'
+  expect(await watchMail('Mails', 'vom Vermieter', text)).toMatchObject({
+    said: expect.stringMatching(/^Ich finde keine Mail von „Vermieter“/),
+    kept: undefined,
+  })
+  const { said } = await watchMail('Mails', 'vom Vermieter', text, ['Vermieter Ott <ott@haus.example>'])
+  expect(said).toMatch(/^Ich achte jetzt auf Mails von Vermieter\. Ich sehe jede Stunde nach/)
+})
+
+test('the connecting flight is looked up too, and kept with the watch', async () => {
+  const leaves = { KQ100: '2099-01-02T08:30:00Z', KQ210: '2099-01-02T12:00:00Z' }
+  vi.mocked(connectorCall).mockImplementation(async (_, __, { ident } = {}) => ({
+    ok: true,
+    result: { flights: [{ scheduled_out: leaves[ident as keyof typeof leaves] }] },
+  }))
+  const order = asked('Watch flight KQ100, my connection is KQ210')
+  await watchService(order, serviceWatched(order)!)
+  expect(order.chat.messages[0]!.content).toContain('if it looks like missing the connection to KQ210')
+  const connecting = { ident: 'KQ210', departAt: leaves.KQ210 }
+  expect(schedulerMirrorRead20()[0]).toMatchObject({ extra: { watch: { connecting } } })
 })
 
 test('what can’t be looked up isn’t watched', async () => {

@@ -4,19 +4,25 @@ import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
-import { whenOf } from '#core/when'
+import type { Chat } from '#core/records'
+import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
+import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
+import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import { departureOf, flightIn, nextFlight, type ServiceWatch } from '#rules/time/service-watches'
+import { departureOf, flightIn, nextFlight, nextFlightIn, type ServiceWatch } from '#rules/time/service-watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
+import { watchRepliesTo } from '#understand/watch-replies'
+import { type Piece, said, says } from '#wishes/said'
 import { servicesMeant } from '#wishes/services'
 
 /** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
@@ -25,8 +31,8 @@ const sender =
 const title = /^(?:mr|mrs|ms|dr|prof|frau|herrn?|señora?)\.?$/i
 
 /** A name may have several words, and whoever has none is called by one. */
-function senderIn(text: string): string {
-  const words = (sender.exec(text)?.[1] ?? '').split(/\s+/).filter((word) => word && !title.test(word))
+function nameAfter(form: RegExp, text: string): string {
+  const words = (form.exec(text)?.[1] ?? '').split(/\s+/).filter((word) => word && !title.test(word))
   const end = words.findIndex((word) => !/^\p{Lu}/u.test(word))
   return words
     .slice(0, end < 0 ? undefined : Math.max(1, end))
@@ -34,104 +40,180 @@ function senderIn(text: string): string {
     .replace(/\.$/, '')
 }
 
+const isWriting = ({ marks }: Piece) => marks.has('auto') || marks.has('mail')
+
+/** "When my landlord emails me", "as soon as Anna writes": whoever is named right before it. */
+function writerIn(text: string): string {
+  const { pieces } = said(text)
+  const at = pieces.findIndex((piece, place) => isWriting(piece) && isName(pieces[place - 1]))
+  const first = pieces.slice(0, Math.max(0, at)).findLastIndex((piece) => !isName(piece)) + 1
+  return at > 0 ? textOfPieces(pieces.slice(first, at)) : ''
+}
+
+const isName = (piece: Piece | undefined) => piece !== undefined && piece.marks.size === 0
+const textOfPieces = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join(' ')
+
+/** Of what a model has written into the columns of its order, one that holds nothing but a name. */
+function nameAlone(columns: string): string {
+  const names = columns.split(', ').map((column) => said(column).pieces.filter(({ marks }) => !marks.has('little')))
+  return textOfPieces(names.find((pieces) => pieces.length > 0 && pieces.length < 4 && pieces.every(isName)) ?? [])
+}
+
+/** "Mail about the invoice" */
+const subject =
+  /(?:mails?|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|el|la|le)\s+)?([^,;:!?]+)/iu
 const repository = /(?<![\w/])([\w-]+)\/([\w.-]*\w)/
 
+/** What is to be looked up, and whose mail is meant, as it was said. */
+export type Watched = ServiceWatch & { who?: string }
+
 /** What an order to watch wants looked up at a connected service. Nothing for a page. */
-export function serviceWatched({ text, understanding }: Asked): ServiceWatch | null {
-  const { watchService: service, watchOp: op, watchParams: params = {} } = understanding.schedule105 ?? {}
-  const ident = flightIn(text)
-  if (ident)
-    return { service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: `Flight ${ident}` }
+export function serviceWatched({ text, said: telling, understanding }: Asked): Watched | null {
+  const wish = understanding.schedule105 ?? {}
+  const { watchService: service, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
+  const words = watchRepliesTo(telling)
+  const tongue = tongueOf(telling)
+  const ident = flightIn(text) || flightIn(target)
+  if (ident) {
+    const next = textOf(recordOf(wish.connecting).ident ?? wish.connecting) || nextFlightIn(`${text} ${target}`, ident)
+    return {
+      ...{ service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: words.flight(ident) },
+      ...{ tongue, ...(next && { connecting: { ident: next.replace(/\s/g, '').toUpperCase(), departAt: '' } }) },
+    }
+  }
   if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
-    return { service, op, params, change: 'any', label: serviceName(service) }
+    return { service, op, params, change: 'any', label: serviceName(service), tongue }
   const [name, owner, repo] = repository.exec(text) ?? []
   if (name && connState76('github') === 'connected' && servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]) {
-    const [op, what] = /pull|\bprs?\b/i.test(text) ? ['listPulls', 'pull requests'] : ['listIssues', 'issues']
-    return { service: 'github', op, params: { owner, repo }, change: 'any', label: `${what} in ${name}` }
+    const isPull = /pull|\bprs?\b/i.test(text)
+    const label = isPull ? words.pulls(name) : words.issues(name)
+    return {
+      ...{ service: 'github', op: isPull ? 'listPulls' : 'listIssues', params: { owner, repo } },
+      ...{ change: 'any', label, tongue },
+    }
   }
-  const who = senderIn(text)
-  const isMail = !understanding.watchOrder?.isHere && servicesMeant(text, [{ id: 'gmail', name: 'Gmail' }]).length > 0
-  if (!isMail || (!who && connState76('gmail') !== 'connected')) return null
-  return {
-    service: 'gmail',
-    op: 'searchMessages',
-    params: { q: who ? `from:${who.includes(' ') ? `(${who})` : who}` : 'in:inbox' },
-    change: 'any',
-    label: who ? `mail from ${who}` : 'your mail',
-  }
+  const isOrdered = target !== '' && target !== text
+  const writer =
+    nameAfter(sender, text) || (isOrdered && (nameAfter(sender, target) || nameAlone(target))) || writerIn(text)
+  const isGmail = connState76('gmail') === 'connected'
+  const isMail =
+    servicesMeant(`${text}, ${target}`, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
+    (isGmail && writer !== '' && says(`${text}, ${target}`, 'auto', 'wrote'))
+  if (understanding.watchOrder?.isHere || !isMail || (!writer && !isGmail)) return null
+  const about = writer ? '' : nameAfter(subject, text)
+  const label = writer ? words.mailOf(writer) : about ? words.mailAbout(about) : words.allMail
+  const q = writer ? fromNamed(writer) : about ? `in:inbox ${about}` : 'in:inbox'
+  const mail = { service: 'gmail', op: 'searchMessages', params: { q }, change: 'any', label, tongue } as const
+  return writer ? { ...mail, who: writer } : mail
+}
+
+const fromNamed = (who: string) => `from:${who.includes(' ') ? `(${who})` : who}`
+
+/**
+ * "My landlord" has an address, and maybe no mail that says "landlord". Who has written under this name is meant by it;
+ * otherwise it is looked up as for a mail that is sent. Null where nobody is found, or the user has gone on.
+ */
+async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<Watched | 'unknown' | null> {
+  const { who = '' } = watch
+  const senders = mailsIn(recordOf(found).messages).flatMap(({ from }) => peopleIn(from))
+  const hosts = new Set(senders.map(({ address }) => address.toLowerCase().split('@')[1]))
+  const addresses = new Set(senders.map(({ address }) => address.toLowerCase()))
+  // A shop writes from many addresses, and two Annas are two people.
+  if (addresses.size === 1 || hosts.size === 1) return watch
+  const person = peopleIn(who)[0] ?? (await addresseeOf(chat, who))
+  if (!person) return null
+  if ('unknown' in person) return addresses.size > 0 ? watch : 'unknown'
+  return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
 }
 
 const minutes = { flight: 15, status: 10, any: 60 } as const
 
 /** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
-export async function watchService(asked: Asked, watch: ServiceWatch): Promise<Dispatch> {
-  const { chat } = asked
-  const { service, op, params, change, label } = watch
+export async function watchService(asked: Asked, given: Watched): Promise<Dispatch> {
+  const { chat, said: telling } = asked
+  const { service, op, change } = given
+  const words = watchRepliesTo(telling)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  if (!connBgSyncAllowed74(serviceTile112(service) || service))
-    return say(chat, `I can't watch ${label}: background sync is turned off for this service.`)
+  if (!connBgSyncAllowed74(serviceTile112(service) || service)) return say(chat, words.noBackground(given.label))
   const spec = moduleWith(service, op)?.opSpec(service, op)
   if (spec && permissionValue(connectorRecord(serviceTile112(service) || service), spec.perm) === 'deny')
-    return say(chat, `I can't watch ${label}: reading from ${serviceName(service)} is turned off.`)
-  const { ok, result, error } = await connectorCall(service, op, params)
-  if (!ok) return say(chat, whyNot(watch, error))
+    return say(chat, words.readingOff(given.label, serviceName(service)))
+  const { ok, result, error } = await connectorCall(service, op, given.params)
+  if (!ok) return say(chat, whyNot(given, telling, error))
+  const found = given.who ? await withSender(chat, given, result) : given
+  if (!found) return { handled: true }
+  if (found === 'unknown') return say(chat, words.unknownSender(given.who!))
+  const { who: _, connecting: next, ...watch } = found
+  const { label, params } = watch
   const isFlight = change === 'flight'
-  const day = isFlight ? dayOfList(asked.text.replace(flightForm(textOf(params.ident)), '')) : null
+  const day = isFlight ? dayOfList(withoutFlights(asked.text, [textOf(params.ident), next?.ident])) : null
   const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
-  if (isFlight && !flight)
-    return say(
-      chat,
-      `${label} isn’t listed ${day ? 'for that day' : 'just now'}. Services know a flight about two days before it leaves: ask me again then.`,
-    )
+  if (isFlight && !flight) return say(chat, words.notListed(label, day !== null))
+  const departAt = flight && next ? await departureAfter(next.ident, flight) : ''
+  const extra = {
+    chatId: chat.id,
+    watch: {
+      ...watch,
+      ...(flight && { departAt: departureOf(flight) }),
+      ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
+    },
+  }
   const rule = { kind: 'interval', every_minutes: minutes[change] } as const
-  const extra = { chatId: chat.id, watch: { ...watch, ...(flight && { departAt: departureOf(flight) }) } }
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text: `Watch ${label}`, chatId: chat.id, extra },
+    { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra },
     'watch',
   )
-  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
-  const later = isOnServer ? '' : ' The server did not save it yet; I try that again by myself.'
-  if (flight) return tellOfFlight(chat, label, flight, localId, later)
-  const line = `I'm watching ${label}. I look ${whenOf(rule)}, also while Vexora is closed, and tell you here when there is something new.${later} Say “stop watching” to end it.`
-  return say(chat, line, { reminderId: localId })
+  if (!isKept) return say(chat, words.noRoom)
+  const lines = flight
+    ? [
+        flightLine(flight, textOf(params.ident), telling),
+        words.flightNews(departAt && next ? next.ident : ''),
+        next && !departAt && words.noConnection(next.ident),
+      ]
+    : [words.watching(label, whenOf(rule, telling))]
+  const line = [...lines, !isOnServer && words.hereAlone, !flight && words.toEnd].filter(Boolean).join(' ')
+  return say(chat, line, { reminderId: localId, ...(flight && reminderBefore(flight, label, telling)) })
 }
 
-/** Its number is no hour. */
-const flightForm = (ident: string) => new RegExp(`${ident.slice(0, 2)}\\s?${ident.slice(2)}`, 'i')
+/** Their numbers are no hours. */
+const withoutFlights = (text: string, idents: readonly (string | undefined)[]) =>
+  idents.reduce<string>(
+    (left, ident) => (ident ? left.replace(new RegExp(`${ident.slice(0, 2)}\\s?${ident.slice(2)}`, 'i'), '') : left),
+    text,
+  )
 
-function whyNot({ change, label, service }: ServiceWatch, error?: string): string {
-  if (change !== 'flight' && error === 'not_connected')
-    return `I can't watch ${label} yet. ${howToConnect(service, '').line}`
-  if (change !== 'flight') return `I can't watch ${label}: the service did not let me look there.`
-  if (error === 'not_connected')
-    return 'FlightAware is not connected yet — add your AeroAPI key in its Settings row first. The free Personal tier allows 500 calls a month.'
-  return `I could not find ${label.toLowerCase()} — check the flight number.`
+/** When the connecting flight leaves that comes after this one. Empty where its service doesn't know it yet. */
+async function departureAfter(ident: string, first: Readonly<Record<string, unknown>>): Promise<string> {
+  const { ok, result } = await connectorCall('flightaware', 'getFlight', { ident })
+  const from = Date.parse(departureOf(first))
+  const next = ok ? nextFlight(result, from, { from, to: from + 48 * 3_600_000 }) : undefined
+  return next ? departureOf(next) : ''
 }
 
-function tellOfFlight(
-  chat: Asked['chat'],
-  label: string,
-  found: Readonly<Record<string, unknown>>,
-  reminderId: string,
-  later: string,
-): Promise<Dispatch> {
-  const [from, to] = [found.origin, found.destination].map((place) => textOf(recordOf(place).code ?? place))
-  const departure = Date.parse(departureOf(found))
-  const leaves = Number.isFinite(departure) ? timeOf(departure) : ''
-  const line = `Watching ${label[0]!.toLowerCase()}${label.slice(1)}${from && to ? ` (${from} → ${to})` : ''}${leaves && `, departing ${leaves}`}. I will tell you when the delay changes, the gate changes, or the flight is cancelled, diverted or arrived.${later}`
-  const early = departure - 30 * 60_000
-  const options =
-    early > Date.now()
-      ? createOptions104([
-          { label: 'Remind me 30 minutes before', text: `Remind me ${timeOf(early)}: ${label} leaves` },
-        ])
-      : {}
-  return say(chat, line, { reminderId, ...options })
+function whyNot({ change, label, service, params }: Watched, telling: string, error?: string): string {
+  const words = watchRepliesTo(telling)
+  const isAway = error === 'not_connected'
+  if (change === 'flight') return isAway ? words.noFlightService : words.noFlight(textOf(params.ident))
+  return isAway ? `${words.notYet(label)} ${howToConnect(service, telling).line}` : words.noLook(label)
 }
 
-/** "2026-12-28 at 09:30", as a reminder is ordered. */
+function flightLine(flight: Readonly<Record<string, unknown>>, ident: string, telling: string): string {
+  const [from, to] = [flight.origin, flight.destination].map((place) => textOf(recordOf(place).code ?? place))
+  const departure = Date.parse(departureOf(flight))
+  const leaves = Number.isFinite(departure) ? momentOf(departure, telling) : ''
+  return watchRepliesTo(telling).watchingFlight(ident, from && to ? `${from} → ${to}` : '', leaves)
+}
+
+function reminderBefore(flight: Readonly<Record<string, unknown>>, label: string, telling: string) {
+  const early = Date.parse(departureOf(flight)) - 30 * 60_000
+  if (!(early > Date.now())) return {}
+  const words = watchRepliesTo(telling)
+  return createOptions104([{ label: words.remindBefore, text: words.remind(timeOf(early), label) }])
+}
+
+/** "2026-12-28 09:30", as a reminder is ordered in any language. */
 function timeOf(time: number): string {
   const parts = partsIn(time, userZone())
-  return `${dayText(parts)} at ${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
+  return `${dayText(parts)} ${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
 }
