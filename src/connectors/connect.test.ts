@@ -71,6 +71,20 @@ test('what has been connected stands in the chat of the system, once a day for e
   expect(told()).toEqual([['Gmail connected', 'open-connectors']])
 })
 
+test('a sign-in that has ended is renewed with the rights that it had', async () => {
+  for (const [state, scopeLevel] of [
+    ['attention', 'write'],
+    ['attention', 'read'],
+    // Another account begins with reading, as the first one did.
+    ['connected', 'write'],
+  ] as const) {
+    changeConnector('gcal', { state, scopeLevel })
+    await connConnect76('gcal')
+  }
+  const levels = asked.filter(({ path }) => path.endsWith('/start')).map(({ body }) => body.scopeLevel)
+  expect(levels).toEqual(['write', 'read', 'read'])
+})
+
 test('a sign-in that could not start leaves everything as it was', async () => {
   answers.start = { ok: false, error: 'google_not_configured' }
   await connConnect76('gmail')

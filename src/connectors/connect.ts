@@ -17,12 +17,15 @@ export async function connConnect76(id: string): Promise<void> {
   const entry = connFind76(id)
   if (!entry) return
   const way = signInOf(id)
+  const record = connectorRecord(id)
   if ('info' in entry || way.by === 'key' || way.by === 'credentials' || way.by === 'server') {
     late.openConnDetail64?.(id)
   } else if (way.by === 'nothing') {
     noteConnectors(`${entry.name} is not available in Vexora yet.`)
   } else if (!(await isSignedInAlready(id, entry.name))) {
-    if (id === 'gtasks') askForLevel(id, entry.name)
+    // A sign-in ends by itself each week or so, and what runs there needs its right to change things.
+    if (record?.scopeLevel === 'write' && record.state !== 'connected') await signIn(id, 'write')
+    else if (id === 'gtasks') askForLevel(id, entry.name)
     else await signIn(id, 'read')
   }
 }

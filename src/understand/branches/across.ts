@@ -84,7 +84,9 @@ const listOfNames = (named: readonly { name: string }[]) => listed.format(new Se
 /** What the app itself is to remind of stands among the rest. */
 async function ownPlans(span: Span): Promise<Told[]> {
   const { tasks } = await openTasks()
-  const entries = comingWithin(tasks, span).map(({ at, title }) => ({ at, what: title }))
+  // When the app looks at something is no plan of the user's.
+  const planned = tasks.filter(({ kind }) => kind !== 'watch')
+  const entries = comingWithin(planned, span).map(({ at, title }) => ({ at, what: title }))
   const own = { service: '', isPart: false }
   const due = dueWithin(state.tracked104, span).map(({ title, due }) => ({
     at: instantIn({ ...dayOf(due)!, h: 0, mi: 0 }, userZone()),

@@ -25,10 +25,10 @@ async function order(text: string, op: string, values: object, choice = 'do') {
 test('an event is put into the calendar, moved and deleted, each after a yes', async () => {
   const text = 'Trag Zahnarzt am 3.5.2099 um 15 Uhr in meinen Kalender ein'
   const made = { title: 'Zahnarzt', start: '2099-05-03 15:00' }
-  expect((await order(text, 'createEvent', made, 'cancel')).said).toBe('Not done — nothing was changed.')
+  expect((await order(text, 'createEvent', made, 'cancel')).said).toBe('Nicht ausgeführt, es wurde nichts geändert.')
   expect(accounts.events).toEqual([])
   const { asked, said } = await order(text, 'createEvent', made)
-  expect(asked).toMatch(/^Add an event on Google Calendar\?\n\nZahnarzt · So., 3. Mai 2099, 15:00/)
+  expect(asked).toMatch(/^Google Calendar: Termin eintragen\?\n\nZahnarzt · So., 3. Mai 2099, 15:00/)
   expect(said).toMatch(/^Erledigt: „Zahnarzt“ steht in deinem Kalender/)
   // A small model writes what it has heard.
   await order('Move Zahnarzt in my calendar to 4 May 2099', 'move_event', { event: 'Zahnarzt', when: '4 May 2099' })

@@ -3,7 +3,6 @@ import { moduleWith } from '#connectors/modules'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { asCalendarsTake } from '#vault/writes/event-times'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
@@ -63,7 +62,7 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   // Of the only team there is nobody speaks.
   if (!name && by) return `Which ${what} do you mean?`
   const { ok, result, error, detail } = await read(op, by?.(name))
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return write.words.failure(error, detail)
   const { records, data } = recordOf(result)
   const all = listOf(records ?? data).map((one) => {
     const { Title, Name, ID } = recordOf(recordOf(one).fields ?? { Title: recordOf(one).title, ID: recordOf(one).id })

@@ -23,7 +23,7 @@ async function invite(write: Write, words: EventWords): Promise<string | undefin
     const inOutlook = service === 'gcal' || named.includes('@') ? null : await addressInOutlook(named, read)
     const written = inOutlook && typeof inOutlook === 'object' ? inOutlook.written : named
     const person = peopleIn(written)[0] ?? (await late.addresseeOf?.(chat, named))
-    if (!person) return words.notDone
+    if (!person) return write.words.notDone
     if ('unknown' in person) return words.noAddress(named)
     people.push(person)
   }
@@ -64,6 +64,7 @@ function asideOf(write: Write): string {
 }
 
 export const gcal: Changes = {
+  speaksAll: true,
   rows: {
     createEvent: {
       name: 'Add an event',

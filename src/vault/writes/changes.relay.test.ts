@@ -173,7 +173,7 @@ test.each<[order: string, written: string, then: Partial<typeof issue>]>([
   ],
 ])('“%s” is done though a model writes: %s', async (order, written, then) => {
   around.models.reply(`Sure!\n\`\`\`service\n${written}\n\`\`\``)
-  expect((await say(order, 'do')).said).toMatch(/^Done — /)
+  expect((await say(order, 'do')).said).toMatch(/^(?:Done — |Erledigt: )/)
   expect(issue).toMatchObject(then.comments ? then : { state: 'closed' })
 })
 

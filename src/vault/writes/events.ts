@@ -5,7 +5,6 @@ import { textOf } from '#rules/text'
 import { addDays, dayOf, instantIn } from '#rules/time/calendar'
 import { asCalendarsTake, daysSaid } from '#vault/writes/event-times'
 import { type EventWords, eventTime } from '#vault/writes/event-words'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
 
@@ -56,7 +55,7 @@ async function eventsNamed(write: Write, name: string, day: string): Promise<Eve
   const words = (name.match(/[\p{L}\p{N}]{4,}/gu) ?? []).sort((one, other) => other.length - one.length)
   for (const q of new Set([name, ...words.slice(0, 2)])) {
     const { ok, result, error, detail } = await read('listEvents', { q, ...span })
-    if (!ok) return writeErrorLine127(error, detail)
+    if (!ok) return write.words.failure(error, detail)
     const events = listOf(recordOf(result).items).map(eventIn)
     const named = thingsNamed(events, q)
     // Google has looked for the words, and Outlook lists all that is coming.
@@ -104,5 +103,5 @@ export async function findEvent(write: Write, words: EventWords): Promise<Event 
     ],
   })
   if (answer === 'all') return (await eventById(write, event.series)) ?? words.none(name)
-  return found[Number(answer ?? Number.NaN)] ?? words.notDone
+  return found[Number(answer ?? Number.NaN)] ?? write.words.notDone
 }

@@ -2,7 +2,6 @@ import { connectorUpload } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { earlierFile } from '#vault/writes/earlier-files'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
 
@@ -102,12 +101,12 @@ export const gdrive: Changes = {
 }
 
 /** Box lists its folders with the files, and says of each what it is. */
-async function findBoxFolder({ values, read }: Write): Promise<string | undefined> {
+async function findBoxFolder({ values, read, words }: Write): Promise<string | undefined> {
   const name = textOf(values.parentId ?? values.folder ?? values.parent).trim()
   delete values.parentId
   if (!name) return undefined
   const { ok, result, error, detail } = await read('listFolder')
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return words.failure(error, detail)
   const folders = listOf(recordOf(result).files)
     .map(recordOf)
     .filter(({ mimeType }) => textOf(mimeType).startsWith('folder'))

@@ -1,7 +1,6 @@
 import type { Chat } from '#core/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { entriesIn } from '#vault/writes/proof'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
@@ -136,7 +135,7 @@ function reposIn({ messages }: Chat): { owner: string; repo: string }[] {
 
 const mostTried = 3
 
-async function findRepo({ values, chat, read }: Write): Promise<string | undefined> {
+async function findRepo({ values, chat, read, words }: Write): Promise<string | undefined> {
   const named = [values.repo, values.owner, values.url].map(parseRepo126).find(Boolean)
   if (named) Object.assign(values, named)
   if (values.owner) return undefined
@@ -151,7 +150,7 @@ async function findRepo({ values, chat, read }: Write): Promise<string | undefin
   if (!asked) return undefined
   // One of the user's own goes by its name alone.
   const { ok, result, error, detail } = await read('getRepo', { repo: values.repo })
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return words.failure(error, detail)
   Object.assign(values, parseRepo126(recordOf(result).full_name))
   return undefined
 }
@@ -163,7 +162,7 @@ async function keepLists(write: Write): Promise<string | undefined> {
   if (given.length === 0 || !values.owner || !values.number) return undefined
   const { owner, repo, number } = values
   const { ok, result, error, detail } = await read('getIssue', { owner, repo, number })
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return write.words.failure(error, detail)
   const lost = given.flatMap((name) => {
     const there = entriesIn(recordOf(result)[name])
     const named = values[name]
@@ -172,7 +171,7 @@ async function keepLists(write: Write): Promise<string | undefined> {
     values[name] = isMore ? [...new Set([...there, ...wanted])] : wanted
     return isMore ? [] : there.filter((one) => !wanted.includes(one))
   })
-  if (lost.length > 0) write.row = { ...row, warning: `This takes away: ${lost.join(', ')}.` }
+  if (lost.length > 0) write.row = { ...row, warning: write.words.takesAway(lost.join(', ')) }
   return undefined
 }
 

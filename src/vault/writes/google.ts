@@ -4,7 +4,6 @@ import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { asCalendarsTake } from '#vault/writes/event-times'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import type { Changes, Write } from '#vault/writes/row'
 
 /** Of a link to a document, or the id itself. A name is never taken for one. */
@@ -77,19 +76,23 @@ async function find(write: Write): Promise<string | undefined> {
     values.id = named.id
   }
   const { ok, result, error, detail } = await write.read(read, { id: values.id })
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return write.words.failure(error, detail)
   titles.set(write, textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title))
   if (service === 'gdocs') return place(write, result)
   return undefined
 }
 
-async function fileNamed({ read }: Write, name: string, mime: string): Promise<{ id?: string; trouble?: string }> {
+async function fileNamed(
+  { read, words }: Write,
+  name: string,
+  mime: string,
+): Promise<{ id?: string; trouble?: string }> {
   const quoted = name.replace(/[\\']/g, '\\$&')
   const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.${mime}' and trashed = false`
   const { ok, result, error, detail } = await read('searchFiles', { q }, 'gdrive')
   if (!ok && error === 'not_connected')
     return { trouble: `Which ${mime} is that? Paste its link, and I will go ahead.` }
-  if (!ok) return { trouble: writeErrorLine127(error, detail) }
+  if (!ok) return { trouble: words.failure(error, detail) }
   const files = listOf(recordOf(result).files).filter(isRecord)
   if (files.length === 1) return { id: textOf(files[0]!.id) }
   return {

@@ -6,7 +6,6 @@ import type { WallTime } from '#rules/time/calendar'
 import { finishPost, type InstagramPost, publishPost } from '#rules/wire/instagram-post'
 import { forgetReminder } from '#schedule/mirror'
 import { keepReminder } from '#schedule/reminders'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { findMedia, timeOfPost, withMedia } from '#vault/writes/media'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 import { findPerson } from '#vault/writes/talks'
@@ -103,7 +102,7 @@ export const instagram: Changes = {
     const trouble = findTime(write) ?? (await findPerson(write)) ?? findMedia(write, most)
     if (trouble) return trouble
     const { ok, result, error, detail } = await write.read('getProfile')
-    if (!ok) return writeErrorLine127(error, detail)
+    if (!ok) return write.words.failure(error, detail)
     const { user_id, id, username } = recordOf(result)
     if (write.op === 'finishIgPublish') write.values.containerId ||= lastContainer(write)
     Object.assign(write.values, { igUserId: textOf(user_id ?? id), account: username })

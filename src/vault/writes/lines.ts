@@ -1,30 +1,8 @@
 import { cut, textOf } from '#rules/text'
+import { writeRepliesTo } from '#vault/writes/replies'
 
-const lines: Readonly<Record<string, string>> = {
-  not_connected: 'That service is not connected yet. Connect it in its Settings row first, then ask me again.',
-  token_invalid: 'The sign-in for that service has expired. Reconnect it in its Settings row, then ask me again.',
-  scope_missing:
-    'That needs a permission the service has not granted yet. Open its Settings row and add the permission, then ask me again.',
-  invalid_request: 'Something is missing from that request<d>. Tell me the missing part and I will try again.',
-  not_found: 'That item was not found on the service<d>. Check the name or number and ask me again.',
-  provider_rate_limited: 'The service is busy — try again in a moment. Nothing was changed.',
-  uncertain_write:
-    'I cannot tell whether that change landed<d>. Check it on the service before trying again — I will not retry a write blindly.',
-  unknown_op: 'That action is not available for this service.',
-  key_storage_unavailable: 'API-key storage is not set up on the Worker yet.',
-  account_mismatch: 'That is signed in as a different account. Check which account you are using, then try again.',
-  blocked_host: 'That link is not on the approved list, so it was not fetched.',
-}
-
-/** What is said of a change, or of a look before it, that has failed. */
-export function writeErrorLine127(code?: string, detail?: string): string {
-  const line =
-    code && Object.hasOwn(lines, code)
-      ? lines[code]!
-      : 'The service did not answer that just now<d>. Nothing was changed — try again in a moment.'
-  const said = textOf(detail).trim()
-  return line.replace('<d>', () => (said ? ` (${cut(said, 200)})` : ''))
-}
+/** What is said in English of a change, or of a look before it, that has failed. */
+export const writeErrorLine127 = (code?: string, detail?: string): string => writeRepliesTo('').failure(code, detail)
 
 interface Shown {
   label: string
@@ -61,6 +39,7 @@ export function valueLines(
   values: Readonly<Record<string, unknown>>,
   inTarget: readonly string[],
   labelOf: (name: string) => string,
+  phrase: (english: string) => string = (english) => english,
 ): string[] {
   const left = new Map(
     Object.entries(values)
@@ -74,10 +53,10 @@ export function valueLines(
       const text = left.get(name)
       left.delete(name)
       const called = name === 'message' && !isCommit ? 'Text' : label
-      return text ? `${called}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
+      return text ? `${phrase(called)}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
     }),
   )
-  const others = [...left].flatMap(([name, text]) => (text ? `${labelOf(name)}: ${text}` : []))
+  const others = [...left].flatMap(([name, text]) => (text ? `${phrase(labelOf(name))}: ${text}` : []))
   return [...known, ...others]
 }
 

@@ -1,6 +1,7 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { WriteReplies } from '#vault/writes/replies'
 
 /** By what it is seen that a change has landed. `op` reads the service again. */
 export type Proof =
@@ -51,6 +52,8 @@ export interface Write {
   files: readonly Attachment[]
   /** The order as the user has written it. */
   said: string
+  /** What is said of it, in the user's language. */
+  words: WriteReplies
   service: string
   op: string
   row: WriteRow
@@ -71,6 +74,8 @@ export interface Write {
 /** How the changes of one service are prepared and looked after. */
 export interface Changes {
   rows: Readonly<Record<string, WriteRow>>
+  /** What it says when something is done it says in every language. */
+  speaksAll?: true
   /** What small models call them besides, in small letters, with what that says already. */
   also?: Readonly<Record<string, { op: string; values?: Record<string, unknown> }>>
   /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */

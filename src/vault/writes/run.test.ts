@@ -10,8 +10,10 @@ import { useDeployment } from '#relay/deployment'
 import { parseRepo126 } from '#vault/writes/github'
 import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
 import { toChange } from '#vault/writes/meant'
+import { phraseIn } from '#vault/writes/phrases'
 import { formatPrice126, quotePrice } from '#vault/writes/prices'
 import { runWrite } from '#vault/writes/run'
+import { changesOf } from '#vault/writes/table'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock(import('#connectors/call'), async (real) => ({
@@ -223,6 +225,43 @@ test('a permission that was missing is asked for again only once something has c
   const { forgetRefusedWrites } = await import('#vault/writes/ledger')
   forgetRefusedWrites('github')
   expect(await run('github', 'createIssue', order)).toMatch(/^That needs a permission/)
+})
+
+test('what was refused is tried again for a new order, since the user may have put it right there', async () => {
+  answers.createIssue = () => ({ ok: false, error: 'scope_missing' })
+  const order = { repo: 'a/e', title: 'x' }
+  expect(await run('github', 'createIssue', order)).toMatch(/^That needs a permission/)
+  answers.createIssue = () => ({ result: { number: 1, html_url: 'https://github.com/a/e/issues/1' } })
+  answers.getIssue = () => ({ result: { title: 'x', number: 1 } })
+  chat.messages.push({ role: 'user', content: 'Now it may. Try again', ts: 1 })
+  expect(await run('github', 'createIssue', order)).toMatch(/^Done — issue #1/)
+})
+
+test('a calendar that may only be read asks for the right to change it, and for no change', async () => {
+  changeConnector('gcal', { state: 'connected', scopeLevel: 'read' })
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
+  expect(await run('gcal', 'createEvent', { title: 'x', start: '2099-01-01' })).toMatch(/linked for reading only\.$/)
+  expect([card(), called()]).toEqual([expect.stringMatching(/^Google Calendar is linked for reading only/), []])
+})
+
+test('cards and what follows them speak the language of the order', async () => {
+  answers.updateIssue = () => ({ result: { html_url: 'https://github.com/a/b/issues/1' } })
+  answers.getIssue = () => ({ result: { state: 'closed' } })
+  const args = { owner: 'a', repo: 'b', number: 1, state: 'closed' }
+  const wish = { service: 'github', op: 'updateIssue', args }
+  const said = await runWrite(chat, wish, {} as Generation, [], 'Schließ bitte das Issue 1 in a/b')
+  expect(card()).toBe(
+    'GitHub: Issue ändern?\n\na/b #1\n\nStand: closed\n\nIch frage jedes Mal, für später wird nichts gespeichert.',
+  )
+  expect(said).toBe('Erledigt: Issue ändern (a/b #1). https://github.com/a/b/issues/1')
+})
+
+test('all that can be changed has a name in each language', () => {
+  const services = ['github', 'gdocs', 'gsheets', 'gslides', 'gtasks', 'todoist', 'asana', 'linear', 'notion', 'zoom']
+  services.push('gcal', 'outlook-mail', 'gdrive', 'box', 'facebook', 'instagram', 'ifttt')
+  const names = services.flatMap((service) => Object.values(changesOf(service)!.rows).map(({ name }) => name))
+  const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
+  expect(names.filter((name) => tongues.some((tongue) => phraseIn(tongue, name) === name))).toEqual([])
 })
 
 test('a post goes to the Page that is named, and a picture by its link to Instagram once that is ready', async () => {

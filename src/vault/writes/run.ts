@@ -2,23 +2,26 @@ import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
+import { connRequestWrite64 } from '#connectors/grants'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connectorRecord, isUsable } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { connectionRepliesTo } from '#connectors/replies'
+import { signInOf } from '#connectors/sign-in'
 import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { appNames } from '#rules/app-names'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
-import { valueLines, writeErrorLine127 } from '#vault/writes/lines'
+import { valueLines } from '#vault/writes/lines'
 import { askOfChange } from '#vault/writes/meant'
 import { fieldValue126, prove } from '#vault/writes/proof'
+import { type WriteReplies, writeRepliesTo } from '#vault/writes/replies'
 import type { Changes, Write } from '#vault/writes/row'
 import { changesOf } from '#vault/writes/table'
 
@@ -46,11 +49,10 @@ export async function runWrite(
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
   const label = serviceName(service)
-  if (!changes || !row || !module) {
-    return `I cannot do that change on ${label || 'that service'} yet — tell me what you want in plain words and I will say whether it is possible.`
-  }
+  const words = writeRepliesTo(said, chat.messages)
+  if (!changes || !row || !module) return words.unknown(label)
   const told = module.opSpec(service, row.leg ?? op)!
-  const closed = whyClosed(service, label, told, chat)
+  const closed = (await whyClosed(service, label, told, chat, words)) || ''
   if (closed) return closed
 
   generation.doing = `Looking into ${label}…`
@@ -59,6 +61,7 @@ export async function runWrite(
     chat,
     files,
     said,
+    words,
     service,
     op,
     row,
@@ -80,14 +83,13 @@ export async function runWrite(
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes)))
-    return 'Not done — nothing was changed.'
+  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes))) return words.notDone
 
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
   if (stuck) return stuck
   const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
-  const answer = await whileUnderWay(chat, writeErrorLine127('uncertain_write', write.target), send)
+  const answer = await whileUnderWay(chat, words.failure('uncertain_write', write.target), send)
   const failure = failureOf(answer, key, write)
   if (failure) return failure
   write.answer = recordOf(answer.result)
@@ -98,41 +100,59 @@ export async function runWrite(
 
 /** What came of the same order before, where it needn't or mustn't be sent again. */
 async function settledBefore(key: string, write: Write, changes: Changes): Promise<string> {
+  const { words, chat } = write
   const earlier = ledgerGet127(key)
-  if (earlier?.outcome === 'denied')
-    return 'That was refused before — I will not try it again through another route. Change the permission or the details, then ask me again.'
+  // Who orders it anew may have put it right where nobody here sees it.
+  if (earlier?.outcome === 'denied' && earlier.before === orderIn(chat)) return words.refused
   if (earlier?.outcome !== 'uncertain') return ''
   const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
-  if (isThere === null) return writeErrorLine127('uncertain_write')
+  if (isThere === null) return words.failure('uncertain_write')
   if (!isThere) return ''
   // Whoever orders it once more wants it twice.
   ledgerSet127(key, 'ok')
-  return 'That change already landed — I checked before sending again, so I did not send a duplicate.'
+  return words.landed
 }
+
+/** Which message of the user is being answered. */
+const orderIn = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')
 
 /** The service has taken it. Whether it is there is looked at. */
 async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
-  const refusal = write.answer.merged === false && textOf(write.answer.message)
-  if (refusal !== false)
-    return `${label} did not merge it${refusal ? ` — ${refusal.slice(0, 200)}` : ''}. Nothing was changed.`
+  const { answer, row, words, target } = write
+  if (answer.merged === false) return words.unmerged(label, textOf(answer.message).slice(0, 200))
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
-  if (!isThere) {
-    return `I got an answer from ${label} but I could not confirm the change landed — look before trying again.${where && ` Check it here: ${where}`}`
-  }
-  const done = write.row.done?.(write) || `Done — ${write.row.name.toLowerCase()} in ${write.target}.`
-  return [done, write.row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+  if (!isThere) return words.unconfirmed(label, where)
+  const own = words.isEnglish || changes.speaksAll ? row.done?.(write) : ''
+  const done = own || words.done(words.phrase(row.name), target)
+  return [done, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
 }
 
 /** Before anything is read there. */
-function whyClosed(service: string, label: string, { perm }: OperationSpec, { messages }: Chat): string {
+async function whyClosed(
+  service: string,
+  label: string,
+  { perm }: OperationSpec,
+  chat: Chat,
+  words: WriteReplies,
+): Promise<string> {
   const tile = serviceTile112(service) || service
   const record = connectorRecord(tile)
-  if (permissionValue(record, perm) === 'deny')
-    return `"${perm}" is turned off for ${label}. Turn it back on in Settings → ${appNames.services} → ${label}, then ask me again.`
-  if (isUsable(tile)) return ''
-  const { away, connectFirst } = connectionRepliesTo(tellingOf('', messages))
-  return `${away(label)} ${connectFirst(label, tile)}`
+  if (permissionValue(record, perm) === 'deny') return words.off(perm, label)
+  if (!isUsable(tile)) {
+    const { away, connectFirst } = connectionRepliesTo(tellingOf('', chat.messages))
+    return `${away(label)} ${connectFirst(label, tile)}`
+  }
+  // Nobody should agree to a change that can't be made.
+  if (!('provider' in signInOf(tile)) || record?.scopeLevel !== 'read') return ''
+  const buttons = [
+    { id: 'add', label: words.add },
+    { id: 'cancel', label: words.cancel },
+  ]
+  const answer = await askOnce74(chat, { kind: 'service-add-access', text: words.readOnly(label), buttons })
+  if (answer !== 'add') return words.notAdded(label)
+  await guard('Asking for the permission to change', () => connRequestWrite64(tile), undefined)
+  return words.adding
 }
 
 const phrases: Readonly<Record<string, string>> = {
@@ -154,14 +174,12 @@ const phrases: Readonly<Record<string, string>> = {
   containerId: 'which container that was',
 }
 
-function missingIn({ values, row }: Write, { params }: OperationSpec): string {
+function missingIn({ values, row, words }: Write, { params }: OperationSpec): string {
   const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
-  const missing = needed.filter((name) => isEmpty(values[name])).map((name) => phrases[name] ?? name)
+  const missing = needed.filter((name) => isEmpty(values[name])).map((name) => words.phrase(phrases[name] ?? name))
   const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
-  if (row.proof.kind === 'changed' && !isSaid) missing.push('what to change')
-  return missing.length > 0
-    ? `I still need ${[...new Set(missing)].join(', ')} to do that — tell me and I will go ahead.`
-    : ''
+  if (row.proof.kind === 'changed' && !isSaid) missing.push(words.phrase('what to change'))
+  return missing.length > 0 ? words.needs([...new Set(missing)].join(', ')) : ''
 }
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
@@ -175,7 +193,7 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
   const { proof } = write.row
   if (write.before !== undefined || (proof.kind !== 'increased' && proof.kind !== 'text')) return ''
   const { ok, result, error, detail } = await write.read(proof.op, changes.place(write))
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return write.words.failure(error, detail)
   const record = changes.recordIn ? changes.recordIn(result, write) : result
   write.before = fieldValue126(record, proof.kind === 'text' ? 'text' : proof.field)
   return ''
@@ -210,7 +228,7 @@ async function isWanted(
   labelOf: (name: string) => string,
   { unsaid, aside }: Changes,
 ): Promise<boolean> {
-  const { chat, row, target, values } = write
+  const { chat, row, target, values, words } = write
   const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
   const inTarget = [...known, ...(unsaid?.(write) ?? [])]
   const sent = Object.fromEntries(
@@ -220,28 +238,28 @@ async function isWanted(
     ),
   )
   const text = [
-    `${row.name} on ${label}?`,
+    words.ask(words.phrase(row.name), label),
     target,
-    valueLines(sent, inTarget, labelOf).join('\n'),
+    valueLines(sent, inTarget, labelOf, words.phrase).join('\n'),
     aside?.(write),
-    row.warning,
-    'This asks every time — nothing is saved for later.',
+    row.warning && words.phrase(row.warning),
+    words.eachTime,
   ]
   const buttons = [
-    { id: 'do', label: 'Do it' },
-    { id: 'cancel', label: 'Don’t' },
+    { id: 'do', label: words.yes },
+    { id: 'cancel', label: words.no },
   ]
   const question = text.filter(Boolean).join('\n\n')
   return (await askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })) === 'do'
 }
 
-function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before }: Write): string {
+function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {
   if (ok) {
     ledgerSet127(key, 'ok')
     return ''
   }
   const isUnknown = !error || error === 'no_answer' || error === 'network'
   if (isUnknown) ledgerSet127(key, 'uncertain', before)
-  else if (error === 'scope_missing') ledgerSet127(key, 'denied')
-  return writeErrorLine127(isUnknown ? 'uncertain_write' : error, detail)
+  else if (error === 'scope_missing') ledgerSet127(key, 'denied', orderIn(chat))
+  return words.failure(isUnknown ? 'uncertain_write' : error, detail)
 }

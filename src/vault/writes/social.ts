@@ -3,7 +3,6 @@ import { momentOf } from '#core/when'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isVideoAddress } from '#rules/wire/instagram-post'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { findMedia, isVideoFile, mediaIn, timeOfPost, withMedia } from '#vault/writes/media'
 import { isCalled } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
@@ -18,7 +17,7 @@ async function findPage(write: Write): Promise<string | undefined> {
   const named = textOf(values.pageId ?? values.page).trim()
   if (/^\d+$/.test(named) || !op.includes('Page')) return undefined
   const { ok, result, error, detail } = await read('listPages')
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return write.words.failure(error, detail)
   const pages = listOf(recordOf(result).data)
     .map(recordOf)
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))

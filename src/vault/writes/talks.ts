@@ -2,7 +2,6 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { type Inbox, inboxes } from '#rules/time/auto-replies'
-import { writeErrorLine127 } from '#vault/writes/lines'
 import { type Thing, thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
 
@@ -33,12 +32,12 @@ export async function correspondents(
 }
 
 /** Whom a message goes to, by name. Only who has written to the user can be written to. */
-export async function findPerson({ service, op, values, read }: Write): Promise<string | undefined> {
+export async function findPerson({ service, op, values, read, words }: Write): Promise<string | undefined> {
   if (op !== 'sendMessenger' && op !== 'sendDm') return undefined
   const named = textOf(values.recipientId ?? values.to ?? values.recipient ?? values.name).trim()
   if (!named || (/^\d+$/.test(named) && (values.pageId || op === 'sendDm'))) return undefined
   const found = await correspondents(service as Network, named, read)
-  if (!found) return writeErrorLine127()
+  if (!found) return words.failure()
   const [person, ...others] = found
   if (!person) return `I found no talk with ${named} there. Only people who have written to you can be written to.`
   if (others.length > 0) return `Whom do you mean? There are ${found.map(({ name }) => name).join(', ')}.`
