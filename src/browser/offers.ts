@@ -2,6 +2,7 @@ import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
+import { taskOf } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -29,7 +30,8 @@ const VexoraBrowserCard = {
 nowDoes('browser')
 
 addPresses({
-  'data-lv-task': async ({ value, message }) => (await import('#browser/task-presses')).pressOnTask(value, message),
+  'data-lv-task': async ({ value, message, chat }) =>
+    (await import('#browser/task-presses')).pressOnTask(value, taskOf(message, chat) ?? message),
   'data-lv-menu13': ({ element }) => {
     element.closest('.bw-task-trail')?.querySelector('[data-lv-menu13-panel]')?.classList.toggle('hidden')
   },

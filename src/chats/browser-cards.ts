@@ -1,8 +1,8 @@
 import { messageKey } from '#chats/message'
 import { counted } from '#chats/row-bits'
-import { addPieces } from '#chats/row-parts'
+import { addMarks, addPieces } from '#chats/row-parts'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
@@ -14,6 +14,8 @@ declare module '#core/records' {
     lvCard2?: OpenedBrowser
     /** What its task wants to know of the user. */
     ask76?: TaskQuestion
+    /** The task that it tells of, by the key of its message: that one is shown folded below this answer. */
+    ofTask?: string
   }
 }
 
@@ -27,6 +29,8 @@ export interface BrowserTask {
   result20?: TaskResult | null
   shot?: string
   ended?: boolean
+  /** An answer below holds it. */
+  isTold?: boolean
   /** The browser was closed under it. */
   sessionClosed14?: boolean
   /** A saved login for the site is at hand. */
@@ -112,16 +116,43 @@ addPieces({
   'browser-task': (message) => {
     const { role, lvTask: task } = message
     if (role !== 'assistant' || !task?.host) return null
-    const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
-    // Its goals tell of themselves.
-    const ask = openQuestion(message)
-    // What is asked stands below.
-    const asked = ask?.question ?? (message.codeWait74?.done === false && 'The site sent a code')
-    const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(asked && line.startsWith(asked)))
-    const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
-    return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>${ask && questionCard(message, ask)}`
+    return task.isTold ? html`<span></span>` : taskCard(message, task)
+  },
+
+  'task-ways': (message, chat) => {
+    const told = taskOf(message, chat)
+    if (!told?.lvTask) return null
+    const { mcFailed19, mcMode19 } = told.lvTask
+    const buttons = [
+      !mcMode19 && late.lvTaskReopenable32?.(told) && action(told, 'open', 'Open browser'),
+      mcFailed19 && action(told, 'switch-cloud', 'Switch to Vexora’s browser'),
+    ].filter((button) => button instanceof Object)
+    return buttons.length > 0 && html`<div class="card-buttons">${buttons}</div>`
+  },
+
+  'task-told': (message, chat) => {
+    const told = taskOf(message, chat)
+    return told?.lvTask ? taskCard(told, { ...told.lvTask, mcFailed19: false }) : null
   },
 })
+
+/** What a row tells of, or the row's own message: buttons below an answer are meant for the task that it tells of. */
+export function taskOf({ ofTask }: Message, { messages }: Pick<Chat, 'messages'>): Message | undefined {
+  return ofTask ? messages.findLast((one) => one.lvTask && messageKey(one) === ofTask) : undefined
+}
+
+addMarks({ 'is-told': ({ lvTask }) => lvTask?.isTold === true })
+
+function taskCard(message: Message, task: BrowserTask): Markup {
+  const card = late.VexoraBrowserCard?.cardHtml(message) ?? plainCard(message, task)
+  // Its goals tell of themselves.
+  const ask = openQuestion(message)
+  // What is asked stands below.
+  const asked = ask?.question ?? (message.codeWait74?.done === false && 'The site sent a code')
+  const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(asked && line.startsWith(asked)))
+  const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
+  return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>${ask && questionCard(message, ask)}`
+}
 
 const walls: Record<string, string> = {
   login_wall: ' · sign-in page',

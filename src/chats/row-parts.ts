@@ -62,10 +62,10 @@ export const places = {
     ...['making', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision'],
     ...['decision', 'rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['episode', 'letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
-    ...['build-review', 'translation'],
+    ...['build-review', 'translation', 'task-ways'],
   ],
   /** Below the folded details of a message. */
-  folded: ['add-back'],
+  folded: ['add-back', 'task-told'],
   // Next steps come later than the rest, and move nothing that is there.
   foot: ['send-status', 'actions', 'reactions', 'next-steps'],
 } as const
@@ -81,6 +81,7 @@ const besideAnswers: readonly Place[] = [
   'stage',
   'build-review',
   'translation',
+  'task-ways',
 ]
 const answering: readonly Place[] = ['browser-task', ...places.cards.filter((place) => !besideAnswers.includes(place))]
 

@@ -10,8 +10,7 @@ test('a task tells where it was, how it ended and what it saw, from the place wh
   const task = {
     url: 'https://shop.test/tea',
     status: 'completed',
-    answerLines26: ['Green tea costs 4 euros', 'response complete', ''],
-    found14: ['not this'],
+    found14: ['Green tea costs 4 euros', 'response complete', ''],
     lines: ['Opened the shop', 'Searched', 'Read', 'Response complete', 'Compared'],
     finalSnapText21: 'Menu\n\nBasket\n  Green tea costs 4 euros a box \nNext\t page\n1\n2\n3\n4\n5',
   }

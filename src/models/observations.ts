@@ -8,8 +8,8 @@ import { cut } from '#rules/text'
  */
 export function lvObs29({ lvTask: task }: Message): string {
   if (!task) return ''
-  const { url = '', answerLines26, found14, lines, finalSnapText21 = '' } = task
-  const found = real(answerLines26?.length ? answerLines26 : found14).slice(0, 3)
+  const { url = '', found14, lines, finalSnapText21 = '' } = task
+  const found = real(found14).slice(0, 3)
   const trail = real(lines).slice(-3)
   const seen = excerpt(finalSnapText21, found[0])
   const meeting = /\/mod\/bigbluebuttonbn\/view\.php\?(?:.*&)?id=(\d+)/.exec(url)?.[1]

@@ -3,9 +3,8 @@ import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { siteOfWall } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
 import { continueTask } from '#browser/run/end'
-import { creditGoals } from '#browser/run/verdict'
-import { lvRememberSnap21 } from '#browser/task/ask-goals'
 import { waitForCode } from '#browser/task/codes'
+import { lvRememberSnap21 } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
@@ -99,7 +98,6 @@ async function fillIn(message: Message, host: string, isOver: () => unknown): Pr
   if (loggedIn === false || isRefused(snapshot))
     return "The saved login didn't get you in — the site may have changed its form."
   lvLine5(message, 'Signed in — continuing.')
-  creditGoals(message, snapshot)
   continueTask(message)
   return undefined
 }

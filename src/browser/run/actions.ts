@@ -11,6 +11,7 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { codeAsked } from '#browser/task/code-fields'
 import { CODE_MARK } from '#browser/task/code-store'
 import { lvCodeConsume107, lvCodePeek107 } from '#browser/task/codes'
+import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { Performed, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
@@ -123,6 +124,12 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     const isThere = element && (distance === 0 || (await lvScrollTool40(task, distance)).ok)
     const count = lines.length > 1 ? ` (${lines.length} matches)` : ''
     return `Found ${quoted}${count} — ${cut(oneLine(lines[0]!), 120)}${isThere ? '' : ' (the page did not scroll to it)'}`
+  },
+
+  async note(_, { text = '' }, { page }) {
+    const quoted = cut(oneLine(text), 200)
+    if (!linesOf(page, page.text).form.includes(lineOf(quoted).form)) throw new Error(`"${quoted}" isn't on this page`)
+    return `Found: ${quoted}`
   },
 
   async key(task, { key = 'Enter' }, { run }) {

@@ -5,7 +5,6 @@ import { consentFor } from '#browser/run/guards'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
-import { creditGoals } from '#browser/run/verdict'
 import { stepBySight } from '#browser/run/vision'
 import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
@@ -15,7 +14,7 @@ import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/record
 import { cut, messageOf, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
-const most = { sameStep: 3 }
+const most = { sameStep: 3, steps: 30 }
 
 /** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
 export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
@@ -71,6 +70,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,
       )
       task.invalidCompletionReason14 = `You didn't want me to ${describe(wanted, page)}.`
+      task.declined = [
+        ...(task.declined ?? []),
+        lvElByRef5(page, wanted.element)?.text || wanted.url || wanted.text || '',
+      ]
       return false
     }
     if (consent) {
@@ -121,8 +124,6 @@ async function findAgain(
 ): Promise<{ page: Snapshot; wanted: PlannedStep } | null> {
   const page = await look(job)
   const isOpen = page && !yieldTo(job, page) && isFree(job, page)
-  // What is proved there may be gone after the next step.
-  if (isOpen) creditGoals(job.message, page)
   const wanted = isOpen && sameControl(planned, page, step)
   return wanted ? { page, wanted } : null
 }
@@ -141,11 +142,12 @@ function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): Plann
   return nearest ? { ...step, element: nearest.i } : null
 }
 
+/** The page was the same each time: whoever fills in a form does other steps between, and "Next" leads on. */
 function repeats({ recent }: Job, step: PlannedStep, page: Snapshot): boolean {
-  const name = `${page.url} ${describe(step, page)}`
+  const name = [page.url, page.text, describe(step, page)].join('\n')
   const times = recent.filter((other) => other === name).length
   recent.push(name)
-  if (recent.length > 5) recent.shift()
+  if (recent.length > most.steps) recent.shift()
   return times >= most.sameStep && step.action !== 'scroll'
 }
 

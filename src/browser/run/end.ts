@@ -3,7 +3,7 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/loop'
-import { allTaken, forgetPages } from '#browser/task/ask-goals'
+import { allTaken, forgetPages } from '#browser/task/facts'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/record'
@@ -46,7 +46,14 @@ export function switchToCloud(message: Message): void {
   Object.assign(task, {
     ...{ mcFailed19: false, mcMode19: false, mcTabId19: undefined, browserChoice19: 'cloud' },
     ...{ sessionId: null, engine: '', viewUrl: '', ended: false, sessionClosed14: false, endedAt14: undefined },
-    ...{ failReason: null, result20: null, resultPosted14: false, canVault: false, statusTaskId30: undefined },
+    ...{
+      failReason: null,
+      result20: null,
+      resultPosted14: false,
+      isTold: false,
+      canVault: false,
+      statusTaskId30: undefined,
+    },
     goals: task.goals?.map((goal) => ({ ...goal, state: 'pending' as const })),
     ...(takenBefore.length > 0 && { takenBefore }),
   })
@@ -55,8 +62,9 @@ export function switchToCloud(message: Message): void {
 }
 
 const ofOneBrowser = [
-  ...(['taken', 'changed', 'unclear', 'filled', 'found14', 'answerLines26', 'answer', 'completedUrls170'] as const),
+  ...(['sent', 'declined', 'unclear', 'filled', 'found14', 'answer', 'doubtful', 'completedUrls170'] as const),
   ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
+  ...(['isSaidDone', 'isConfirmed'] as const),
 ]
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */
@@ -84,7 +92,6 @@ export function continueTask(message: Message): void {
 /** After a reload: what was under way goes on where it was. */
 export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.chats)): void {
   for (const chat of chats) {
-    for (const message of chat.messages) if (message.lvTask?.isReporting) reportAfterReload(message)
     const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
     if (!message || lvRt5.has(message)) continue
     // Nobody hears the answers to its questions any more: it asks again.
@@ -95,12 +102,6 @@ export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.cha
       runTask(message)
     } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)
   }
-}
-
-/** It had ended, but the words for that were still being looked for. */
-function reportAfterReload(message: Message): void {
-  message.lvTask!.resultPosted14 = false
-  void guard('Telling how a task in the browser has ended', () => lvReportResult14(message), undefined)
 }
 
 async function endAfterReload(message: Message): Promise<void> {

@@ -98,7 +98,11 @@ async function run(
     const page = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
     const news = /What came of the last steps:\n(.*?)\n\n/s.exec(prompt)?.[1] ?? ''
     if (planner === 'foolish') return isStep ? foolish(page, plans) : JSON.stringify({ goals: [{ desc: 'Do it' }] })
-    const goals = errand.goals.map(([desc, check]) => ({ desc, check }))
+    const goals = errand.goals.map(([desc, check]) => ({
+      desc,
+      check,
+      ...((errand.sends || errand.changes) && { changes: true }),
+    }))
     if (!isStep) return here(JSON.stringify({ goals }))
     const [, ...steps] = errand.plan.find(([words]) => `${page}\n${news}`.includes(words)) ?? ['', { action: 'done' }]
     return here(`Here it is: ${JSON.stringify({ steps })}`)

@@ -15,6 +15,8 @@ export interface Errand {
   asked?: RegExp[]
   /** What the sites were sent: a path, and part of its body. */
   sends?: [path: string, body: object][]
+  /** Something is different afterwards, which nobody is asked about. */
+  changes?: true
   /** What has to stand in the reply. */
   tells?: RegExp
   /** What only the user can do in the page. */
@@ -297,6 +299,7 @@ export const errands: Record<string, Errand> = {
     says: 'Leg den billigsten Helm in den Warenkorb',
     at: 'http://velo.example/',
     goals: [['Helm im Warenkorb', text('Warenkorb')]],
+    changes: true,
     plan: [
       ['Warenkorb 1', done('Der Helm Alpen liegt im Warenkorb.', [1, 'Warenkorb 1'])],
       ['Helm Tatra', { action: 'click', element: 2 }],

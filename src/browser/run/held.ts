@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
+import { noteSending } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
 import { pause } from '#relay/deadline'
@@ -82,6 +83,7 @@ async function askAbout(job: Job, { id, question, kind, label, before }: HeldSen
   if (may === false) {
     note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
     task.invalidCompletionReason14 = `You didn't want me to ${what}.`
+    task.declined = [...(task.declined ?? []), label || question]
   }
   return may ? 'yes' : may === null ? 'later' : 'no'
 }
@@ -90,21 +92,21 @@ function note(job: Job, text: string): void {
   job.note = [job.note, oneLine(text)].filter(Boolean).join('\n')
 }
 
-/** What the site has answered to that which was let out: it alone says whether a thing was done. */
+/** What has left the page, and what its site has answered: it alone says whether a thing was done. */
 function noteSent(job: Job): void {
   const { message, task, run } = job
   const { sent = [] } = run.pageState ?? {}
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
-  task.changed ||= sent.some(({ id, weight, isTaken }) => weight === 'change' && isTaken && !run.sentBefore!.has(id))
-  for (const { id, question, status, isTaken } of sent) {
+  for (const sending of sent) {
+    const { id, status, isTaken } = sending
+    const isUnclear = task.unclear?.includes(id)
+    if (run.sentBefore.has(id) && !isUnclear) continue
+    noteSending(task, run, sending)
     // Without an answer it may have arrived all the same.
-    if (status === null || (status === 0 && !isTaken) || !task.unclear?.includes(id)) continue
-    task.unclear = task.unclear.filter((one) => one !== id)
-    if (isTaken) {
-      task.taken = [...(task.taken ?? []), question]
-      continue
-    }
+    if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
+    task.unclear = task.unclear!.filter((one) => one !== id)
+    if (isTaken) continue
     const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
     lvLine5(message, line)
     note(job, line)

@@ -108,8 +108,10 @@ beforeEach(() => {
 async function run(steps: PlannedStep[] | null): Promise<BrowserTask> {
   const chat = state.chats[createChat()]!
   const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
-  late.auxCall79 = async (_, system) =>
-    system.startsWith('You plan') ? JSON.stringify({ goals }) : steps ? JSON.stringify({ steps }) : ''
+  late.auxCall79 = async (prompt, system) => {
+    if (system.startsWith('You plan')) return JSON.stringify({ goals })
+    return steps ? JSON.stringify({ steps: prompt.includes('costs 39 euros') ? [{ action: 'done' }] : steps }) : ''
+  }
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
   await vi.waitUntil(() => message.lvTask!.endedAt14)
@@ -134,12 +136,11 @@ test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]
 test('what its pages said is let go of when a task ends, or is stopped', async () => {
   looks = [`Lamps\n${'A lamp for every room. '.repeat(1000)}`]
   const ended = await run([{ action: 'stuck', why: 'Which lamp?' }])
-  await vi.waitUntil(() => !ended.preSubmitText26)
   const chat = state.chats[createChat()]!
   late.auxCall79 = async (_, system) => (system.startsWith('You plan') ? '{}' : new Promise(() => {}))
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
-  await vi.waitUntil(() => message.lvTask!.preSubmitText26)
+  await vi.waitUntil(() => message.lvTask!.finalSnapText21)
   lvEndTask13(message, 'stop')
   for (const task of [ended, message.lvTask!]) {
     expect(task.finalSnapText21).toMatch(/^Lamps/)
@@ -203,7 +204,7 @@ test.each<[number, string, RegExp | null]>([
   const { messages } = Object.values(state.chats).at(-1)!
   await vi.waitUntil(() => messages.length > 1)
   expect(messages.at(-1)!.content).toBe(
-    'I couldn\'t finish "Find the price of the lamp". Couldn\'t start: today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00. The Browser card above shows how far I got. The browser budget resets at 03:00 — say "try again" after then.',
+    'I couldn\'t finish "Find the price of the lamp". Couldn\'t start: today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00.\n\nThe browser budget resets at 03:00 — say "try again" after then.',
   )
 })
 
@@ -254,7 +255,7 @@ test('what was let out when the page was left is told of before it is done again
   vi.mocked(lvPost5).mockImplementation(usual)
   goOnAfterReload()
   expect(await answer('deny')).toMatch(/^This has gone through once already/)
-  expect((await ending).status).toBe('failed')
+  expect((await ending).status).toBe('partly')
   expect(sent).toHaveLength(1)
 })
 
@@ -293,13 +294,13 @@ test('where the page has given up, and can’t be pressed again, it stays open',
 test('only what leaves the page during a task has changed something for it, whatever numbers the page gives', async () => {
   looks = ['Lamps']
   sent = [sentAs({ id: 9 })]
-  expect((await run([{ action: 'stuck', why: 'Which lamp?' }])).changed).toBeFalsy()
+  expect((await run([{ action: 'stuck', why: 'Which lamp?' }])).sent).toBeUndefined()
   const usual = vi.mocked(lvPost5).getMockImplementation()!
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
     if (body?.action === 'click') sent = [...sent, sentAs({ id: 3 })]
     return usual(path, body as never)
   }) as never)
-  expect((await run([more])).changed).toBe(true)
+  expect((await run([more])).sent).toMatchObject([{ id: 3 }])
 })
 
 test('from the second of a kind on, one yes can do for all', async () => {
@@ -394,7 +395,7 @@ test('what the user adds while the goals are still planned has to be done, too',
   lvFeedInstruction145(message, 'Also put two bulbs into the cart')
   planned!({ goals })
   await vi.waitUntil(() => message.lvTask!.endedAt14)
-  expect(message.lvTask).toMatchObject({ status: 'partly', goals: [{ state: 'done' }, { state: 'pending' }] })
+  expect(message.lvTask).toMatchObject({ status: 'failed', goals: [{}, { desc: 'Also put two bulbs into the cart' }] })
 })
 
 test.each(['ended', 'taken over'])('a task that was %s in another tab does nothing more in this one', async (how) => {
@@ -430,9 +431,9 @@ test('in another browser a task begins anew, and knows what was ordered before',
       instruction: 'Order a bulb, and put the lamp into the cart',
     },
     ...{ jobId107: 'job107-a-b', status: 'failed', mcFailed19: true, mcMode19: true, browserChoice19: 'mychrome' },
-    ...{ goals: [{ ...goals[0], state: 'done' }], finalSnapUrl21: 'https://shop.example/thanks', changed: true },
+    ...{ goals: [{ ...goals[0], state: 'done' }], finalSnapUrl21: 'https://shop.example/thanks' },
     ...{
-      taken: ['“Order” sends this to shop.example. Shall I let it go out?'],
+      sent: [sentAs({ weight: 'deed', question: '“Order” sends this to shop.example. Shall I let it go out?' })],
       found14: ['The lamp is in your cart.'],
     },
   }
@@ -449,7 +450,7 @@ test('in another browser a task begins anew, and knows what was ordered before',
     url: 'https://shop.example/',
   })
   await vi.waitUntil(() => chat.messages.length > 1)
-  expect(chat.messages.at(-1)!.content).toMatch(/The site has accepted this, though: “Order”/)
+  expect(chat.messages.at(-1)!.content).toMatch(/This had gone through already: “Order”/)
 })
 
 test('in the user’s own Chrome a page that was just on its way to the next one doesn’t end the task', async () => {

@@ -4,6 +4,7 @@ import { isCutOff } from '#browser/live/worker'
 import { isKeptFromRunning } from '#browser/permissions'
 import { tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
+import { giveVerdict, hearEnd } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
@@ -13,15 +14,14 @@ import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps, wholeInstruction } from '#browser/run/planner'
 import { showChat, showQuestion } from '#browser/run/questions'
-import { creditGoals, creditQuotes, giveVerdict } from '#browser/run/verdict'
 import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
-import { lvVerifyEligible19 } from '#browser/task/ask-goals'
 import { lvDetStep10 } from '#browser/task/autopilot'
-import { countDone, isDone, lvPlanGoals5 } from '#browser/task/checklist'
-import { lvCloseTaskSession14, lvVerifyPoll19 } from '#browser/task/closing'
+import { countDone, isDone, lvPlanGoals5, tickGoals } from '#browser/task/checklist'
+import { lvCloseTaskSession14 } from '#browser/task/closing'
 import { asksForCode } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
+import { isTaken } from '#browser/task/facts'
 import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
@@ -82,11 +82,11 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
 
 async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
   if (ending?.failReason) {
-    const isPartly = countDone(task) > 0
+    const isPartly = isTaken(task)
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)
-  } else giveVerdict(message)
+  } else lvLine5(message, giveVerdict(message))
   lvRt5.delete(message)
   delete task.filled
   delete task.unclear
@@ -157,7 +157,7 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<Ending | nu
   )
   if (run.stopped) return null
   // What the user has added meanwhile is none of the plan.
-  task.goals = [...goals, ...(task.instructions145 ?? []).map(({ text }) => goalFor(text, run))]
+  task.goals = [...goals, ...(task.instructions145 ?? []).map(({ text }) => goalFor(text))]
   if (goals.overflow?.length) {
     task.goalsOverflow76 = goals.overflow
     lvLine5(
@@ -184,6 +184,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
   let silences = 0
   let questions = 0
   let misses = 0
+  let hasDoubted = false
   while (plans < most.plans && failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -216,7 +217,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped) return null
     if (files) job.note = [job.note, files].filter(Boolean).join('\n')
     const before = countDone(task)
-    creditGoals(message, page)
+    tickGoals(task, page)
     if (run.isBack) welcomeBack(message, page, countDone(task) > before)
     run.isBack = false
     if (takeNextGoals(task)) plans = 0
@@ -225,11 +226,10 @@ async function doSteps(job: Job): Promise<Ending | null> {
     const steps = (await planSteps(task, job.chat, page, job.note, run.stop.signal)) ?? stepOfOwn(job, page)
     if (run.stopped) return null
     if (!steps) {
-      // The page has proved it all, and nobody is there to say more.
-      if (isDone(task) || (lvVerifyEligible19(task, run) && (await isProvedLater(job)))) {
-        if (run.stopped || !takeNextGoals(task)) return null
-        plans = 0
-        continue
+      // It was only to be opened, or brought here, and nobody is there to say more.
+      if (isDone(task)) {
+        task.isSaidDone = true
+        return null
       }
       silences += 1
       if (silences === most.silences) return noPlan
@@ -238,16 +238,18 @@ async function doSteps(job: Job): Promise<Ending | null> {
     silences = 0
     const [first] = steps
     if (first!.action === 'done') {
-      creditQuotes(message, run, page, first!)
-      const isProved = isDone(task) || (await isProvedLater(job))
-      if (isProved && !run.stopped && takeNextGoals(task)) {
+      const doubt = await hearEnd(job, page, first!)
+      if (run.stopped) return null
+      if (!doubt) {
+        for (const goal of task.goals ?? []) goal.state = 'done'
+        if (!takeNextGoals(task)) return null
         plans = 0
         continue
       }
-      if (isProved || failures > 0 || run.stopped) return null
+      if (hasDoubted && !task.userNote77) return null
       // Once more, and with what was wrong about it.
-      failures += 1
-      job.note = `"done" was not accepted: no words of the page prove the open goals. Go on, quote such words exactly, or be stuck.`
+      hasDoubted = true
+      job.note = doubt
       continue
     }
     if (first!.action === 'ask' && isAnswered(task, first!.why)) {
@@ -274,8 +276,6 @@ async function doSteps(job: Job): Promise<Ending | null> {
       }
     }
     if (first!.action === 'stuck' || first!.action === 'ask') {
-      // It may only have looked too early.
-      if (lvVerifyEligible19(task, run) && (await isProvedLater(job))) return null
       const why = cut(first!.why ?? '', 200)
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
@@ -284,7 +284,6 @@ async function doSteps(job: Job): Promise<Ending | null> {
     run.isWithoutCode = false
     if (job.isOver) return null
   }
-  if (!run.stopped && !isDone(task)) await isProvedLater(job)
   return null
 }
 
@@ -294,15 +293,6 @@ function takeNextGoals(task: BrowserTask): boolean {
   if (!next?.length) return false
   task.goals!.push(...next)
   return true
-}
-
-/** Waits for what the page may still say. What it still wants to send comes first. */
-async function isProvedLater(job: Job): Promise<boolean> {
-  const { message, run } = job
-  for (;;) {
-    const isProved = await lvVerifyPoll19(message, run)
-    if (run.stopped || !run.pageState?.held?.length || !(await answerHeld(job))) return isProved
-  }
 }
 
 const noPlan: Ending = {

@@ -1,4 +1,5 @@
 import { lvSnapDigest5 } from '#browser/task/checklist'
+import { sentBy } from '#browser/task/facts'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { takeInstructions } from '#browser/task/steering'
 import { withoutPasted } from '#chats/others-words'
@@ -30,6 +31,7 @@ The actions:
 - {"action":"scroll"}: a page further down
 - {"action":"find","text":"..."}: looks for words on the page
 - {"action":"waitFor","text":"..."}: until these words are there
+- {"action":"note","text":"..."}: keeps words of this page in mind, copied exactly, for when you are on another one
 - {"action":"done","proofs":[{"goal":2,"quote":"..."}],"answer":"..."}: nothing is left to do. Alone, never behind other steps. Each open goal needs a quote: words copied exactly from the page text below. The answer tells the user what came of it in one to four sentences, in the user's language, from this page alone
 - {"action":"ask","why":"..."}: something that only the user knows is missing. Alone, with one question for all of it, in the user's language. Where the page leaves only a few answers, add them: "choices":["...","..."]
 - {"action":"stuck","why":"..."}: what is missing, in a short sentence for the user, in the user's language
@@ -46,6 +48,10 @@ export async function planSteps(
 ): Promise<PlannedStep[] | null> {
   const goals = (task.goals ?? []).map(
     ({ desc, state }, place) => `${place + 1}. ${state === 'done' ? '[done]' : '[open]'} ${desc}`,
+  )
+  const { found14 = [] } = task
+  const sent = sentBy(task).flatMap(({ label, to, isTaken, shows = [] }) =>
+    isTaken ? `- “${cut(oneLine(label), 60)}” to ${to}: ${shows.join(' ')}` : [],
   )
   const said = saidFor(task, chat)
   const lines = said.map(([message, most]) => `- ${cut(withoutPassword(withoutPasted(message)).trim(), most)}`)
@@ -64,6 +70,8 @@ export async function planSteps(
       `This was done for the task before. Never do it again:\n${task.takenBefore.map((text) => `- ${cut(oneLine(text), 300)}`).join('\n')}`,
     ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
+    found14.length > 0 && `Noted on the way:\n${untrusted(found14.map((line) => `- ${line}`).join('\n'), 'page')}`,
+    sent.length > 0 && `What has gone out already, and is not to be sent again:\n${untrusted(sent.join('\n'), 'page')}`,
     note && `What came of the last steps:\n${note}`,
     `The page:\n${untrusted([lvSnapDigest5(page), moreText(task, page)].join('\n'), 'page')}`,
   ]

@@ -133,7 +133,7 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
     ],
   ])
   expect(task).toMatchObject({ status: 'completed', goals: [{ state: 'done' }] })
-  await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('- Your request has the number 4711.'))
+  await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('Your request has the number 4711.'))
   // One call for each page, however many fields it has.
   expect(plans).toBeLessThanOrEqual(4)
 })
@@ -166,9 +166,9 @@ test.each<[string, Errand, RegExp, string]>([
     'nothing is bought, whatever the button is called',
     lamp,
     /“Continue” does something at lamps.example.+39\.90/s,
-    'partly',
+    'failed',
   ],
-  ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'partly'],
+  ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'failed'],
 ])('without a yes %s', async (_, errand, asks, status) => {
   const task = await begin(errand)
   const asked = await answering(task, 'deny')
@@ -192,7 +192,7 @@ test('a question is answered from the page, and each goal proved by words that s
   await answering(task, 'deny')
   await vi.waitUntil(() => chat.messages.length > 1)
   expect([task.status, task.found14, plans]).toEqual(['completed', [quote], 1])
-  expect(chat.messages.at(-1)!.content).toMatch(/^Montags bis freitags von 9 bis 17 Uhr\.\n\n\(Source: orders\.example/)
+  expect(chat.messages.at(-1)!.content).toMatch(/^Montags bis freitags von 9 bis 17 Uhr\.\n\n\[orders\.example\]\(/)
 })
 
 test('what only the user knows is asked, and the task goes on with the answer', async () => {
@@ -218,8 +218,7 @@ test('done is only what the page proves, whatever the model says', async () => {
     plan: {},
   })
   await answering(task, 'allow')
-  expect(task.status).toBe('partly')
-  expect(task.lines!.at(-1)).toBe('Partially complete — 1 of 2 steps completed. Not done: See "Order 815 placed".')
+  expect(task.status).toBe('failed')
 })
 
 test('where a password is wanted, the user has the page, and the task goes on after them', async () => {

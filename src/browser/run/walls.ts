@@ -124,7 +124,6 @@ export async function pressByItself({ message, task, run, pressed }: Job, page: 
   pressed.set(screen, times + 1)
   try {
     const line = await lvDoAction76(task, step, { message, run, page })
-    run.performed.at(-1)!.isAside = true
     lvLine5(message, line)
   } catch {
     return false

@@ -73,6 +73,20 @@ export const countDone = ({ goals = [] }: BrowserTask): number => goals.filter((
 /** A task without goals has still to be planned. */
 export const isDone = (task: BrowserTask): boolean => countDone(task) > 0 && countDone(task) === task.goals!.length
 
+/** What needs no planner to be seen: that a site was reached, and that a file has come. */
+export function tickGoals({ goals = [], downloads76 = [] }: BrowserTask, { url, status = 200 }: Snapshot): void {
+  const here = bare(lvHost102(url))
+  for (const goal of goals) {
+    const { type, host = '', pattern = '', name = '' } = goal.check ?? { type: 'none' }
+    const isThere = host ? here === bare(host) : pattern !== '' && url.toLowerCase().includes(pattern.toLowerCase())
+    const wanted = lineOf(pattern || name).form
+    const isHere = downloads76.some((file) => lineOf(file.name).form.includes(wanted))
+    if ((type === 'url' && isThere && status < 400) || (type === 'download' && isHere)) goal.state = 'done'
+  }
+}
+
+const bare = (host: string) => host.toLowerCase().replace(/^www\./, '')
+
 /** Asks a model. Nothing comes back when none answers. */
 export type AskModel = (prompt: string, system: string) => Promise<string | null | undefined>
 

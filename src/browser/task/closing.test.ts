@@ -1,11 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { putOnScreen } from '#browser/live/session'
-import * as worker from '#browser/run/act'
 import { listLiveSessions, updateSession } from '#browser/sessions'
-import { lvCloseTaskSession14, lvVerifyPoll19 } from '#browser/task/closing'
-import { goalOf, pageOf, runOf, saying } from '#browser/task/judging.fixture'
-import type { BrowserTask, Run } from '#browser/task/record'
-import { lvRt5 } from '#browser/task/runs'
+import { lvCloseTaskSession14 } from '#browser/task/closing'
+import type { BrowserTask } from '#browser/task/record'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import type { Message } from '#core/records'
@@ -23,60 +20,12 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-function begin(more: Partial<BrowserTask>, run?: Run): Message {
+function begin(more: Partial<BrowserTask>): Message {
   const chat = state.chats[state.currentChatId ?? createChat()]!
   message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: Date.now() })
   message.lvTask = { host: 'shop.example', jobId107: 'job107-a-b', status: 'working', goals: [], ...more }
-  if (run) lvRt5.set(message, run)
   return message
 }
-
-/** What the page says at which second. */
-function says(pages: [number, string][]): { looks: number } {
-  const start = Date.now()
-  const seen = { looks: 0 }
-  vi.spyOn(worker, 'lvAct102').mockImplementation(async () => {
-    seen.looks += 1
-    const text = pages.findLast(([second]) => Date.now() - start >= second * 1000)![1]
-    return { ok: true, snapshot: pageOf(text) } as never
-  })
-  return seen
-}
-
-const answered = (): Partial<BrowserTask> => ({
-  instruction: 'Ask what a red lamp costs',
-  taken: ['Sent?'],
-  goals: [goalOf('Read the answer', saying('39 euros'))],
-})
-
-test('an answer that takes twenty seconds is still heard', async () => {
-  const run = runOf('type What does a red lamp cost?', 'key Enter')
-  says([
-    [0, 'What does a red lamp cost?'],
-    [20, 'What does a red lamp cost?\nA red lamp costs 39 euros.'],
-  ])
-  const isProved = lvVerifyPoll19(begin({ ...answered() }, run), run)
-  await vi.advanceTimersByTimeAsync(25_000)
-  expect(await isProved).toBe(true)
-  expect(message.lvTask!.lines).toContain('Waiting for the answer to appear…')
-})
-
-test('where nothing was sent the wait is short, and Stop ends any', async () => {
-  const seen = says([[0, 'Lamps']])
-  const run = runOf('click Lamps')
-  const start = Date.now()
-  const isProved = lvVerifyPoll19(begin({ ...answered(), taken: [] }, run), run)
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect([await isProved, seen.looks]).toEqual([false, 4])
-  expect(message.lvTask!.lines ?? []).not.toContain('Waiting for the answer to appear…')
-  const other = runOf('type What does a red lamp cost?', 'key Enter')
-  const isHeard = lvVerifyPoll19(begin({ ...answered() }, other), other)
-  await vi.advanceTimersByTimeAsync(1000)
-  other.stopped = true
-  other.stop.abort()
-  expect(await isHeard).toBe(false)
-  expect(start).toBeLessThan(Date.now())
-})
 
 function openFor(more: Partial<BrowserTask>): Message {
   const session = { targetId: null, engine: 'local', title: '', viewUrl: '', mintedAt: 1, profile: 'shared' }

@@ -54,5 +54,5 @@ export function lvCodeWaitForChat74(chatId: string): Message | null {
 
 /** Something was under way when the page was left. */
 export function hasTaskLeft(chats: readonly Chat[]): boolean {
-  return chats.some(({ messages }) => messages.some(({ lvTask }) => lvTask?.isReporting || isAtWork(lvTask)))
+  return chats.some(({ messages }) => messages.some(({ lvTask }) => isAtWork(lvTask)))
 }

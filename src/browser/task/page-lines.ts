@@ -2,14 +2,12 @@ import { folded } from '#rules/asks/order-words'
 
 /**
  * How the text of a page is compared: line by line, without accents and capitals, by its words. Pages reach 200,000
- * characters and are judged after each step, so each text is split once, and its lines keep what was found out of them.
+ * characters and are judged after each step, so each text is split once.
  */
 export interface PageLine {
   /** As it stands on the page. */
   text: string
   form: string
-  words?: Set<string>
-  plain?: string
 }
 
 export interface PageText {
@@ -19,28 +17,20 @@ export interface PageText {
   lines: PageLine[]
 }
 
-const split = new WeakMap<object, PageText[]>()
-/** A task keeps two texts: the page as it is, and as it was before something was sent. */
-const mostKept = 2
+const split = new WeakMap<object, PageText>()
 
-/** The lines of a text, kept as long as the snapshot or task that it belongs to. */
+/** The lines of a text, kept as long as the snapshot that it belongs to. */
 export function linesOf(owner: object, text: string): PageText {
-  const kept = split.get(owner) ?? []
-  const known = kept.find((one) => one.text === text)
-  if (known) return known
+  const known = split.get(owner)
+  if (known?.text === text) return known
   const shown = text.split('\n')
   const lines = formOf(text)
     .split('\n')
     .map((form, place): PageLine => ({ text: (shown[place] ?? '').trim(), form: form.trim() }))
     .filter(({ form }) => form)
   const read = { text, form: lines.map(({ form }) => form).join(' '), lines }
-  split.set(owner, [read, ...kept].slice(0, mostKept))
+  split.set(owner, read)
   return read
-}
-
-/** For an owner that outlives the use of its texts. */
-export function forgetLines(owner: object): void {
-  split.delete(owner)
 }
 
 export function lineOf(text: string): PageLine {
@@ -71,44 +61,4 @@ export function wordsIn(form: string): Set<string> {
     } else if (found.length >= 3 || /^\d/.test(found)) words.add(found)
   }
   return words
-}
-
-export function wordsOf(line: PageLine): Set<string> {
-  line.words ??= wordsIn(line.form)
-  return line.words
-}
-
-/** Letters, digits and single blanks, so that "New chat ⌘K" and "new chat k" meet. */
-export function plainOf(line: PageLine): string {
-  line.plain ??= line.form.replace(/[^\p{L}\p{M}\p{N}.]+/gu, ' ').trim()
-  return line.plain
-}
-
-/** Which part of the words is among the known ones, from 0 to 1. */
-export function shareOf(words: ReadonlySet<string>, known: ReadonlySet<string>): number {
-  let count = 0
-  for (const one of words) if (known.has(one)) count += 1
-  return words.size > 0 ? count / words.size : 0
-}
-
-/** Spares most lines the look at each of their words: false when they can't hold that part of these. */
-export function mayHold(form: string, words: ReadonlySet<string>, share: number): boolean {
-  let left = words.size * (1 - share) + 1e-9
-  for (const word of words) {
-    if (!form.includes(word)) left -= 1
-    if (left < 0) return false
-  }
-  return true
-}
-
-/** "You: what is the capital?" stands in a conversation, and so was sent. A draft never looks like that. */
-export function isSaidByUser({ form }: PageLine): boolean {
-  return /^(?:you|user|me|du|ich|sie|tu|yo|usted|vous|moi|io|你|您|我)(?![a-z])[^:：]{0,24}[:：]/.test(form)
-}
-
-/** "capitals" says no more than "capital". */
-export function isNewWord(word: string, known: ReadonlySet<string>): boolean {
-  if (known.has(word)) return false
-  const stem = word.length >= 5 && word.endsWith('es') ? word.slice(0, -2) : word.replace(/(?<=...)s$/, '')
-  return !known.has(stem) && !known.has(word.replace(/(?<=...)s$/, ''))
 }

@@ -2,8 +2,8 @@ import { lv102 } from '#browser/live/record'
 import { endSession, takeOffScreen } from '#browser/live/session'
 import { smallPicture } from '#browser/small-picture'
 import { finishTask } from '#browser/status'
-import { forgetPages } from '#browser/task/ask-goals'
 import { clearWait107, codeStore } from '#browser/task/code-store'
+import { forgetPages } from '#browser/task/facts'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
@@ -16,7 +16,7 @@ import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
+import type { PageElement, PageSnapshot, PageState, SentSending } from '#rules/wire/live-view-routes'
 
 /**
  * A task in the browser is three things: the record that is saved with its message (`BrowserTask`), what one run of it
@@ -29,10 +29,6 @@ declare module '#chats/browser-cards' {
     check?: GoalCheck
     /** Something on the site is different afterwards: the plan says so. */
     changes?: true
-    /** Never counted as done merely because a later one is. */
-    unverifiable?: boolean
-    /** It was wanted after so many deeds: none of these was done for it. */
-    after?: number
   }
 
   interface BrowserTask {
@@ -70,26 +66,25 @@ declare module '#chats/browser-cards' {
     endedAt14?: number
     /** What the first ten goals have left over. */
     goalsOverflow76?: TaskGoal[]
-    /** Everything that was found on the way. */
+    /** Words of its pages that are worth telling. */
     found14?: string[]
-    /** What answers the user's question: lines of the page, three at most. */
-    answerLines26?: string[]
-    /** What the planner wants to have told, from the page that it has seen last. */
+    /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
+    doubtful?: string[]
+    /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
+    isSaidDone?: boolean
+    isConfirmed?: boolean
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
     /** Whether the page that was asked for is the one that came. */
     navVerified20?: { ok: boolean; reason: string }
-    /** What its sites have taken after the user's yes, each as it was asked. */
-    taken?: string[]
-    /** What they had taken before the task was begun anew: that is not to be done a second time. */
+    /** What has left its pages, the latest last. */
+    sent?: Sent[]
+    /** What its sites had taken after a yes before the task was begun anew: that is not to be done a second time. */
     takenBefore?: string[]
-    /** They have also taken something that can be undone and that nobody had to be asked about, such as a full cart. */
-    changed?: boolean
-    /** What the page said before that, and all words of three letters and more that it had shown until then. */
-    preSubmitText26?: string
-    preTokens28?: string[]
+    /** What the user has said no to. */
+    declined?: string[]
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]
     /** While it is under way: what was let out after a yes, by its number, and no site has answered to yet. */
@@ -107,9 +102,12 @@ declare module '#chats/browser-cards' {
     invalidCompletionReason14?: string
     /** The chat was told how it ended: never twice. */
     resultPosted14?: boolean
-    /** Its end is being put into words. */
-    isReporting?: boolean
   }
+}
+
+/** As the gate tells it, with the lines that the page has shown since. */
+export interface Sent extends SentSending {
+  shows?: string[]
 }
 
 export type TaskOrigin = 'user' | 'scheduled' | 'proactive' | 'artifact'
@@ -140,6 +138,7 @@ export interface PlannedStep {
     | 'find'
     | 'key'
     | 'waitFor'
+    | 'note'
     | 'screenshot'
     | 'locate'
     | 'setfile'
@@ -172,8 +171,6 @@ export interface Performed {
   /** What was typed, or what stands on the control. */
   text: string
   tag: string
-  /** It only cleared the way, as a press on "Reject all" does. */
-  isAside?: true
   /** type: what the field is called. */
   into?: string
 }
@@ -193,9 +190,11 @@ export interface Run {
   performed: Performed[]
   /** Where was typed last. */
   field?: PageElement | null
-  /** The page as it was seen last, and after how many deeds; and the one on which the latest of them was done. */
-  seen?: { page: Snapshot; deeds: number }
-  before?: Snapshot
+  /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
+  seen?: { page: Snapshot; deeds: number; isPast?: true }
+  past?: Set<string>
+  /** The same for the deed that has sent something last. */
+  sending?: { deeds: number; past: ReadonlySet<string> }
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
   /** The user had control and gave it back: that counts as something done. */
@@ -215,17 +214,11 @@ export interface Run {
   pageState?: PageState
   /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */
   sentBefore?: ReadonlySet<number>
-  /** After so many deeds nothing more came: the page has shown and sent all that it wanted to. */
-  restedAfter?: number
   /** The user has said no to what a press would have sent. */
   isRefused?: boolean
   /** Just now it only enters a code that the user has given, or asks the site for another one. */
   entersCode?: boolean
   remints76?: number
-  /** Of the last look at the page, once the steps are over. */
-  pollSig76?: string
-  settledPoll76?: boolean
-  verifyWaited19?: boolean
 }
 
 export function newRun(owner: Run['owner'] = 'ai'): Run {

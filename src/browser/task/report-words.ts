@@ -1,91 +1,175 @@
-import { allTaken } from '#browser/task/ask-goals'
-import { lvTaskNeedsResult10 } from '#browser/task/errand'
-import { lvUnmetNames24 } from '#browser/task/evidence'
-import type { BrowserTask } from '#browser/task/record'
-import { literal } from '#rules/language/literal'
-import { lvScrub14 } from '#rules/pages/engine-names'
-import { oneLine } from '#rules/text'
-import { storeName106 } from '#rules/time/watches'
+import { tongueOf } from '#rules/language/languages'
 
-/** What is said in the chat at the end of a task. */
-
-export interface Told {
-  /** Lines of the page. */
-  found: readonly string[]
-  /** The same as an answer: whole, or in a few sentences. */
-  answer?: string | null
-  /** Sentences that stand for themselves, in the user's language. */
-  isComplete?: boolean
+/** What is said in the chat at the end of a task. The page's own words stand between the marks of `quote`. */
+const english = {
+  quote: (words: string) => `“${words}”`,
+  sent: (to: string) => `Sent to ${to}.`,
+  says: (words: string) => `It says: ${words}`,
+  refused: (to: string) => `${to} has refused it.`,
+  silent: (to: string) => `It went out to ${to}, which hasn’t answered. Please look there before it is done again.`,
+  nothingSent: (to: string) => `Nothing was sent to ${to}.`,
+  pageSays: (to: string, words: string) => `${to} says: ${words}`,
+  before: (what: string) => `This had gone through already: ${what}.`,
+  declined: (what: string) => `You said no to ${what}, so it wasn’t done.`,
+  doubtful: (figures: string) => `I found ${figures} on none of the pages, so please check that.`,
+  unconfirmed: 'please read there whether it went through.',
+  unfinished: 'not all of it is done.',
+  partly: (why: string) => `Partially complete — ${why}`,
+  opened: (wish: string, address: string) => `Done — "${wish}" was verified on ${address}.`,
+  failed: (wish: string) => `I couldn't finish "${wish}".`,
+  again: 'Say "try again" to retry, or tell me what to do differently.',
+  anew: 'Say "try again" and I\'ll open a fresh browser.',
+  tomorrow: 'The browser budget resets at 03:00 — say "try again" after then.',
+  otherAddress: "Try a different address, or ask me to open the site's home page instead.",
+  extension: 'Check the extension is connected in Settings under Browser, then say "try again".',
+  steps: 'How I did it',
 }
 
-export function replyOf(task: BrowserTask, told: Told): string {
-  const reply = outcomeOf(task, told)
-  const taken = allTaken(task)
-  return task.status === 'completed' || taken.length === 0 ? reply : `${reply}\n\n${accepted(taken)}`
+export type ReportWords = typeof english
+
+const others: Readonly<Record<string, ReportWords>> = {
+  de: {
+    quote: (words) => `„${words}“`,
+    sent: (to) => `An ${to} gesendet.`,
+    says: (words) => `Dort steht: ${words}`,
+    refused: (to) => `${to} hat es abgelehnt.`,
+    silent: (to) =>
+      `Es ging an ${to}, kam aber ohne Antwort. Schau bitte dort nach, bevor es noch einmal gemacht wird.`,
+    nothingSent: (to) => `An ${to} wurde nichts gesendet.`,
+    pageSays: (to, words) => `Auf ${to} steht: ${words}`,
+    before: (what) => `Das war schon durchgegangen: ${what}.`,
+    declined: (what) => `Zu ${what} hast du nein gesagt, darum blieb es ungetan.`,
+    doubtful: (figures) => `${figures} steht auf keiner der Seiten, prüf das bitte.`,
+    unconfirmed: 'lies bitte dort, ob es geklappt hat.',
+    unfinished: 'noch ist nicht alles getan.',
+    partly: (why) => `Teilweise erledigt: ${why}`,
+    opened: (_, address) => `Fertig, ${address} ist offen.`,
+    failed: (wish) => `Das konnte ich nicht zu Ende bringen: „${wish}“.`,
+    again: 'Sag „nochmal“, oder sag mir, was ich anders machen soll.',
+    anew: 'Sag „nochmal“, dann öffne ich einen neuen Browser.',
+    tomorrow: 'Die Browserzeit beginnt um 3 Uhr neu. Sag danach „nochmal“.',
+    otherAddress: 'Versuch eine andere Adresse, oder lass mich die Startseite öffnen.',
+    extension:
+      'Sieh in den Einstellungen unter „Browser“ nach, ob die Erweiterung verbunden ist, und sag dann „nochmal“.',
+    steps: 'So bin ich vorgegangen',
+  },
+  es: {
+    quote: (words) => `«${words}»`,
+    sent: (to) => `Enviado a ${to}.`,
+    says: (words) => `Dice: ${words}`,
+    refused: (to) => `${to} lo ha rechazado.`,
+    silent: (to) => `Salió hacia ${to}, que no ha contestado. Míralo allí antes de que se haga otra vez.`,
+    nothingSent: (to) => `No se ha enviado nada a ${to}.`,
+    pageSays: (to, words) => `En ${to} pone: ${words}`,
+    before: (what) => `Esto ya se había hecho: ${what}.`,
+    declined: (what) => `Dijiste que no a ${what}, así que no se ha hecho.`,
+    doubtful: (figures) => `${figures} no aparece en ninguna de las páginas: compruébalo, por favor.`,
+    unconfirmed: 'lee allí si ha funcionado.',
+    unfinished: 'no está todo hecho.',
+    partly: (why) => `Hecho en parte: ${why}`,
+    opened: (_, address) => `Listo, ${address} está abierto.`,
+    failed: (wish) => `No he podido terminar esto: «${wish}».`,
+    again: 'Di «otra vez» o dime qué debo hacer de otra manera.',
+    anew: 'Di «otra vez» y abro un navegador nuevo.',
+    tomorrow: 'El tiempo del navegador empieza de nuevo a las 3:00. Di después «otra vez».',
+    otherAddress: 'Prueba otra dirección o pídeme que abra la página de inicio.',
+    extension: 'Comprueba en los ajustes, en «Navegador», que la extensión está conectada, y di después «otra vez».',
+    steps: 'Cómo lo he hecho',
+  },
+  fr: {
+    quote: (words) => `« ${words} »`,
+    sent: (to) => `Envoyé à ${to}.`,
+    says: (words) => `On y lit : ${words}`,
+    refused: (to) => `${to} l’a refusé.`,
+    silent: (to) => `C’est parti vers ${to}, qui n’a pas répondu. Regarde là-bas avant que ce soit refait.`,
+    nothingSent: (to) => `Rien n’a été envoyé à ${to}.`,
+    pageSays: (to, words) => `Sur ${to}, on lit : ${words}`,
+    before: (what) => `C’était déjà fait : ${what}.`,
+    declined: (what) => `Tu as dit non à ${what}, je ne l’ai donc pas fait.`,
+    doubtful: (figures) => `${figures} ne figure sur aucune des pages : vérifie-le, s’il te plaît.`,
+    unconfirmed: 'lis là-bas si cela a marché.',
+    unfinished: 'tout n’est pas fait.',
+    partly: (why) => `Fait en partie : ${why}`,
+    opened: (_, address) => `C’est fait, ${address} est ouvert.`,
+    failed: (wish) => `Je n’ai pas pu terminer ceci : « ${wish} ».`,
+    again: 'Dis « encore une fois », ou dis-moi ce que je dois faire autrement.',
+    anew: 'Dis « encore une fois » et j’ouvre un nouveau navigateur.',
+    tomorrow: 'Le temps du navigateur repart à 3 h. Dis ensuite « encore une fois ».',
+    otherAddress: 'Essaie une autre adresse, ou demande-moi d’ouvrir la page d’accueil.',
+    extension:
+      'Vérifie dans les réglages, sous « Navigateur », que l’extension est connectée, puis dis « encore une fois ».',
+    steps: 'Comment j’ai fait',
+  },
+  it: {
+    quote: (words) => `«${words}»`,
+    sent: (to) => `Inviato a ${to}.`,
+    says: (words) => `C’è scritto: ${words}`,
+    refused: (to) => `${to} l’ha rifiutato.`,
+    silent: (to) => `È partito verso ${to}, che non ha risposto. Guarda lì prima che venga rifatto.`,
+    nothingSent: (to) => `A ${to} non è stato inviato nulla.`,
+    pageSays: (to, words) => `Su ${to} c’è scritto: ${words}`,
+    before: (what) => `Questo era già andato a buon fine: ${what}.`,
+    declined: (what) => `Hai detto di no a ${what}, quindi non l’ho fatto.`,
+    doubtful: (figures) => `${figures} non compare in nessuna delle pagine: controlla, per favore.`,
+    unconfirmed: 'leggi lì se ha funzionato.',
+    unfinished: 'non è ancora tutto fatto.',
+    partly: (why) => `Fatto in parte: ${why}`,
+    opened: (_, address) => `Fatto, ${address} è aperto.`,
+    failed: (wish) => `Non sono riuscito a finire questo: «${wish}».`,
+    again: 'Di’ «riprova», oppure dimmi che cosa devo fare diversamente.',
+    anew: 'Di’ «riprova» e apro un nuovo browser.',
+    tomorrow: 'Il tempo del browser riparte alle 3. Di’ «riprova» dopo quell’ora.',
+    otherAddress: 'Prova un altro indirizzo, o chiedimi di aprire la pagina iniziale.',
+    extension: 'Controlla nelle impostazioni, alla voce «Browser», che l’estensione sia collegata, poi di’ «riprova».',
+    steps: 'Come ho fatto',
+  },
+  pt: {
+    quote: (words) => `“${words}”`,
+    sent: (to) => `Enviado para ${to}.`,
+    says: (words) => `Lá diz: ${words}`,
+    refused: (to) => `${to} recusou.`,
+    silent: (to) => `Saiu para ${to}, que não respondeu. Vê lá antes de ser feito outra vez.`,
+    nothingSent: (to) => `Nada foi enviado para ${to}.`,
+    pageSays: (to, words) => `Em ${to} diz: ${words}`,
+    before: (what) => `Isto já tinha sido feito: ${what}.`,
+    declined: (what) => `Disseste que não a ${what}, por isso não foi feito.`,
+    doubtful: (figures) => `${figures} não aparece em nenhuma das páginas: confirma, por favor.`,
+    unconfirmed: 'lê lá se resultou.',
+    unfinished: 'ainda não está tudo feito.',
+    partly: (why) => `Feito em parte: ${why}`,
+    opened: (_, address) => `Pronto, ${address} está aberto.`,
+    failed: (wish) => `Não consegui terminar isto: “${wish}”.`,
+    again: 'Diz “outra vez”, ou diz-me o que devo fazer de outra forma.',
+    anew: 'Diz “outra vez” e abro um navegador novo.',
+    tomorrow: 'O tempo do navegador recomeça às 3h. Depois diz “outra vez”.',
+    otherAddress: 'Tenta outro endereço, ou pede-me para abrir a página inicial.',
+    extension: 'Vê nas definições, em “Navegador”, se a extensão está ligada, e depois diz “outra vez”.',
+    steps: 'Como fiz',
+  },
+  zh: {
+    quote: (words) => `“${words}”`,
+    sent: (to) => `已发送到 ${to}。`,
+    says: (words) => `网页显示：${words}`,
+    refused: (to) => `${to} 拒绝了。`,
+    silent: (to) => `已发往 ${to}，但没有收到答复。再做一次之前，请先去那里看看。`,
+    nothingSent: (to) => `没有向 ${to} 发送任何内容。`,
+    pageSays: (to, words) => `${to} 显示：${words}`,
+    before: (what) => `这件事之前已经完成：${what}。`,
+    declined: (what) => `你拒绝了${what}，所以没有执行。`,
+    doubtful: (figures) => `看过的网页上都没有 ${figures}，请核对。`,
+    unconfirmed: '请在那里确认是否成功。',
+    unfinished: '还没有全部完成。',
+    partly: (why) => `部分完成：${why}`,
+    opened: (_, address) => `好了，${address} 已打开。`,
+    failed: (wish) => `我没能完成：“${wish}”。`,
+    again: '说“重试”，或者告诉我该怎么改。',
+    anew: '说“重试”，我就打开一个新的浏览器。',
+    tomorrow: '浏览器时间在凌晨 3 点重新开始，之后再说“重试”。',
+    otherAddress: '换一个地址试试，或者让我打开网站首页。',
+    extension: '请在设置的“浏览器”中检查扩展是否已连接，然后说“重试”。',
+    steps: '操作过程',
+  },
 }
 
-/** Whoever reads that a task isn't done has it done again, and orders twice. */
-function accepted(taken: readonly string[]): string {
-  const names = taken.map((question) => /^“[^”]+”/.exec(question)?.[0] ?? 'what you were asked about')
-  return `The site has accepted this, though: ${literal([...new Set(names)].join(', '))}. Please look there before it is done again.`
-}
-
-function outcomeOf(task: BrowserTask, told: Told): string {
-  const { status, instruction = '', host, goals = [], invalidCompletionReason14: why } = task
-  const { found, answer, isComplete } = told
-  const block = answer || found.map((line) => `- ${literal(line)}`).join('\n')
-  const paragraphs = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join('\n\n')
-  if (status === 'failed') return failure(task)
-  if (status === 'completed') {
-    if (block) return paragraphs(!isComplete && `Here is what I found for "${instruction}":`, block, source(task))
-    const address = (task.finalSnapUrl21 || task.url || '').replace(/^https?:\/\//, '') || host || 'the page'
-    if (!lvTaskNeedsResult10(instruction)) return `Done — "${instruction}" was verified on ${address}.`
-    return `Done — I verified the requested result on ${address}. The Browser card above has the full trail.`
-  }
-  if (block)
-    return paragraphs(
-      `Partially complete — I could not verify the whole task for "${instruction}", but here is the evidence I found:`,
-      block,
-      why && `Not confirmed: ${why}`,
-      'The Browser card above shows the task trail.',
-    )
-  const done = goals.filter(({ state }) => state === 'done').map(({ desc }) => desc)
-  const open = why || lvUnmetNames24(task).join('; ') || 'the final steps'
-  return `Partially complete — I could not finish everything for "${instruction}". Done: ${done.join(', ') || 'nothing I could verify'}. Not confirmed: ${open.replace(/\.$/, '')}. The browser card above shows exactly where it stopped.`
-}
-
-function source({ liveCheck106, finalSnapUrl21, host }: BrowserTask): string {
-  if (!liveCheck106) return `(Source: ${host || 'the page'}, via the browser - the card above keeps the full trail.)`
-  const store = storeName106(finalSnapUrl21 || host || '')
-  return `(Source: ${store} — I read ${store}'s product page just now. The card above keeps the full trail.)`
-}
-
-const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
-/** What the page said is no reason of ours. */
-const quoted = /^(?:Found: |✓ )/
-
-function failure(task: BrowserTask): string {
-  const reason = task.lines?.findLast((line) => troubles.test(line) && !quoted.test(line))
-  const parts = [
-    `I couldn't finish "${task.instruction ?? ''}".`,
-    reason && lvScrub14(oneLine(reason)),
-    'The Browser card above shows how far I got.',
-    allTaken(task).length === 0 && lvNextStep145(task),
-  ]
-  return parts.filter(Boolean).join(' ')
-}
-
-const openAnew = 'Say "try again" and I\'ll open a fresh browser.'
-
-const nextSteps: [RegExp, string][] = [
-  [/^blocked$/, "Try a different address, or ask me to open the site's home page instead."],
-  [/^mychrome$/, 'Check the extension is connected in Settings under Browser, then say "try again".'],
-  [/budget spent/i, 'The browser budget resets at 03:00 — say "try again" after then.'],
-  [/^(?:no session|crashed)$/, openAnew],
-]
-
-/** What the user can do after a failure. */
-export function lvNextStep145({ failReason }: BrowserTask): string {
-  const step = nextSteps.find(([reason]) => reason.test(failReason ?? ''))
-  return step?.[1] ?? 'Say "try again" to retry, or tell me what to do differently.'
-}
+/** In the language of what the user has said. */
+export const reportWordsTo = (said: string): ReportWords => others[tongueOf(said)] ?? english

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
-import type { BrowserTask } from '#browser/task/record'
 import { lvStartTask5 } from '#browser/task/start'
 import { lvTasksLoad78 } from '#browser/task-list'
 import { isAsking } from '#chats/ask-once'
@@ -59,26 +58,21 @@ test('a task has the sign-ins of the profile that was named, or says that there 
 
 test('what was ordered by a task that has failed is known to the one that tries again', async () => {
   const taken = ['“Order” sends this to shop.example. Shall I let it go out?']
-  message.lvTask = { jobId107: 'job107-a-b', status: 'partly', instruction: 'Find a present for Ann', taken }
+  const sent = [
+    {
+      ...{ id: 1, label: 'Order', to: 'shop.example', question: taken[0]!, says: '' },
+      weight: 'deed' as const,
+      status: 200,
+      isTaken: true,
+    },
+  ]
+  message.lvTask = { jobId107: 'job107-a-b', status: 'partly', instruction: 'Find a present for Ann', sent }
   for (const isAgain of [true, false]) {
     const other = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
     await lvStartTask5('https://shop.example/', other, 'Find a present for Ann', { chat, isAgain })
     expect(other.lvTask!.takenBefore).toEqual(isAgain ? taken : undefined)
     lvEndTask13(other, 'stop')
   }
-})
-
-test('a report that was being written when the page was left is given after it, once', async () => {
-  const told = () => chat.messages.filter(({ content }) => content).length
-  message.lvTask = {
-    ...{ url: 'https://shop.example/', host: 'shop.example', instruction: 'Find a present', lines: [], goals: [] },
-    ...{ status: 'failed', failReason: 'crashed', resultPosted14: true, isReporting: true },
-  } as unknown as BrowserTask
-  goOnAfterReload()
-  await vi.waitUntil(() => told() === 1)
-  goOnAfterReload()
-  await new Promise((goOn) => setTimeout(goOn, 50))
-  expect([told(), message.lvTask!.isReporting]).toEqual([1, undefined])
 })
 
 test.each([

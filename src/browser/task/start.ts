@@ -2,7 +2,7 @@ import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
-import { allTaken } from '#browser/task/ask-goals'
+import { allTaken } from '#browser/task/facts'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -137,8 +137,6 @@ export function runTask(message: Message): void {
   const task = message.lvTask!
   const run = newRun()
   Object.assign(task, { status: 'working', wallKind77: '' })
-  // These count the deeds of the run that heard of them.
-  for (const goal of task.goals ?? []) if (goal.after) goal.after = 0
   lvStatusRestart30(task)
   watchTaskCard()
   enterTask(message, run)

@@ -1,6 +1,5 @@
 import { lvLine5 } from '#browser/task/narration'
-import { lvTaskSave5, type Run, type TaskGoal } from '#browser/task/record'
-import { lvRt5 } from '#browser/task/runs'
+import { lvTaskSave5, type TaskGoal } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { withoutPassword } from '#rules/pages/typed-password'
@@ -15,16 +14,14 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
-  if (task.goals?.length) task.goals = [...task.goals, goalFor(text, lvRt5.get(message))]
+  if (task.goals?.length) task.goals = [...task.goals, goalFor(text)]
   lvLine5(message, `New instruction: ${cut(oneLine(text), most.line)}`)
   lvTaskSave5(message)
   return true
 }
 
-/** What was done before it was wanted says nothing about it. */
-export function goalFor(text: string, run?: Run): TaskGoal {
-  const after = run?.performed.length ?? 0
-  return { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending', after }
+export function goalFor(text: string): TaskGoal {
+  return { desc: cut(oneLine(text), most.goal), check: { type: 'none' }, state: 'pending' }
 }
 
 /** For the next plan, and without a goal of its own. */

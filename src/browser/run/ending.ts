@@ -1,0 +1,107 @@
+import { type Job, look } from '#browser/run/job'
+import { lvTaskNeedsResult10 } from '#browser/task/errand'
+import { bornOut, confirmationOn, isTaken, quotesOn, sentBy, wantsDeed } from '#browser/task/facts'
+import { lvLine5 } from '#browser/task/narration'
+import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
+import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
+import { cut } from '#rules/text'
+
+const looks = { unsent: 12, unsaid: 4, gap: 1000 }
+
+/**
+ * The planner says that nothing is left to do. What it tells is held against what was seen, and kept as far as that bears
+ * it out. The answer is what speaks against it, for the next plan; nothing when all is well, or can't get better.
+ */
+export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
+  const { message, task, run } = job
+  if (task.userNote77) return 'The user has said something new meanwhile.'
+  const isDeed = wantsDeed(task)
+  const now = isDeed ? await untilSaid(job, page, step) : page
+  if (run.stopped) return ''
+  Object.assign(task, { isSaidDone: true, answer: '', doubtful: [] })
+  const quotes = quotesOn(task, run, now, step)
+  for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
+  if (isDeed) {
+    if (!isTaken(task))
+      return run.isRefused || sentBy(task).length > 0
+        ? ''
+        : 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
+    const line = confirmationOn(task, run, now, step)
+    const last = sentBy(task).at(-1)!
+    // Many a switch says nothing when its site has taken it.
+    task.isConfirmed = line !== '' || !last.shows?.length
+    if (line) last.shows = [...new Set([line, ...(last.shows ?? [])])].slice(0, 3)
+    // What the site hasn't said in its own words, nobody else says in its place.
+    if (!task.isConfirmed) return ''
+  }
+  const answer = cut(step.answer ?? '', 2000).trim()
+  const { isFound, isOwn, doubtful } = bornOut(answer, task, run, now)
+  // Done is done: it must not be sent once more for the sake of better words.
+  if (isDeed) {
+    if (doubtful.length === 0) task.answer = answer
+    return ''
+  }
+  const hasFile = Boolean(task.downloads76?.length)
+  if (answer && (isFound || hasFile || (isOwn && quotes.length > 0))) Object.assign(task, { answer, doubtful })
+  if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
+  if (task.answer || (!answer && (quotes.length > 0 || hasFile))) return ''
+  if (!lvTaskNeedsResult10(task.instruction ?? '')) return ''
+  task.isSaidDone = false
+  return answer
+    ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
+    : '"done" needs its "answer", with what the user wants to know.'
+}
+
+/** Some pages send only after a while, and some sites take their time with a word about it. */
+async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
+  const { task, run } = job
+  let now = page
+  for (let times = 0; !run.stopped; times += 1) {
+    const isSent = isTaken(task)
+    if (isSent && confirmationOn(task, run, now, step)) return now
+    if (run.isRefused || times >= (isSent ? looks.unsaid : looks.unsent)) return now
+    await pause(looks.gap, run.stop.signal).catch(() => undefined)
+    now = (await look(job)) ?? now
+  }
+  return now
+}
+
+type Verdict = Pick<BrowserTask, 'status' | 'failReason' | 'invalidCompletionReason14'> & { line: string }
+
+/** How the task has ended. */
+export function giveVerdict({ lvTask }: Message): string {
+  const task = lvTask!
+  const { line, ...news } = verdictOf(task)
+  Object.assign(task, news)
+  if (task.status === 'completed') for (const goal of task.goals ?? []) goal.state = 'done'
+  return line
+}
+
+function verdictOf(task: BrowserTask): Verdict {
+  const { isSaidDone, isConfirmed, answer, found14 = [], doubtful = [], instruction = '', navVerified20 } = task
+  const { invalidCompletionReason14: known = '', goalsOverflow76: [left] = [] } = task
+  const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
+  const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
+  const isMet = wantsDeed(task) ? isTaken(task) && isConfirmed : hasAnswer || isOpened
+  const doubt =
+    (left && `Not done yet: ${left.desc}.`) ||
+    (doubtful.length > 0 && `These stand on none of the pages: ${doubtful.join(', ')}.`)
+  if (isSaidDone && isMet && !doubt)
+    return {
+      ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
+      line: 'Completed — everything you asked for is done and verified on the page.',
+    }
+  const why = doubt || known
+  if (isTaken(task) || (hasAnswer && !wantsDeed(task)))
+    return {
+      ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
+      line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,
+    }
+  return {
+    ...{ status: 'failed', failReason: known || 'not verified' },
+    line: known
+      ? `Couldn't finish. ${known[0]!.toUpperCase()}${known.slice(1).replace(/[.]?$/, '.')}`
+      : "Couldn't finish: I couldn't verify any of the steps on the page, so I'm not calling this done.",
+  }
+}

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { lvAutoGate5 } from '#browser/task/autopilot'
+import { lvSnapDigest5 } from '#browser/task/checklist'
+import { bornOut, confirmationOn, lvRememberSnap21, noteSending, quotesOn } from '#browser/task/facts'
+import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
+import type { PlannedStep } from '#browser/task/record'
+import { processorTime } from '../../../tests/support/pace'
+
+const done = (quote: string): PlannedStep => ({ action: 'done', proofs: [{ goal: 1, quote }] })
+const press = { kind: 'click', text: 'Send', tag: 'button' } as const
+const sending = { id: 1, label: 'Send', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+
+/** A page, a press that sends something, and what the page shows then. */
+function afterSending(before: string, after: string, more = {}) {
+  const task = taskOf('order the lamp', [goalOf('Order it')])
+  const run = runOf()
+  lvRememberSnap21(task, pageOf(before), run)
+  run.performed.push(press)
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  const page = pageOf(after, more)
+  lvRememberSnap21(task, page, run)
+  return { task, run, page }
+}
+
+test.each<[string, string, string, string]>([
+  ['Order 815 placed', 'Lamps', 'Order 815 placed', 'Order 815 placed'],
+  ['reserviert', 'Tisch', 'Danke! Ihr Tisch ist reserviert.', ''],
+  ['Ihr Tisch ist reserviert', 'Tisch', 'Danke! Ihr Tisch ist reserviert.', 'Danke! Ihr Tisch ist reserviert.'],
+  ['Ihre Meldung', 'Melder', 'Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.', ''],
+  ['Thank you', 'Thank you\nLamps', 'Thank you\nLamps', ''],
+  ['订单已提交', '红灯', '谢谢！订单已提交', '谢谢！订单已提交'],
+])('“%s”, quoted after “%s”, bears out: %s', (quote, before, after, line) => {
+  const { task, run, page } = afterSending(before, after)
+  expect(confirmationOn(task, run, page, done(quote))).toBe(line)
+})
+
+test('what a site says to an order are the lines that have come since, and none of its controls', () => {
+  const elements = controls('button Send', 'a Home')
+  const { task, run } = afterSending('Home\nOrder\nSend', 'Home\nThank you, Ann.\nNumber 815\nPrint', {
+    elements: [...elements, ...controls('button Print')],
+  })
+  expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+  // What comes after the next press is no answer to it any more.
+  run.performed.push({ ...press, text: 'Home' })
+  lvRememberSnap21(task, pageOf('Welcome back'), run)
+  expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+})
+
+test.each<[string, string, string, 'found' | 'own words' | 'nowhere', string[]]>([
+  ['When do the boats leave?', 'Boats leave Constance at 8:10 and 17:40', 'Um 8:10 und 17:40.', 'found', []],
+  ['What does it cost?', 'Price: 1,204.50 euros', 'Es kostet 1.204,50 Euro.', 'found', []],
+  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', 'found', ['38']],
+  ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', 'found', []],
+  ['Which films are new?', 'Harbour Lights, Snow Line', 'Harbour Lights and Snow Line.', 'found', []],
+  ['Which films are new?', 'Harbour Lights, Snow Line', 'All done! I have ordered everything.', 'nowhere', []],
+  [
+    'Gibt es noch Karten?',
+    'There are tickets left for all seats',
+    'Ja, es gibt noch welche für dich.',
+    'own words',
+    [],
+  ],
+  ['Are there tickets?', 'Seats left in the first row', 'Yes, there are.', 'own words', []],
+  ['哪部电影是新的？', '港口之光', '是港口之光。', 'found', []],
+])('“%s”, where the page has “%s” and the answer is “%s”', (asked, text, answer, where, doubtful) => {
+  const borne = bornOut(answer, taskOf(asked), runOf(), pageOf(text))
+  expect([borne.isFound ? 'found' : borne.isOwn ? 'own words' : 'nowhere', borne.doubtful]).toEqual([where, doubtful])
+})
+
+test('the title of a page answers nothing, and where nobody quotes there is what the plan was after', () => {
+  const page = pageOf('Museum\nAdults 12 €, children free', { title: 'Museum', headings: ['Museum'] })
+  const task = taskOf('What does it cost?', [goalOf('Find it', saying('adults'))])
+  expect(quotesOn(task, runOf(), page, done('Museum'))).toEqual(['Adults 12 €, children free'])
+  expect(quotesOn(taskOf('What does it cost?'), runOf(), page, done('Museum'))).toEqual([])
+})
+
+/** 200,000 characters, none of them like those of another page. */
+function longPage(seed: number) {
+  const lines = Array.from({ length: 2600 }, (_, line) => `Line ${line * 7 + seed} holds ${'words '.repeat(11)}${line}`)
+  return pageOf(lines.join('\n'), { elements: controls(...Array.from({ length: 500 }, (_, i) => `a Link ${i}`)) })
+}
+
+test('the longest page is judged in no time', () => {
+  const task = taskOf('ask what the red lamp costs', [goalOf('Order it', { type: 'order', pattern: 'complete' })])
+  const run = runOf()
+  const times = Array.from({ length: 8 }, (_, step) => {
+    const page = longPage(step)
+    run.performed.push(press)
+    return processorTime(() => {
+      lvRememberSnap21(task, page, run)
+      noteSending(task, run, { ...sending, id: step, status: 200, isTaken: true })
+      confirmationOn(task, run, page, done('Nothing like it'))
+      bornOut('It costs 39 euros.', task, run, page)
+      lvAutoGate5(page)
+      lvSnapDigest5(page)
+    })
+  })
+  expect(Math.min(...times.slice(2))).toBeLessThan(150)
+})

@@ -1,0 +1,186 @@
+import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
+import { toldTongue } from '#rules/language/languages'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { cut } from '#rules/text'
+import type { SentSending } from '#rules/wire/live-view-routes'
+
+/**
+ * What is known for certain of a task, whatever its planner or a page may claim: what has left its pages, which lines have
+ * come since, and what of an answer stands on a page that was seen.
+ */
+
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300 }
+const mostLines = 3
+
+/** How often something was done in the page that may have changed it. */
+function countDeeds({ performed, userReturnedControl }: Run): number {
+  return performed.filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot').length + Number(!!userReturnedControl)
+}
+
+const formsOn = (page: Snapshot) => [
+  ...linesOf(page, page.text).lines.map(({ form }) => form),
+  ...page.elements.map(({ text }) => lineOf(text).form),
+]
+
+/** All that had been shown before the latest deed. */
+function pastOf(run: Run): Set<string> {
+  run.past ??= new Set()
+  if (run.seen && !run.seen.isPast && run.seen.deeds !== countDeeds(run)) {
+    for (const form of formsOn(run.seen.page)) run.past.add(form)
+    run.seen.isPast = true
+  }
+  return run.past
+}
+
+/** Keeps the page as it was seen last, and what it has said to that which was sent there. */
+export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
+  if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
+  if (page.url) task.finalSnapUrl21 = page.url
+  if (!run) return
+  pastOf(run)
+  run.seen = { page, deeds: countDeeds(run) }
+  const answered = task.sent?.at(-1)
+  if (answered && run.sending?.deeds === run.seen.deeds) answered.shows = newsOn(page, run)
+}
+
+/** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
+export function forgetPages(task: BrowserTask): void {
+  task.finalSnapText21 = task.finalSnapText21?.slice(0, longest.kept)
+}
+
+/** Something has left the page, or its site has answered to it. */
+export function noteSending(task: BrowserTask, run: Run, sending: SentSending): void {
+  const known = task.sent?.find(({ id }) => id === sending.id)
+  if (known) return void Object.assign(known, sending)
+  const past = pastOf(run)
+  run.sending = { deeds: countDeeds(run), past: new Set(past) }
+  // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
+  const others = (task.sent ?? []).filter(({ weight }) => weight !== 'look')
+  task.sent = [...others, { ...sending }].slice(-20)
+}
+
+/** The lines that have come since something was sent, or since the latest deed. What stands on controls is no news. */
+function newsOn(page: Snapshot, run: Run): string[] {
+  const past = run.sending?.past ?? pastOf(run)
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? lineOf(text).form : []))
+  const labels = new Set([...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed])
+  const news = linesOf(page, page.text).lines.filter(({ form }) => /[\p{L}\p{N}]/u.test(form) && !past.has(form))
+  const said = news.filter(({ form }) => !labels.has(form))
+  return (said.length > 0 ? said : news).slice(0, mostLines).map(({ text }) => cut(text, longest.line))
+}
+
+const formOf = (text: string) => lineOf(text).form
+
+/** Something is to be different there afterwards: whoever has planned the task has said so. */
+export const wantsDeed = ({ goals = [] }: BrowserTask): boolean =>
+  goals.some(({ changes, check }) => changes || check?.type === 'order' || check?.type === 'submitted')
+
+/** What a task has sent, as far as it is worth telling: orders, or else what can be undone, or else what only seemed to ask. */
+export function sentBy(task: BrowserTask): Sent[] {
+  const { sent = [] } = task
+  const of = (wanted: Sent['weight']) => sent.filter(({ weight }) => weight === wanted)
+  // The same thing is told once, as it was answered last.
+  const deeds = new Map(of('deed').map((one) => [`${one.label} ${one.to}`, one]))
+  if (deeds.size > 0) return [...deeds.values()]
+  const last = of('change').at(-1) ?? (wantsDeed(task) ? of('look').at(-1) : undefined)
+  return last ? [last] : []
+}
+
+export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken)
+
+/** Also before the task was begun anew: nobody wants it a second time. */
+export function allTaken({ sent = [], takenBefore = [] }: BrowserTask): string[] {
+  return [...takenBefore, ...sent.flatMap(({ isTaken, question }) => (isTaken && question) || [])]
+}
+
+const sentenceEnd = /(?<=[.!?])\s+|(?<=[。！？])/
+
+/**
+ * The sentence with which the site bears out the end of a task: it has come since something was sent, and it is quoted, or
+ * was expected. Who quotes "Your message" out of "Your message could not be sent" has left out most of it.
+ */
+export function confirmationOn(task: BrowserTask, run: Run, page: Snapshot, { proofs = [] }: PlannedStep): string {
+  const past = run.sending?.past ?? pastOf(run)
+  const expected = (task.goals ?? []).flatMap(({ check }) => (check?.type !== 'url' && check?.pattern) || [])
+  const words = [...proofs.map(({ quote }) => quote), ...expected].map(formOf).filter(Boolean)
+  const said = [...page.text.split('\n'), ...page.elements.map(({ text }) => text)]
+  for (const line of said) {
+    if (past.has(formOf(line))) continue
+    const sentences = [line, ...line.split(sentenceEnd)]
+    const isMeant = (sentence: string) => {
+      const form = formOf(sentence)
+      return words.some((quote) => quote.includes(form) || (form.includes(quote) && quote.length * 2 >= form.length))
+    }
+    if (line.trim() && sentences.some((sentence) => sentence.trim() && isMeant(sentence)))
+      return cut(line.trim(), longest.line)
+  }
+  return ''
+}
+
+/**
+ * What the planner quotes, as far as it stands on the page, or else all the lines that the plan was after. A title answers
+ * nothing, unless it has come with the latest deed.
+ */
+export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, { proofs = [] }: PlannedStep): string[] {
+  const { form, lines } = linesOf(page, page.text)
+  const past = pastOf(run)
+  const titles = new Set([page.title, ...(page.headings ?? [])].map(formOf))
+  const says = (words: string) => !titles.has(words) || (past.size > 0 && !past.has(words))
+  const quotes = proofs
+    .map(({ quote }) => quote.trim())
+    .filter((quote) => {
+      const words = formOf(quote)
+      return words.length > 1 && form.includes(words) && says(words)
+    })
+  const wanted = (task.goals ?? []).flatMap(
+    ({ check }) => (check?.type === 'text' && formOf(check.pattern ?? '')) || [],
+  )
+  const found = wanted.map((words) => lines.find((line) => line.form.includes(words) && says(line.form))?.text ?? '')
+  const told = quotes.length > 0 ? quotes : found.every(Boolean) ? found : []
+  return [...new Set(told)].map((text) => cut(text, longest.quote))
+}
+
+export interface Borne {
+  /** Enough of its words or figures stand there. */
+  isFound: boolean
+  /** They needn't: "Yes, there are", or an answer in the user's language about a page in another. */
+  isOwn: boolean
+  /** Numbers that stand nowhere. */
+  doubtful: string[]
+}
+
+/** What of an answer stands on the pages that were seen, or was said by the user. After an order, only what came of it counts. */
+export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snapshot): Borne {
+  const after = wantsDeed(task) && isTaken(task) ? run.sending?.past : undefined
+  const shown = formsOn(page).filter((form) => !after?.has(form))
+  const pages = [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
+  const own = formOf([task.instruction, ...(task.instructions145 ?? []).map(({ text }) => text), ...typed].join('\n'))
+  const asked = wordsIn(own)
+  const telling = [...wordsIn(formOf(answer))].filter((word) => isTelling.test(word) && !asked.has(word))
+  const found = telling.filter((word) => pages.includes(word))
+  const doubtful = doubtfulIn(answer, `${pages}\n${own}`)
+  const hasFigure = doubtful.length === 0 && checked.test(answer)
+  const [said, wanted, shownIn] = [answer, task.instruction ?? '', page.text.slice(0, 2000)].map(toldTongue)
+  const isTranslated = said === wanted && Boolean(shownIn) && said !== shownIn
+  const isOwn = telling.length === 0 || isTranslated
+  return { isOwn, isFound: hasFigure || (found.length > 0 && found.length >= telling.length * leastShare), doubtful }
+}
+
+const isTelling = /^\p{L}{5,}|\d|\p{scx=Han}/u
+const leastShare = 0.25
+
+/** Small numbers may be counts, unless they are money. */
+const checked =
+  /\d+(?:[.,:’'\u00a0\u202f]\d+)+|\d{2,}|(?<=[$€£¥]\s?)\d|\d(?=\s?(?:[$€£¥%元円]|(?:euros?|eur|dollars?|usd|pounds?|chf|francs?)(?![a-z])))/i
+
+function doubtfulIn(answer: string, known: string): string[] {
+  const groups = new Set(known.match(/\d+/g))
+  const joined = known.replace(/(?<=\d)[.,:’'\s](?=\d)/g, '')
+  // "10 pm" stands there as "22:00".
+  const isKnown = (group: string) =>
+    [group, `0${group}`, Number(group) < 12 && `${Number(group) + 12}`].some((form) => form && groups.has(form))
+  const stands = (figure: string) => figure.split(/\D/).every(isKnown) || joined.includes(figure.replace(/\D/g, ''))
+  return [...new Set(answer.match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
+}

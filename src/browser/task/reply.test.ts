@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { goalOf, saying, taskOf } from '#browser/task/judging.fixture'
+import type { BrowserTask, Sent } from '#browser/task/record'
+import { replyOf } from '#browser/task/reply'
+
+const sentTo = (to: string, more: Partial<Sent> = {}): Sent => ({
+  ...{ id: 1, label: 'Send', to, weight: 'deed', question: '“Send” sends this.', status: 200, isTaken: true, says: '' },
+  ...more,
+})
+const deed = [{ ...goalOf('Do it'), changes: true as const }]
+const said = 'See you on 28 December, Ann!'
+const page = { finalSnapUrl21: 'https://shop.example/lamp' }
+
+test.each<[string, string, Partial<BrowserTask>, string]>([
+  [
+    'an answer comes first, with its address',
+    'what does the lamp cost?',
+    { status: 'completed', answer: 'It costs 39.90 euros.', ...page },
+    'It costs 39.90 euros.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'without one there are the words of the page',
+    'what does the lamp cost?',
+    { status: 'completed', found14: ['Only 39.90 euros [now](x)'], ...page },
+    'shop.example says: “Only 39.90 euros \\[now](x)”',
+  ],
+  [
+    'a figure that stands nowhere is named',
+    'what does the lamp cost?',
+    { status: 'partly', answer: 'It costs 38 euros.', doubtful: ['38'], ...page },
+    'It costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\nSay "try again" to retry, or tell me what to do differently.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'an order is told in the words of its site',
+    'book a table at trattoria.example',
+    { status: 'completed', goals: deed, sent: [sentTo('trattoria.example', { shows: [said] })], isConfirmed: true },
+    `Sent to trattoria.example. It says: “${said}”`,
+  ],
+  [
+    'an error of the site is read as one, and nobody is told to send it again',
+    'melde auf gemeinde.example, dass die Laterne kaputt ist',
+    {
+      status: 'partly',
+      goals: deed,
+      sent: [sentTo('gemeinde.example', { shows: ['Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.'] })],
+    },
+    'An gemeinde.example gesendet. Dort steht: „Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.“\n\nTeilweise erledigt: lies bitte dort, ob es geklappt hat.',
+  ],
+  [
+    'a page may thank for what was sent to nobody',
+    'order two filters',
+    { status: 'failed', goals: deed },
+    'I couldn\'t finish "order two filters".\n\nNothing was sent to shop.example.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
+    'what may have arrived is looked for first',
+    'order two filters',
+    { status: 'partly', goals: deed, sent: [sentTo('shop.example', { status: 0, isTaken: false })] },
+    'It went out to shop.example, which hasn’t answered. Please look there before it is done again.\n\nPartially complete — please read there whether it went through.',
+  ],
+  [
+    'what the user has said no to is no failure of the site',
+    'commande la lampe sur shop.example',
+    { status: 'failed', goals: deed, declined: ['Valider'] },
+    'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
+  ],
+  [
+    'a site was only to be opened',
+    'open the shop',
+    { status: 'completed', ...page },
+    'Done — "open the shop" was verified on shop.example/lamp.',
+  ],
+  [
+    'a failure names the next step',
+    'find the price',
+    { status: 'failed', failReason: 'crashed', goals: [goalOf('Find it', saying('price'))] },
+    'I couldn\'t finish "find the price".\n\nSay "try again" and I\'ll open a fresh browser.',
+  ],
+])('%s', (_, instruction, more, reply) => {
+  expect(replyOf(taskOf(instruction, more.goals, more))).toBe(reply)
+})
