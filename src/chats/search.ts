@@ -45,7 +45,7 @@ export function chatHits(): Hits {
 
 export function setChatSearch(text: string): void {
   query = text.trim().toLowerCase()
-  hits = findHits()
+  hits = findHits(query)
 }
 
 /** The lists follow each letter that is typed, wherever it stands in a title. */
@@ -54,8 +54,8 @@ export function titleHolds(chat: Chat): boolean {
 }
 
 /** Every chat that lasts is searched, the archived ones too. Both lists are newest first. */
-function findHits(): Hits {
-  const words = searchWords(query)
+export function findHits(text: string): Hits {
+  const words = searchWords(text)
   const found: Hits = { titles: [], messages: [], messageCount: 0 }
   if (words.length === 0) return found
   for (const chat of Object.values(state.chats)) {

@@ -95,6 +95,7 @@ describe('the layout', () => {
     expect([state.layout76, effectiveLayout76()]).toEqual([preference, layout])
     expect(root.classList.contains(preference === 'desktop' ? 'desktop-mode' : 'mobile-mode')).toBe(true)
     expect(viewport()).toContain(preference === 'desktop' ? 'width=1280' : 'width=device-width')
+    expect(viewport()).not.toMatch(/maximum-scale=1|user-scalable=no/)
   })
 
   test('is measured at the width of the device, not at that of the desktop layout', () => {

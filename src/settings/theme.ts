@@ -25,8 +25,8 @@ export function textSizePx76(setting: unknown): number {
   return 13 + (Math.min(100, Math.max(0, Number(setting) || 0)) / 100) * 9
 }
 
-export const PHONE_VIEWPORT76 =
-  'width=device-width, initial-scale=1.0, maximum-scale=1.0, user-scalable=no, interactive-widget=resizes-content'
+/** As the page itself has it: whoever needs larger letters takes two fingers. */
+export const PHONE_VIEWPORT76 = 'width=device-width, initial-scale=1.0, interactive-widget=resizes-content'
 export const DESKTOP_VIEWPORT76 =
   'width=1280, initial-scale=1.0, minimum-scale=0.25, maximum-scale=5.0, user-scalable=yes'
 

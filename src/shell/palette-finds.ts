@@ -1,10 +1,13 @@
 import { switchChat } from '#chats/chat'
+import { openMessageById103 } from '#chats/open-message'
+import { findHits, type Hit } from '#chats/search'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import type { IconName } from '#kit/icons'
 import { notify20 } from '#kit/notices'
 import { safeHref } from '#render/links'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { withoutMarks } from '#rules/text'
 import { builtCommands } from '#shell/palette-commands'
 import { openTab105 } from '#shell/sections'
 import { attachStoredFile103, type StoredFile } from '#shell/stored-files'
@@ -38,9 +41,14 @@ export function buildPaletteSections103(
   const words = searchWords(query)
   const isWanted: Wanted = (text) => !query.trim() || holdsWords(searchForm(text), words)
   const chats = mode === 'files' ? [] : chatsBy(isWanted)
+  const messages = mode === 'files' || !query.trim() ? [] : findHits(query).messages.slice(0, most)
   const all = mode === 'palette'
   const sections: PaletteSection[] = [
-    { name: 'Conversations', icon: 'chat', found: chats.map(chatFound) },
+    {
+      name: 'Conversations',
+      icon: 'chat',
+      found: [...chats.map(chatFound), ...messages.map((hit) => messageFound(hit, query))],
+    },
     { name: 'Goals', icon: 'goals', found: all ? goalsBy(isWanted) : [] },
     {
       name: 'Finished builds',
@@ -65,6 +73,15 @@ function chatsBy(isWanted: Wanted): { id: string; title: string }[] {
 
 function chatFound({ id, title }: { id: string; title: string }): Found {
   return { title, open: () => openChat(id, 'That chat could not be opened right now.') }
+}
+
+/** What was said, with its chat behind it. */
+function messageFound({ chat: { id, title }, messageId, text = '' }: Hit, query: string): Found {
+  const open = () => {
+    openTab105('chat')
+    openMessageById103(id, messageId)
+  }
+  return { title: excerpt103(withoutMarks(text), query), detail: title || 'New chat', open }
 }
 
 function openChat(id: string | null | undefined, otherwise: string): void {

@@ -50,6 +50,12 @@ test('words find a chat, wherever they stand in its title, and the last one whil
   expect(find('?!')).toEqual([])
 })
 
+test('words find what was said too, in whichever chat', () => {
+  const [message] = [{ role: 'user' as const, content: 'Remind me to call my mum', ts: 1 }]
+  chat('Tomorrow', { messages: [message!] })
+  expect(find('mum', 'jump')).toEqual(['Conversations: Remind me to call my mum (Tomorrow)'])
+})
+
 test('without a query the latest is at hand, but no chat that is put away or leaves no trace', () => {
   for (const title of ['1', '2', '3', '4', '5', '']) chat(title)
   chat('Old', { archived: true })

@@ -1,6 +1,7 @@
 import { focusComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { allChats, areAllWhole } from '#core/whole-chats'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
@@ -51,6 +52,8 @@ export function openPalette103(mode: PaletteMode = 'palette', query = ''): void 
   renderPalette103()
   field().select()
   void guard('Listing stored files', listFiles, undefined)
+  // What was said long ago is read from the disk first.
+  if (!areAllWhole()) void allChats().then(renderPalette103)
 }
 
 export function closePalette103(): void {

@@ -110,7 +110,7 @@ export function endCall43(): void {
   closeMicStream43()
   stopCamera43()
   restSound()
-  Object.assign(call, { cameraOn43: true, micOn43: true, speakerOn43: true, heard: '' })
+  Object.assign(call, { micOn43: true, speakerOn43: true, heard: '' })
   tellApp(false)
   void awake?.release().catch(() => undefined)
   awake = null

@@ -55,5 +55,5 @@ test('a second press turns it off', async () => {
   await toggleCamera43()
   expect(camera.stream).toBe(stream)
   await toggleCamera43()
-  expect([camera.stream, track.stop.mock.calls.length]).toEqual([null, 1])
+  expect([camera.stream, track.stop.mock.calls.length, call.cameraOn43]).toEqual([null, 1, false])
 })

@@ -10,7 +10,7 @@ export const camera = {
   isDenied: false,
 }
 
-/** Nobody who only wants to talk is asked for a camera: it starts with the call where the user has allowed it before. */
+/** It starts with the call where the last one ended with it on. */
 export async function startWithCall(): Promise<void> {
   const asked = navigator.permissions?.query({ name: 'camera' as PermissionName }).catch(() => null)
   if (call.cameraOn43 && (await asked)?.state === 'granted' && isLive43()) await startCamera43(() => {})
@@ -42,7 +42,7 @@ export async function startCamera43(tell: (line: string) => void = notify43): Pr
     }
     Object.assign(camera, { stream, isDenied: false })
     call.cameraOn43 = true
-    for (const track of stream.getTracks()) track.addEventListener('ended', stopCamera43)
+    for (const track of stream.getTracks()) track.addEventListener('ended', turnOff)
     tell('Camera on — preview only, the call stays voice-only.')
     return true
   } catch (error) {
@@ -70,13 +70,17 @@ const stop = (stream: MediaStream | null) => stream?.getTracks().forEach((track)
 export function stopCamera43(): void {
   stop(camera.stream)
   camera.stream = null
-  call.cameraOn43 = false
   repaint()
+}
+
+function turnOff(): void {
+  call.cameraOn43 = false
+  stopCamera43()
 }
 
 export async function toggleCamera43(): Promise<void> {
   if (!camera.stream) return void (await startCamera43())
-  stopCamera43()
+  turnOff()
   notify43('Camera off — the call continues with voice only.')
 }
 

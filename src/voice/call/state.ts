@@ -44,7 +44,7 @@ export const call = {
   /** What the user wants. Whether it can be had is another matter. */
   micOn43: true,
   speakerOn43: true,
-  cameraOn43: true,
+  cameraOn43: false,
   retryCount43: 0,
   episodePlaying117: false,
 }
