@@ -9,8 +9,9 @@ test.each([
   ['a to-do list with categories.', 'a to-do list with categories'],
   ['The user wants to build a quiz about capitals', 'a quiz about capitals'],
   ['Eine Website für meine Bäckerei', 'Eine Website für meine Bäckerei'],
-  ['Mach mir ein Quiz über Hauptstädte', 'small thing'],
-  ['I need a pomodoro timer', 'small thing'],
+  ['Mach mir ein Quiz über Hauptstädte', 'ein Quiz über Hauptstädte'],
+  ['I need a pomodoro timer', 'a pomodoro timer'],
+  ['Make my pomodoro timer', 'small thing'],
   ['a website for my bakery with a home page, a menu and a contact page', 'small thing'],
   ['', 'A diary'],
 ])('“%s” is repeated as “%s”', (want, line) => {

@@ -3,6 +3,7 @@ import type { BuildSpec } from '#builder/requirements'
 import type { StageReplies } from '#builder/stage-replies'
 import type { DroppedFile, StagedPlan } from '#builder/staged'
 import type { Message } from '#core/records'
+import { thingWanted } from '#rules/builds/names'
 import { literal } from '#rules/language/literal'
 import { isRecord } from '#rules/record'
 import { shorten, textOf } from '#rules/text'
@@ -27,7 +28,8 @@ export function wishIn(
   { want = '', name = '' }: { want?: string; name?: string | undefined } = {},
 ): string {
   const told =
-    (want || spec.what_user_wants).trim().replace(toldOfUser, '') || (spec.requirements[0]?.claim ?? 'an app')
+    thingWanted((want || spec.what_user_wants).trim().replace(toldOfUser, '')) ||
+    (spec.requirements[0]?.claim ?? 'an app')
   const isNamed = name && (told.length > longestRepeated || isOrder(told))
   return literal(shorten(isNamed ? name : told, longestWish)).replace(/[.!。]+$/, '')
 }

@@ -41,7 +41,9 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
   const { stage, specConfirmed20, planApproved20, stagedSpec20, stagedPlan20 } = ensureConversationState20(chat)
   switch (stage) {
     case 'AWAITING_DESCRIPTION':
-      return specConfirmed20 ? afterSpecConfirmed20(chat, wanted, stop) : stageBuildProposal20(chat, wanted, stop)
+      if (specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)
+      // "Now build it" doesn't say what.
+      return stageBuildProposal20(chat, { ...wanted, what_user_wants: '' }, stop)
     case 'AWAITING_SPEC_CONFIRMATION':
       return confirmSpec(chat, stop)
     case 'AWAITING_PLAN_APPROVAL':

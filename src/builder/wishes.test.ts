@@ -59,7 +59,7 @@ test.each([
 const built = (last: string) => {
   const chat = savedChat('c', ['Build a quiz', 'Done', last], {
     build: true,
-    buildJob: { status: 'done', files: { 'a.js': '' } },
+    buildJob: { status: 'done', files: { 'a.js': 'let title, button' } },
   })
   chat.messages[1]!.buildDone = true
   return chat
@@ -68,9 +68,9 @@ const wished = (text: string) => read(text, built(text)).sure.map(({ wish }) => 
 
 test.each([
   'make the background blue',
-  'Add due dates',
   'make it darker',
-  'Füge Preise hinzu',
+  'Move the title to the top',
+  'Take out the button',
   'Mach den Hintergrund blau',
 ])('right behind a build, “%s” changes it', (text) => {
   expect(wished(text)).toEqual(['change'])
@@ -82,6 +82,12 @@ test.each([
   'The background is nice',
   'Thanks!',
   'add 5 and 7',
+  'Add due dates',
+  'put some music on',
+  'make me laugh',
+  'lösch das mit den fotos',
+  'nimm das wieder aus dem internet',
+  'ya no lo quiero en internet, quítalo',
 ])('“%s” changes nothing by its words alone', (text) => {
   expect(wished(text)).toEqual([])
 })

@@ -1,13 +1,14 @@
 import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { asked, yesLabels } from '#builder/replies'
-import { hasProject, statedNow } from '#builder/requirements'
+import { hasProject, saysWhat, statedNow } from '#builder/requirements'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import type { Requirement } from '#memory/ledger'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 import { saysNo, saysOnly, saysThanks, saysYes, statesMore, wantsWords } from '#wishes/answers'
-import { type Piece, said, says } from '#wishes/said'
+import { folded, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 /** A plan leads nowhere unless somebody carries it out. */
@@ -18,6 +19,16 @@ const asking: readonly NonNullable<Chat['conv20']>['stage'][] = ['AWAITING_PLAN_
 const isAsking = (chat?: Chat) => chat?.conv20 !== undefined && asking.includes(chat.conv20.stage)
 const isDescribed = ({ conv20, wantLedger20 }: Chat) =>
   Boolean(conv20?.stagedSpec20 ?? (conv20?.stage === 'AWAITING_DESCRIPTION' && wantLedger20?.requirements.length))
+
+/** The user describes something first, and nothing is built before they say so. */
+const isToldFirst = (chat?: Chat) => {
+  const { stage, specConfirmed20, clarificationAsked114 } = chat?.conv20 ?? {}
+  return stage === 'AWAITING_DESCRIPTION' && !specConfirmed20 && !clarificationAsked114
+}
+
+/** "That is all, build it now" says nothing of what it is. */
+const isGoAhead = (text: string) =>
+  says(text, 'build') && saysOnly(text, 'yes', 'build', 'and', 'little', 'all', 'when') && !saysNo(text)
 
 /** Pressing such a button sends what stands on it. */
 const isButton = (text: string) => yesLabels.includes(text.trim())
@@ -41,15 +52,22 @@ function answered(text: string, chat?: Chat): Order | null {
     if ((isAsked && begins) || isButton(text)) return { intent: 'build_authorization' }
     if (isAsked && saysNo(text)) return { intent: 'cancel_build' }
   }
-  return isDescribed(chat) && begins && (!saysYes(text) || says(text, 'build'))
-    ? { intent: 'build_authorization' }
-    : null
+  const isBegun = isGoAhead(text) || (begins && !saysYes(text))
+  return isDescribed(chat) && isBegun ? { intent: 'build_authorization' } : null
 }
 
 const ways: Readonly<Record<string, Order>> = {
   begin: { intent: 'build_authorization' },
   stop: { intent: 'cancel_build' },
   show: { intent: 'show_plan' },
+}
+
+/** "Start already" may be said of something that was only talked about. */
+function ordered(way: string, chat?: Chat): Order {
+  const isNew = chat && !isAsking(chat) && !isDescribed(chat) && !chat.buildJob
+  if (way !== 'begin' || !isNew) return ways[way] ?? ways.show!
+  const requirements = toldBefore('', chat)
+  return { intent: 'build_request', what_user_wants: requirements[0]?.claim ?? '', requirements }
 }
 
 /** In a chat that was opened to build something, or behind that question, a description needs no order. */
@@ -76,17 +94,20 @@ function isApp(what: string, isBuilt: boolean): boolean {
   return at >= 0 && !named.slice(0, at).some(isLittle) && (!next || isLittle(next))
 }
 
-/** What is said right behind the build, and of nothing else that the user has. */
-function isOfApp(what: string, isMade: boolean): boolean {
+/** What else is made, put and taken, in other rooms. */
+const ofOthers: readonly Mark[] = [
+  ...(['own', 'list', 'task', 'notes', 'goal', 'amount', 'remind', 'resume', 'toWeb', 'offWeb', 'when'] as const),
+]
+const unnamed: readonly Mark[] = ['little', 'it', 'app', 'please', 'end']
+
+/** "Make it darker" and "Make the title larger", and neither "Put some music on" nor "Take out the photos" where it has none. */
+function isOfApp(what: string, order: string, { buildJob }: Chat): boolean {
   const { pieces, marks } = said(what)
-  const isOther = (['own', 'list', 'task', 'notes', 'goal', 'amount', 'remind', 'resume'] as const).some((mark) =>
-    marks.has(mark),
-  )
-  // "Take it offline" and "delete the app" ask for something to be done with the whole.
-  const isOnlyIt = pieces.every((piece) =>
-    (['little', 'it', 'own', 'app', 'toWeb', 'offWeb', 'please', 'end'] as const).some((mark) => piece.marks.has(mark)),
-  )
-  return !isOther && !isOnlyIt && !(isMade && pieces[0]?.marks.has('some'))
+  if (ofOthers.some((mark) => marks.has(mark)) || (order && pieces[0]?.marks.has('some'))) return false
+  const named = pieces.filter((piece) => !unnamed.some((mark) => piece.marks.has(mark)))
+  const text = folded(Object.values(buildJob?.files ?? {}).join('\n'))
+  const isThere = (piece: Piece) => piece.marks.has('look') || text.includes(folded(piece.text))
+  return named.length > 0 && (says(order, 'turn') || named.some(isThere))
 }
 
 const pages = /page|site|seite|página|网页/i
@@ -95,14 +116,43 @@ const pages = /page|site|seite|página|网页/i
 const feature = /[,:;—–，：]\s*| (?=(?:with|mit|con|avec|com) )/
 
 /** In the user's own words, whatever a model has made of them. */
-function requirementsIn(what: string, others: readonly string[], chat?: Chat): Order['requirements'] {
+function requirementsIn(what: string, others: readonly string[], chat?: Chat): Requirement[] {
   const [purpose = '', ...features] = what.split(feature)
-  const claims = [...features, ...others].map((one) => begunLarge(one.replace(/^[-*•\s]+|[\s.!。！]+$/g, '')))
+  const claims = [...features, ...others.filter(saysWhat)].map((one) =>
+    begunLarge(one.replace(/^[-*•\s]+|[\s.!。！]+$/g, '')),
+  )
   return [
     statedNow(chat, 'purpose', begunLarge(purpose)),
     ...claims.filter(Boolean).map((claim, place) => statedNow(chat, 'feature', claim, place + 2)),
   ]
 }
+
+/**
+ * What the user has told of it in earlier messages, where a model has understood that they meant an app: "Build it now"
+ * adds nothing to that.
+ */
+function toldBefore(app: string, chat?: Chat): Requirement[] {
+  const built = chat?.messages.findLastIndex(({ buildDone }) => buildDone) ?? -1
+  const stems = folded(app).match(/[\p{L}\p{N}]{4}/gu) ?? []
+  const told = (chat?.messages.slice(built + 1, -1) ?? []).filter(
+    ({ role, content = '' }) =>
+      role === 'user' &&
+      statesMore(content) &&
+      saysWhat(content) &&
+      (!app || stems.some((stem) => folded(content).includes(stem))),
+  )
+  return told.slice(-mostTold).map(({ id20 = '', content = '' }, place) => ({
+    ...{
+      claim_id: `t${place + 1}`,
+      type: app || place > 0 ? 'feature' : 'purpose',
+      polarity: 'POSITIVE',
+      claim: begunLarge(content.trim()),
+    },
+    ...{ quote: content.trim(), source_message_id: id20 },
+  }))
+}
+
+const mostTold = 8
 
 const sentences = (text: string) => text.split(/\s*\n+\s*|(?<=[.!?])\s+|(?<=[。！？])/)
 
@@ -132,8 +182,7 @@ export const wishes: Wish[] = [
     isSure: ({ plan }, clause, chat) => (plan ? isAsking(chat) : answered(clause, chat) !== null),
     needsNoOrder: () => true,
     isOrdered: (message) => !wantsWords(message),
-    order: ({ plan, way = '' }, clause, chat) =>
-      plan ? ways.show! : (answered(clause, chat) ?? ways[way] ?? ways.show!),
+    order: ({ plan, way = '' }, clause, chat) => (plan ? ways.show! : (answered(clause, chat) ?? ordered(way, chat))),
   },
   {
     name: 'app',
@@ -151,13 +200,28 @@ export const wishes: Wish[] = [
       return isAskedFor(clause, chat) && !saysThanks(clause)
     },
     needsNoOrder: ({ build, make }) => (build ?? make) === undefined,
-    order: ({ what, app }, clause, chat) => ({
-      intent: 'build_request',
-      what_user_wants: what ?? clause,
+    order: ({ what, app = '' }, clause, chat) => ({
+      intent: isToldFirst(chat) && !says(clause, 'build') ? 'describe_write' : 'build_request',
+      what_user_wants: what ?? (app || clause),
       requirements: what
         ? requirementsIn(what, sentences(clause).slice(1), chat)
-        : requirementsIn(app || clause, sentences(clause), chat),
+        : [
+            ...requirementsIn(app || clause, sentences(clause), chat),
+            ...(isGoAhead(clause) ? toldBefore(app, chat) : []),
+          ],
     }),
+  },
+  {
+    name: 'describe',
+    told: { project: 'what is told of something that is to be built only later' },
+    isThere: canBuild,
+    signs: ['words project', 'aim project'],
+    isNear: isToldFirst,
+    isOrdered: statesMore,
+    order: (_, clause, chat) =>
+      isToldFirst(chat)
+        ? { intent: 'describe_write', requirements: requirementsIn(clause, [], chat) }
+        : { intent: 'describe_first' },
   },
   {
     name: 'convert',
@@ -206,11 +270,11 @@ export const wishes: Wish[] = [
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
     sure: ['make/put/take/move what', 'repair/rename what', 'convert what'],
-    isSure: ({ make, what = '', repair, rename, convert }, _, chat) =>
+    isSure: ({ make, move, what = '', repair, rename, convert }, _, chat) =>
       // Behind a build, a name is given to the build itself.
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&
-      ((!convert && isOfApp(what, make !== undefined)) || namesFile(what, chat!)),
+      ((!convert && isOfApp(what, make ?? move ?? '', chat!)) || namesFile(what, chat!)),
     isOrdered: statesMore,
     order: (_, clause, chat) =>
       projectAtHand(chat) === 'archive'

@@ -19,6 +19,9 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['Alarm clock', ['An alarm clock'], 'alarm clock', 'alarm-clock'],
   ['Minesweeper', ['A minesweeper'], 'minesweeper', 'minesweeper'],
   ['', ['Une application pour le loyer'], 'application pour le loyer', 'application-pour-le-loyer'],
+  ['dog app', ['Build me an app for my dog, with walks'], 'dog app', 'dog-app'],
+  ['', ['build me an app for my dog, with walks'], 'app for my dog', 'app-for-my-dog'],
+  ['', ['Meine Schwester heiratet am 12. Juni, ich brauche eine Hochzeitsseite'], 'Hochzeitsseite', 'hochzeitsseite'],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
   [

@@ -7,11 +7,22 @@ const articles =
   /^(?:(?:an?|the|my|our|eine?n?|die|der|das|den|meine?n?|unsere?n?|una?|mi|mis|nuestr[oa]|une?|mon|ma|mes|notre|il|la|le|uma?|meu|minha)\s+|(?:un|l)['’]|一个|一個|个|個)/i
 /** From there on it is told what the thing does, and no longer what it is. */
 const goesOn =
-  /[,;:!?()–—，。、：]|\.(?!\w)|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
+  /[,;:!?()–—，。、：]|(?<!\d)\.(?!\w)|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
+
+const wants =
+  /^.*?(?<!\p{L})(?:build|make|create|code|program|develop|need|needs|want|wants|like|love|bau\w*|mach\w*|erstell\w*|programmier\w*|brauch\w*|möcht\w*|hätt\w*|will|wollen|haz\w*|crea\w*|necesit\w*|quier\w*|fais|crée\w*|veux|voudrais|besoin|voglio|vorrei|serve|faça|faz|crie|quero|preciso)(?!\p{L})[^,.;:]{0,20}?\s(?:d['’])?(?=(?:an?|eine?n?|una?|une?|uma?)\s)/iu
+
+/** Of "My sister needs a page with the way there", what is to be built. */
+export function thingWanted(order: string): string {
+  const text = oneLine(order)
+  return articles.test(text) && !/^(?:my|mein|mi |mon |ma |mes |meu|minha|our|unser|nuestr|notre)/i.test(text)
+    ? text
+    : text.replace(wants, '')
+}
 
 /** "A little to-do list where I can tick things off" is about a little to-do list. */
 function thingIn(wanted: string): string {
-  return oneLine(wanted).replace(articles, '').split(goesOn, 1)[0]!.trim()
+  return thingWanted(wanted).replace(articles, '').split(goesOn, 1)[0]!.trim()
 }
 
 /**
@@ -33,8 +44,14 @@ export function projectNameOf(proposed: string, claims: readonly string[]): stri
 function isDrawnFrom(name: string, said: string): boolean {
   const text = said.toLowerCase()
   const isCompact = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(name)
-  const stems = name.toLowerCase().match(isCompact ? /[\p{L}\p{N}]{2}/gu : /[\p{L}\p{N}]{4}/gu)
-  return (stems ?? [name.toLowerCase()]).some((stem) => text.includes(stem))
+  const stems = name.toLowerCase().match(isCompact ? /[\p{L}\p{N}]{2}/gu : /[\p{L}\p{N}]{4}/gu) ?? []
+  // "Dog app" has none of four letters.
+  const words = name.toLowerCase().match(/(?<!\p{L})(?!app|web|the|for|and|pro)\p{L}{3}(?!\p{L})/gu) ?? []
+  return (
+    stems.some((stem) => text.includes(stem)) ||
+    words.some((word) => new RegExp(`(?<!\\p{L})${word}`, 'u').test(text)) ||
+    (stems.length + words.length === 0 && text.includes(name.toLowerCase()))
+  )
 }
 
 /** The user knows best what is written large. */

@@ -208,6 +208,39 @@ test('a description in pieces is built when the user says so', async () => {
   expect(run).toHaveBeenCalledOnce()
 })
 
+test('a model at home lets its user describe first, and builds what was described, not the words of the go-ahead', async () => {
+  await around.connect({})
+  const answers = (words: string, text: string) =>
+    around.models.when((asked) => !callOf(wordsOf(asked)) && asked.question.includes(words), { text })
+  answers('before you start', '```describe\na project\n```')
+  answers('sells tea', '```app\na shop for tea\n```')
+  expect((await say('I want first to describe my project before you start to build')).content).toMatch(/^Go ahead - /)
+  expect((await say('It is a shop that sells tea. People pay at a checkout.')).content).toMatch(/^Noted - /)
+  expect((await say('That is all, build it now')).content).toMatch(/^Got it: .*tea.* Shall I build it\?$/)
+  await say('yes')
+  expect(openChat()!.buildJob?.specText20).not.toContain('build it now')
+  expect(openChat()!.buildJob?.specText20).toContain('People pay at a checkout')
+
+  // It has only been talked about.
+  state.currentChatId = null
+  answers('quiz about rivers', 'That sounds like fun!')
+  answers('for me now', '```app\na quiz about rivers\n```')
+  await say('I dream of a quiz about rivers, with a high score')
+  expect((await say('Great, please build that for me now')).content).toBe(
+    'Got it: a quiz about rivers. Shall I build it?',
+  )
+  await say('yes')
+  expect(openChat()!.buildJob?.specText20).toBe(
+    'A quiz about rivers\nI dream of a quiz about rivers, with a high score',
+  )
+
+  state.currentChatId = null
+  answers('maps', 'Nice!')
+  answers('start already', '```build\nbegin\n```')
+  await say('My cousins need a page with maps of our walks')
+  expect((await say('Come on, start already')).content).toMatch(/^Got it: .*maps of our walks\. Shall I build it\?$/)
+})
+
 test('a plan that is being drawn can be stopped, and is taken up again after a reload', async () => {
   const planning = around.models.heard((asked) => callOf(wordsOf(asked)) === 'plan')
   project.faults = { plan: [{ silent: 'before head' }] }
