@@ -23,7 +23,20 @@ function behind(text: string, mark: Mark): readonly Piece[] | null {
 }
 
 /** "Fill in the form" is done on any site, "Download the list" only where one is named. */
-export const isErrand = (text: string): boolean => behind(text, 'errand') !== null || isForSite(text)
+export const isErrand = (text: string): boolean =>
+  behind(text, 'errand') !== null || isForSite(text) || (placeOf(text) !== '' && givesContact(text))
+
+/**
+ * "Can you get me a table at trattoria.example? Ann Lee, 079 555 12 34": who says how they can be reached wants that
+ * entered there. In a search of the web it would go to strangers.
+ */
+function givesContact(text: string): boolean {
+  const isAsked = is(
+    said(text).pieces.find((piece) => !is(piece, 'please')),
+    'asks',
+  )
+  return !isAsked && /(?<![\p{L}\d.-])(?:\+|0)\d[\d ()/-]{6,}\d(?!\d)|\S+@\S+\.\p{L}{2,}/u.test(text)
+}
 
 /** A file that comes with the message is for the site, and not to be read here. */
 export const isForSite = (text: string): boolean => placeOf(text) !== '' && behind(text, 'onsite') !== null

@@ -55,6 +55,12 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],
   ['Go to a.com, click a boat and tell me the price', { rest: 'click a boat and tell me the price' }],
   ['open a new tab and search for cheap flights', { action: 'open', search: 'cheap flights' }],
+  [
+    'can you get me a table for 2 at trattoria.example on 28 December? Ann Lee, 079 555 12 34',
+    { action: 'open', url: 'trattoria.example', rest: expect.stringContaining('079') },
+  ],
+  ['whose number is 079 555 12 34 at trattoria.example?', null],
+  ['what is the phone number of trattoria.example?', null],
   ["Don't open the browser, just tell me about example.com", null],
   ['Show me the latest table on the website', null],
   ['what is the title of this page?', null],

@@ -2,6 +2,8 @@ import { openPageAsk, pointsBack } from '#browser/page-ask'
 import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
 import type { Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { isOneOf, sitesIn } from '#rules/safety/reach'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/context'
 
@@ -16,7 +18,8 @@ export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
   if (!openPageAsk(text) || !(isNext || chat.messages.slice(-2 * closeBy).some(isOfBrowser))) return false
   const { readCurrentBrowserPage20 } = await import('#browser/read-open')
   const page = await readCurrentBrowserPage20(chat, generation.controller.signal)
-  if (!page) return false
+  // "Which films are new on streamly.example?" wants that site, whatever is open.
+  if (!page || isElsewhere(text, page.url)) return false
   // Others need not wait until a model has read it.
   const words = new Set(tellingWords(page.text))
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
@@ -27,6 +30,11 @@ export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
   turn.question +=
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
   return true
+}
+
+function isElsewhere(text: string, url: string): boolean {
+  const named = sitesIn(text)
+  return named.length > 0 && !isOneOf(lvHost102(url), named)
 }
 
 const isOfBrowser = ({ lvCard2, pagesRead }: Message) => Boolean(lvCard2 || pagesRead)

@@ -19,7 +19,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const isDeed = wantsDeed(task)
   const now = isDeed ? await untilSaid(job, page, step) : page
   if (run.stopped) return ''
-  Object.assign(task, { isSaidDone: true, answer: '', doubtful: [] })
+  Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isInOwnWords: false })
   const quotes = quotesOn(task, run, now, step)
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
   if (isDeed) {
@@ -43,7 +43,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     return ''
   }
   const hasFile = Boolean(task.downloads76?.length)
-  if (answer && (isFound || hasFile || (isOwn && quotes.length > 0))) Object.assign(task, { answer, doubtful })
+  // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
+  const isInOwnWords = !isFound && !hasFile && quotes.length > 0 && (isOwn || sentBy(task).length === 0)
+  if (answer && (isFound || hasFile || isInOwnWords)) Object.assign(task, { answer, doubtful, isInOwnWords })
   if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
   if (task.answer || (!answer && (quotes.length > 0 || hasFile))) return ''
   if (!lvTaskNeedsResult10(task.instruction ?? '')) return ''

@@ -25,10 +25,16 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Only 39.90 euros \\[now](x)”',
   ],
   [
+    'an answer in other words has those of the page beside it',
+    'can I cancel for free?',
+    { status: 'completed', answer: 'Sure, no problem.', isInOwnWords: true, found14: ['No charge'], ...page },
+    'Sure, no problem.\n\nshop.example says: “No charge”\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'a figure that stands nowhere is named',
     'what does the lamp cost?',
     { status: 'partly', answer: 'It costs 38 euros.', doubtful: ['38'], ...page },
-    'It costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\nSay "try again" to retry, or tell me what to do differently.\n\n[shop.example/lamp](https://shop.example/lamp)',
+    'It costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
     'an order is told in the words of its site',

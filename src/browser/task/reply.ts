@@ -11,22 +11,22 @@ import { oneLine } from '#rules/text'
  * what is to be known of it. Where a site has taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', takenBefore = [] } = task
+  const { status, instruction = '', answer = '', isInOwnWords, host = '', takenBefore = [] } = task
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
   const sent = sentBy(task).map((one) => sendingOf(one, words))
-  const found = answer || pageWords(task, words)
-  const told = isDeed ? [...sent, answer] : [found, ...sent]
+  const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
+  const told = isDeed ? [...sent, answer] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
   const isOver = status === 'failed' || done.length === 0
   const hasLeft = sentBy(task).some((one) => one.isTaken || !one.status)
-  const mayRetry = status !== 'completed' && !hasLeft && takenBefore.length === 0
+  const mayRetry = isOver && !hasLeft && takenBefore.length === 0
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    isDeed && sent.length === 0 && nothingSent(task, words),
+    (isDeed || isInOwnWords) && sent.length === 0 && words.nothingSent(host),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status !== 'completed' &&
       takenBefore.length > 0 &&
@@ -52,10 +52,6 @@ function pageWords(task: BrowserTask, words: ReportWords): string {
   return found14.length > 0
     ? words.pageSays(lvHost102(task.finalSnapUrl21 ?? '') || host, quoted(found14.slice(-3), words))
     : ''
-}
-
-function nothingSent({ host = '' }: BrowserTask, { nothingSent }: ReportWords): string {
-  return nothingSent(host)
 }
 
 /** “Order”, of the question about it. */
