@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { box as leg } from '#connectors/legs/box'
 import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { asSignedIn } from '../named'
 import { type Api, at, type Service } from '../service'
 import { answerIn, asFlag, filled, rowsOf } from '../values'
@@ -53,6 +54,10 @@ export const box: Service<typeof leg> = {
     renameFile: async (api, { fileId, name }) => withLink(await api.put(at`/files/${fileId}`, { name })),
     moveFile: async (api, { fileId, parentId }) =>
       withLink(await api.put(at`/files/${fileId}`, { parent: { id: parentId } })),
+    async createComment(api, { fileId, message }) {
+      const { id } = recordOf(await api.post(at`/comments`, { message, item: { type: 'file', id: textOf(fileId) } }))
+      return { id }
+    },
     /** As the company or the user has set it: whom a link lets in isn't for us to widen. */
     async shareFile(api, { fileId }) {
       const answer = await api.put(at`/files/${fileId}`, { shared_link: {} }, { fields: 'name,shared_link' })

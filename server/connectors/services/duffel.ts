@@ -1,9 +1,9 @@
 import type { duffel as leg } from '#connectors/legs/duffel'
 import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
 import { listed } from '../entries'
-import { type Api, at, type Service } from '../service'
-import { asFlag, asNumber, filled, rowsOf, wanted } from '../values'
+import { at, type Service } from '../service'
+import { rowsOf } from '../values'
+import { offerLine, searchFlights, wayOf } from './duffel-search'
 
 export const duffel: Service<typeof leg> = {
   base: 'https://api.duffel.com',
@@ -18,34 +18,11 @@ export const duffel: Service<typeof leg> = {
         id: code,
       }))
     },
-    /** What airlines offer just now, the cheapest first. Nothing is reserved by asking. */
-    async searchFlights(api, { origin, destination, date, returnDate, travellers, cabin, direct }) {
-      const [from, to] = await Promise.all([airport(api, origin, 'origin'), airport(api, destination, 'destination')])
-      const slice = (origin: string, destination: string, day: unknown, name: string) => {
-        const departure_date = textOf(day).slice(0, 10)
-        if (!/^\d{4}-\d\d-\d\d$/.test(departure_date)) throw wanted(`${name} as YYYY-MM-DD`)
-        return { origin, destination, departure_date }
-      }
-      const there = slice(from, to, date, 'date')
-      const slices = returnDate ? [there, slice(to, from, returnDate, 'returnDate')] : [there]
-      const passengers = Array.from({ length: Math.min(Math.max(1, asNumber(travellers) ?? 1), 9) }, () => ({
-        type: 'adult',
-      }))
-      const cabin_class = cabins.find((name) => name === textOf(cabin).toLowerCase().replace(/\W+/g, '_'))
-      const data = filled({ slices, passengers, cabin_class, max_connections: asFlag(direct) ? 0 : undefined })
-      const found = await api.post(at`/air/offer_requests`, { data }, { return_offers: true, supplier_timeout: 20_000 })
-      const offers = rowsOf(recordOf(recordOf(found).data).offers)
-      const cheapest = offers.sort((one, other) => Number(one.total_amount) - Number(other.total_amount)).slice(0, 10)
-      return listed(
-        cheapest.map(({ slices, ...offer }) => ({ ...offer, ways: rowsOf(slices).map(wayOf) })),
-        offerShown,
-      )
-    },
+    searchFlights,
     /** With the price that holds now: offers change, and end within the hour. */
     async getOffer(api, { offerId }) {
       const { data } = recordOf(await api.get(at`/air/offers/${offerId}`))
-      const { slices, ...offer } = recordOf(data)
-      return listed([{ ...offer, ways: rowsOf(slices).map(wayOf) }], offerShown)
+      return `• ${offerLine(recordOf(data), api.zone)}`
     },
     async getSeatMaps(api, { offerId }) {
       const { data } = recordOf(await api.get(at`/air/seat_maps`, { offer_id: offerId }))
@@ -79,30 +56,6 @@ export const duffel: Service<typeof leg> = {
   },
 }
 
-const cabins = ['economy', 'premium_economy', 'business', 'first']
-
-/** People name cities, which have codes as well as their airports. */
-async function airport(api: Api, place: unknown, name: string): Promise<string> {
-  const query = textOf(place).trim()
-  if (/^[A-Z]{3}$/.test(query)) return query
-  const [found] = rowsOf(recordOf(await api.get(at`/places/suggestions`, { query })).data)
-  if (!found) throw wanted(`${name}: there is no airport called ${query}`)
-  return textOf(found.iata_city_code || found.iata_code)
-}
-
-/** "NBO 14:20 → DXB 20:25 on 2027-01-05, 1 stop" */
-function wayOf({ segments }: Record<string, unknown>): string {
-  const all = rowsOf(segments)
-  const [first, last] = [recordOf(all[0]), recordOf(all.at(-1))]
-  const [leaves, lands] = [textOf(first.departing_at), textOf(last.arriving_at)]
-  const code = (place: unknown) => textOf(recordOf(place).iata_code)
-  const stops = all.length - 1
-  const how = stops === 0 ? 'direct' : `${stops} ${stops === 1 ? 'stop' : 'stops'}`
-  const isLater = lands.slice(0, 10) !== leaves.slice(0, 10)
-  const end = `${code(last.destination)} ${lands.slice(11, 16)}${isLater ? ` (${lands.slice(0, 10)})` : ''}`
-  return `${leaves.slice(0, 10)}: ${code(first.origin)} ${leaves.slice(11, 16)} → ${end}, ${how}`
-}
-
 /** "economy: 12A 20.00 EUR, 14C free of charge", with those seats alone that are still to be had. */
 function cabinsOf({ cabins }: Record<string, unknown>): string[] {
   return rowsOf(cabins).map(({ cabin_class: name, rows }) => {
@@ -117,9 +70,4 @@ function seatOf({ type, designator, available_services: services }: Record<strin
   if (type !== 'seat' || !offered) return []
   const { total_amount: price, total_currency: currency } = offered
   return [`${designator} ${Number(price) > 0 ? `${price} ${currency}` : 'free of charge'}`]
-}
-
-function offerShown({ owner, total_amount: price, total_currency: currency, ways }: Record<string, unknown>) {
-  const [there, back] = ways as string[]
-  return { title: `${price} ${currency}, ${recordOf(owner).name}`, name: there, subject: back }
 }

@@ -167,39 +167,6 @@ test.each<[string, object, Says, string]>([
     '• nas — linux\nRoutes:\n• 10.0.0.0/8 — through nas, not approved',
   ],
   [
-    'duffel.searchFlights',
-    { origin: 'Nairobi', destination: 'DXB', date: '2027-01-05', travellers: '2' },
-    {
-      'api.duffel.com': ({ path, query, body }) => {
-        if (path === '/places/suggestions')
-          return { data: query.query === 'Nairobi' ? [{ type: 'city', iata_code: 'NBO' }] : [] }
-        const { slices, passengers } = body.data as { slices: object[]; passengers: object[] }
-        const isAsked = path === '/air/offer_requests' && query.return_offers === 'true' && passengers.length === 2
-        expect(slices).toEqual([{ origin: 'NBO', destination: 'DXB', departure_date: '2027-01-05' }])
-        const way = (at: string, lands: string) => ({
-          segments: [
-            {
-              origin: { iata_code: 'NBO' },
-              destination: { iata_code: 'DXB' },
-              departing_at: `2027-01-05T${at}:00`,
-              arriving_at: `${lands}:00`,
-            },
-          ],
-        })
-        const offer = (id: string, total_amount: string, slice: object) => ({
-          ...{ id, total_amount, total_currency: 'EUR', owner: { name: 'Lake Air' }, slices: [slice] },
-        })
-        const offers = [
-          offer('off_2', '1020.00', way('14:20', '2027-01-05T20:25')),
-          offer('off_1', '410.50', way('23:10', '2027-01-06T05:15')),
-        ]
-        return isAsked ? { data: { offers } } : { status: 422 }
-      },
-    },
-    '• 410.50 EUR, Lake Air — 2027-01-05: NBO 23:10 → DXB 05:15 (2027-01-06), direct — ID off_1\n' +
-      '• 1020.00 EUR, Lake Air — 2027-01-05: NBO 14:20 → DXB 20:25, direct — ID off_2',
-  ],
-  [
     'places.getPhotos',
     { place: 'Café Central' },
     {

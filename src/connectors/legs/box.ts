@@ -13,6 +13,7 @@ export const box = {
     createFolder: ['w', 'Upload and change files', 'name*', 'parentId'],
     renameFile: ['w', 'Upload and change files', 'fileId*', 'name*'],
     moveFile: ['w', 'Upload and change files', 'fileId*', 'parentId*'],
+    createComment: ['w', 'Share files and manage comments', 'fileId*', 'message*'],
     shareFile: ['w', 'Share the files you choose', 'fileId*'],
     deleteFile: ['w', 'Delete files and folders', 'fileId*'],
     deleteFolder: ['w', 'Delete files and folders', 'folderId*', 'recursive'],

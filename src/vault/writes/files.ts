@@ -119,8 +119,36 @@ async function findBoxFolder({ values, read, words }: Write): Promise<string | u
   return undefined
 }
 
+/** "987", or a link to the file with a shared folder before it. */
+const boxLink = /^(?:https?:\/\/)?(?:[\w-]+\.)*box\.com\/(?:s\/\w+\/)?file\/(\d+)/i
+
+/** By its name, its link or its id. */
+async function findBoxFile({ values, read, words }: Write): Promise<string | undefined> {
+  const named = textOf(values.fileId).trim()
+  const [, linked = /^\d+$/.test(named) ? named : ''] = boxLink.exec(named) ?? []
+  if (!named) return undefined
+  const { ok, result, error, detail } = linked
+    ? await read('getFile', { fileId: linked })
+    : await read('searchFiles', { query: named })
+  if (!ok) return words.failure(error, detail)
+  const files = (linked ? [result] : listOf(recordOf(result).files))
+    .map(recordOf)
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const found = linked ? files : thingsNamed(files, named)
+  const [file, ...others] = found
+  if (!file) return `I found no file called “${named}” in your Box.`
+  if (others.length > 0) return whichOne('file', named, found)
+  Object.assign(values, { fileId: file.id, called: file.name })
+  return undefined
+}
+
 export const box: Changes = {
   rows: {
+    createComment: {
+      name: 'Comment on a file',
+      proof: { kind: 'hasField', field: 'id' },
+      done: () => 'Done — comment added to the Box file.',
+    },
     createFolder: {
       name: 'Create a folder',
       proof: { kind: 'hasField', field: 'id' },
@@ -148,10 +176,10 @@ export const box: Changes = {
       if (!values.content && !attached) return 'What should the file contain? Paste the text, or attach the file.'
       values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
     }
-    return findBoxFolder(write)
+    return op === 'createComment' ? findBoxFile(write) : findBoxFolder(write)
   },
-  target: ({ values }) => ['Box', values.folder].filter(Boolean).join(' · '),
-  unsaid: () => ['parentId'],
+  target: ({ values }) => ['Box', values.folder, values.called].filter(Boolean).join(' · '),
+  unsaid: () => ['parentId', 'fileId'],
   place: ({ answer }) => ({ fileId: answer.id }),
   linkTo: ({ answer }) => textOf(answer.webViewLink),
 }

@@ -46,6 +46,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   eventId: ['event', 'id', 'title', 'name'],
   attendees: ['guests', 'invite', 'participants', 'with', 'people'],
   id: ['page', 'meeting', 'document', 'file'],
+  fileId: ['file', 'id', 'name', 'document'],
   issueId: ['issue', 'title', 'name', 'id'],
   startTime: ['start', 'time', 'when', 'date'],
   taskId: ['task', 'title', 'name', 'id'],

@@ -93,7 +93,7 @@ export const instagram: Changes = {
       name: 'Send an Instagram message',
       needs: ['recipientId', 'text'],
       proof: { kind: 'hasField', field: 'message_id' },
-      done: () => 'Done — Instagram message sent.',
+      done: ({ values }) => `Done — Instagram message sent to ${values.person ?? 'that person'}.`,
     },
     updateMedia: { name: 'Change post settings', proof: { kind: 'result', field: 'success' } },
   },
@@ -108,6 +108,8 @@ export const instagram: Changes = {
     Object.assign(write.values, { igUserId: textOf(user_id ?? id), account: username })
     return undefined
   },
+  // Instagram takes no files here.
+  aside: ({ op, files, words }) => (op === 'sendDm' && files.length > 0 ? words.textAlone : ''),
   beforeSending: withMedia,
   target: ({ values }) =>
     [values.person, 'Instagram', values.account, values.postAt && values.when].filter(Boolean).join(' · '),

@@ -17,14 +17,18 @@ export const isVideoFile = ({ name, type }: File): boolean =>
 const isMedia = (file: File) =>
   isVideoFile(file) || file.type.startsWith('image/') || /\.(?:jpe?g|png|gif|webp|hei[cf])$/i.test(file.name)
 
-export const mediaIn = ({ files }: Write): File[] => files.flatMap(({ file }) => (file && isMedia(file) ? [file] : []))
+export const mediaIn = ({ files, row }: Pick<Write, 'files' | 'row'>): File[] =>
+  files.flatMap(({ file }) => (file && (row.takesMedia === 'any' || isMedia(file)) ? [file] : []))
 
 /** The service fetches a photo or a video itself, so it has to be where that can be done. */
 export function findMedia(write: Write, most = 1): string | undefined {
   const { values, row } = write
   if (!row.takesMedia || values.mediaUrl) return undefined
   const media = mediaIn(write)
-  if (media.length === 0) return 'Which photo or video should I post? Attach it, or paste its link.'
+  if (media.length === 0)
+    return row.takesMedia === 'any'
+      ? 'Which file should go with it? Attach it, or paste its link.'
+      : 'Which photo or video should I post? Attach it, or paste its link.'
   if (media.length > most)
     return `Only ${most} can go into a post there, so nothing was posted. Attach just what is to be seen.`
   if (media.some(({ size }) => size > mostBytes)) return 'That file is too large to post — up to 20 MB can be sent.'

@@ -28,6 +28,8 @@ const english = {
     `${service} did not merge it${why ? ` — ${why}` : ''}. Nothing was changed.`,
   unconfirmed: (service: string, where: string) =>
     `I got an answer from ${service} but I could not confirm the change landed — look before trying again.${where && ` Check it here: ${where}`}`,
+  textAlone: 'Only the text goes out: this service takes no files from here.',
+  textLost: 'The file has gone out, but the text has not — send that once more.',
   takesAway: (what: string) => `This takes away: ${what}.`,
   /** For a sign-in that may only read. */
   readOnly: (service: string) =>
@@ -76,6 +78,8 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} hat es nicht zusammengeführt${why ? `: ${why}` : ''}. Es wurde nichts geändert.`,
     unconfirmed: (service, where) =>
       `${service} hat geantwortet, aber ich konnte die Änderung dort nicht sehen. Sieh nach, bevor du es noch einmal versuchst.${where && ` ${where}`}`,
+    textAlone: 'Nur der Text geht hinaus: Dateien nimmt dieser Dienst von hier nicht an.',
+    textLost: 'Die Datei ist angekommen, der Text aber nicht. Schick ihn bitte noch einmal.',
     takesAway: (what) => `Das entfernt: ${what}.`,
     readOnly: (service) =>
       `${service} ist nur zum Lesen verbunden, deshalb kann ich dort noch nichts ändern. Die Erlaubnis hinzufügen?`,
@@ -114,6 +118,8 @@ const others: Readonly<Record<string, Sentences>> = {
     unmerged: (service, why) => `${service} no lo ha fusionado${why ? `: ${why}` : ''}. No ha cambiado nada.`,
     unconfirmed: (service, where) =>
       `${service} ha respondido, pero no he podido ver el cambio. Míralo antes de intentarlo otra vez.${where && ` ${where}`}`,
+    textAlone: 'Solo sale el texto: este servicio no acepta archivos desde aquí.',
+    textLost: 'El archivo ha salido, pero el texto no. Envíalo otra vez.',
     takesAway: (what) => `Esto quita: ${what}.`,
     readOnly: (service) =>
       `${service} está conectado solo para leer, así que aún no puedo cambiar nada. ¿Añado el permiso?`,
@@ -152,6 +158,8 @@ const others: Readonly<Record<string, Sentences>> = {
     unmerged: (service, why) => `${service} ne l'a pas fusionnée${why ? ` : ${why}` : ''}. Rien n'a changé.`,
     unconfirmed: (service, where) =>
       `${service} a répondu, mais je n'ai pas pu voir le changement. Regarde avant de réessayer.${where && ` ${where}`}`,
+    textAlone: "Seul le texte part : ce service n'accepte pas de fichiers d'ici.",
+    textLost: 'Le fichier est parti, mais pas le texte. Envoie-le encore une fois.',
     takesAway: (what) => `Cela retire : ${what}.`,
     readOnly: (service) =>
       `${service} est connecté en lecture seule : je ne peux encore rien y changer. Ajouter l'autorisation ?`,
@@ -190,6 +198,8 @@ const others: Readonly<Record<string, Sentences>> = {
     unmerged: (service, why) => `${service} non l’ha unita${why ? `: ${why}` : ''}. Non è cambiato nulla.`,
     unconfirmed: (service, where) =>
       `${service} ha risposto, ma non ho potuto vedere la modifica. Guarda prima di riprovare.${where && ` ${where}`}`,
+    textAlone: 'Parte solo il testo: questo servizio non accetta file da qui.',
+    textLost: 'Il file è partito, ma il testo no. Invialo di nuovo.',
     takesAway: (what) => `Questo toglie: ${what}.`,
     readOnly: (service) =>
       `${service} è collegato solo in lettura, quindi non posso ancora cambiare nulla. Aggiungo il permesso?`,
@@ -228,6 +238,8 @@ const others: Readonly<Record<string, Sentences>> = {
     unmerged: (service, why) => `${service} não mesclou${why ? `: ${why}` : ''}. Nada mudou.`,
     unconfirmed: (service, where) =>
       `${service} respondeu, mas não consegui ver a mudança. Confira antes de tentar de novo.${where && ` ${where}`}`,
+    textAlone: 'Só o texto vai: este serviço não aceita arquivos daqui.',
+    textLost: 'O arquivo foi enviado, mas o texto não. Envie-o de novo.',
     takesAway: (what) => `Isto remove: ${what}.`,
     readOnly: (service) =>
       `${service} está conectado só para leitura, então ainda não posso mudar nada. Adicionar a permissão?`,
@@ -265,6 +277,8 @@ const others: Readonly<Record<string, Sentences>> = {
     unmerged: (service, why) => `${service} 没有合并${why ? `：${why}` : ''}。什么都没有改动。`,
     unconfirmed: (service, where) =>
       `${service} 有回应，但我无法确认更改已生效。再试之前请先查看。${where && ` ${where}`}`,
+    textAlone: '只会发送文字：该服务不能从这里接收文件。',
+    textLost: '文件已发送，但文字没有发出，请再发一次。',
     takesAway: (what) => `将移除：${what}。`,
     readOnly: (service) => `${service} 只连接了读取权限，我还不能在那里更改。要添加权限吗？`,
     add: '添加权限',

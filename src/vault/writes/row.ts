@@ -33,8 +33,8 @@ export interface WriteRow {
   leg?: string
   /** Those calls. */
   send?(write: Write): Promise<ConnectorAnswer>
-  /** A photo or a video goes with it. */
-  takesMedia?: true
+  /** A photo or a video goes with it, or any file. */
+  takesMedia?: true | 'any'
   /** Where it isn't what the leg marks with a star. */
   needs?: readonly string[]
   /** What a model may say besides, to tell which thing is meant. It isn't sent. */
@@ -61,6 +61,8 @@ export interface Write {
   values: Record<string, unknown>
   /** What is changed, as the user knows it. */
   target: string
+  /** What has not gone with it, said behind "Done". */
+  note?: string
   /** How it stood before: the number or the text that has to change. */
   before?: unknown
   /** What the service has answered. */

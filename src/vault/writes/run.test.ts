@@ -317,6 +317,45 @@ test('a text for later waits at Facebook, and nothing that can’t wait goes out
   })
 })
 
+test('a file goes to whoever is written to, with the text behind it', async () => {
+  useDeployment({ relay: '/relay', liveView: 'https://live.example', origin: '', token: '' })
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, url: 'https://live.example/files/1/ice.jpg' }))
+  const ann = { id: '42', name: 'Ann Lee', pageId: '1', page: 'Boats' }
+  answers.listMessages = () => ({ result: { data: [ann] } })
+  answers.sendMessengerAttach = () => ({ result: { message_id: 'm1' } })
+  answers.sendMessenger = () => ({ result: { message_id: 'm2' } })
+  const files = [{ name: 'ice.jpg', file: new File(['x'], 'ice.jpg', { type: 'image/jpeg' }) }]
+  const send = () => {
+    const args = { to: 'Ann Lee', text: 'Here is the photo' }
+    return runWrite(chat, { service: 'facebook', op: 'sendMessenger', args }, {} as Generation, files)
+  }
+  expect(await send()).toBe('Done — message sent to Ann Lee on Boats.')
+  expect(card()).toMatch(
+    /^Send a Messenger message with a file on Facebook\?[^]*Text: Here is the photo[^]*File: ice\.jpg/,
+  )
+  const sent = vi.mocked(connectorCall).mock.calls.slice(-2)
+  const address = 'https://live.example/files/1/ice.jpg'
+  expect(sent).toMatchObject([
+    ['facebook', 'sendMessengerAttach', { recipientId: '42', attachmentUrl: address, attachmentType: 'image' }],
+    ['facebook', 'sendMessenger', { pageId: '1', recipientId: '42', text: 'Here is the photo' }],
+  ])
+  answers.sendMessenger = () => ({ ok: false, error: 'no_answer' })
+  expect(await send()).toMatch(/^Done — .* The file has gone out, but the text has not/)
+  vi.unstubAllGlobals()
+})
+
+test('a file in Box is commented on by its name', async () => {
+  answers.searchFiles = () => ({ result: { files: [{ id: '987', name: 'plan.txt' }] } })
+  answers.createComment = () => ({ result: { id: 'c1' } })
+  const args = { file: 'plan.txt', message: 'Looks good' }
+  expect(await run('box', 'createComment', args)).toBe('Done — comment added to the Box file.')
+  expect(card()).toContain('Box · plan.txt\n\nText: Looks good')
+  expect(vi.mocked(connectorCall).mock.lastCall?.slice(1, 3)).toEqual([
+    'createComment',
+    { fileId: '987', message: 'Looks good' },
+  ])
+})
+
 test('a photo that came with a text goes out with it, and is named before', async () => {
   useDeployment({ relay: '/relay', liveView: 'https://live.example', origin: '', token: '' })
   vi.stubGlobal('fetch', async () => Response.json({ ok: true, url: 'https://live.example/files/1/ice.jpg' }))

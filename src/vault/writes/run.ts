@@ -125,7 +125,7 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   if (!isThere) return words.unconfirmed(label, where)
   const own = words.isEnglish || changes.speaksAll ? row.done?.(write) : ''
   const done = own || words.done(words.phrase(row.name), target)
-  return [done, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+  return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
 }
 
 /** Before anything is read there. */
@@ -233,9 +233,9 @@ async function isWanted(
   const inTarget = [...known, ...(unsaid?.(write) ?? [])]
   const sent = Object.fromEntries(
     // What is posted with it is no value of every operation.
-    [...new Set([...(row.takesMedia ? ['file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)])].flatMap(
-      (name) => (isEmpty(values[name]) ? [] : [[name, values[name]]]),
-    ),
+    [
+      ...new Set([...(row.takesMedia ? ['text', 'file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)]),
+    ].flatMap((name) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
   )
   const text = [
     words.ask(words.phrase(row.name), label),

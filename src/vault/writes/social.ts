@@ -38,6 +38,13 @@ const postsOfPage = ['publishPagePost', 'schedulePagePost', 'publishPagePhoto', 
 /** A text with a photo beside it is a photo with words: sent as a text alone, it would leave the photo out without a word. */
 function takeMedia(write: Write): void {
   const { values, op } = write
+  if (op === 'sendMessenger' || op === 'sendMessengerAttach') {
+    values.mediaUrl ??= values.attachmentUrl
+    if (!values.mediaUrl && !write.files.some(({ file }) => file) && op === 'sendMessenger') return
+    write.op = 'sendMessengerAttach'
+    write.row = facebook.rows.sendMessengerAttach!
+    return
+  }
   const [file] = mediaIn(write)
   const isStory = op.endsWith('Story')
   if ((isStory || postsOfPage.includes(op)) && (file || values.mediaUrl)) {
@@ -89,6 +96,9 @@ const later: Pick<WriteRow, 'takesMedia' | 'send'> = {
 }
 
 const onPage = (write: Write) => textOf(write.values.pageName ?? write.values.pageId)
+const sent = (write: Write) => `Done — message sent to ${write.values.person ?? 'that person'} on ${onPage(write)}.`
+/** As Messenger calls it. */
+const kindOf = ({ type }: File) => ['image', 'video', 'audio'].find((kind) => type.startsWith(`${kind}/`)) ?? 'file'
 const posted = (write: Write) => `Done — posted to the Page "${onPage(write)}".`
 
 export const facebook: Changes = {
@@ -135,7 +145,28 @@ export const facebook: Changes = {
     sendMessenger: {
       name: 'Send a Messenger message',
       proof: { kind: 'hasField', field: 'message_id' },
-      done: (write) => `Done — message sent to ${write.values.person ?? 'them'} on ${onPage(write)}.`,
+      done: sent,
+    },
+    sendMessengerAttach: {
+      name: 'Send a Messenger message with a file',
+      needs: ['pageId', 'recipientId'],
+      takesMedia: 'any',
+      proof: { kind: 'hasField', field: 'message_id' },
+      done: sent,
+      /** Messenger takes a file or a text at once. Without the file the text would speak of nothing. */
+      async send(write) {
+        const { pageId, recipientId, mediaUrl, text } = write.values
+        const [file] = mediaIn(write)
+        const attachmentType = file && kindOf(file)
+        const answer = await write.call('sendMessengerAttach', {
+          ...{ pageId, recipientId, attachmentUrl: mediaUrl },
+          ...(attachmentType && { attachmentType }),
+        })
+        if (!answer.ok || !text) return answer
+        const said = await write.call('sendMessenger', { pageId, recipientId, text })
+        if (!said.ok) write.note = write.words.textLost
+        return answer
+      },
     },
   },
   async prepare(write) {

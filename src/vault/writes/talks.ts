@@ -33,7 +33,7 @@ export async function correspondents(
 
 /** Whom a message goes to, by name. Only who has written to the user can be written to. */
 export async function findPerson({ service, op, values, read, words }: Write): Promise<string | undefined> {
-  if (op !== 'sendMessenger' && op !== 'sendDm') return undefined
+  if (!op.startsWith('sendMessenger') && op !== 'sendDm') return undefined
   const named = textOf(values.recipientId ?? values.to ?? values.recipient ?? values.name).trim()
   if (!named || (/^\d+$/.test(named) && (values.pageId || op === 'sendDm'))) return undefined
   const found = await correspondents(service as Network, named, read)
