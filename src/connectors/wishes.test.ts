@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ordersMail } from '#connectors/mail-wish'
+import { wishes } from '#connectors/wishes'
 
 test.each([
   ...["Write to Anna that I'm late", "Tell Anna that I'm late", 'Let my boss know I am ill', 'Reply that I will come'],
@@ -20,4 +21,15 @@ test.each([
   ],
 ])('“%s” orders none', (text) => {
   expect(ordersMail(text)).toBe(false)
+})
+
+test.each([
+  ['Install the GitHub App renovate', true],
+  ['Installier die GitHub-App renovate', true],
+  ['What is a GitHub App?', false],
+  ['How do I install a GitHub App?', false],
+  ['Install the app on my phone', false],
+])('“%s” wants a GitHub App installed: %s', (text, wants) => {
+  const install = wishes.find(({ name }) => name === 'install')!
+  expect(install.isSure!({}, text)).toBe(wants)
 })

@@ -54,6 +54,12 @@ function answeredOnes(name: string = ''): { id: string; title: string }[] {
   return nameIn(name) ? findRecords(all, nameIn(name)) : all
 }
 
+const spokenOf = /(?<!\w)github[ -]apps?(?!\w)|github\.com\/apps\//i
+const verb = /(?<!\p{L})(?:(?:re)?install\w*|instal[ae]\w*)(?!\p{L})|安装/iu
+
+/** "Install the GitHub App renovate" */
+const installsApp = (text: string): boolean => spokenOf.test(text) && verb.test(text) && !/[?？]\s*$/.test(text)
+
 export const wishes: Wish[] = [
   {
     name: 'mail',
@@ -102,6 +108,16 @@ export const wishes: Wish[] = [
         reminderOrder: { wants: 'remove', task: others.length > 0 ? what : (one?.id ?? what) },
       }
     },
+  },
+  {
+    name: 'install',
+    told: { app: 'exact name of an app for GitHub, whose install page is to be opened' },
+    sure: ['*'],
+    isSure: (_, clause) => installsApp(clause),
+    isNear: (_, message) => installsApp(message),
+    isMeant: (_, message) => installsApp(message),
+    isOrdered: installsApp,
+    act: async ({ app = '' }, chat) => (await import('#connectors/app-install')).openAppInstall(app, chat),
   },
   {
     name: 'connection',

@@ -331,7 +331,7 @@ test('a file goes to whoever is written to, with the text behind it', async () =
   }
   expect(await send()).toBe('Done — message sent to Ann Lee on Boats.')
   expect(card()).toMatch(
-    /^Send a Messenger message with a file on Facebook\?[^]*Text: Here is the photo[^]*File: ice\.jpg/,
+    /^Send a Messenger message with a file on Facebook\?[\s\S]*Text: Here is the photo[\s\S]*File: ice\.jpg/,
   )
   const sent = vi.mocked(connectorCall).mock.calls.slice(-2)
   const address = 'https://live.example/files/1/ice.jpg'
