@@ -1,6 +1,7 @@
 import { userZone } from '#core/zone'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
+import { aheadIn, monthAheadIn } from '#rules/time/periods'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import { dateOf, ruleArgumentsOf } from '#rules/time/spoken-time'
 
@@ -23,6 +24,15 @@ export function dayOfList(question: string): DayOfList | null {
   if (!day) return null
   const startOf = (later: number) => instantIn({ ...addDays(day, later), h: 0, mi: 0 }, zone)
   return { from: startOf(0), to: startOf(1) }
+}
+
+/** The same for "next week" and "in March". */
+export function spanOfList(question: string): DayOfList | null {
+  const today = partsIn(Date.now(), userZone())
+  const period = dayOfList(question) ? null : (aheadIn(question, today) ?? monthAheadIn(question, today))
+  if (!period) return dayOfList(question)
+  const startOf = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, userZone())
+  return { from: startOf(dayOf(period.from)!), to: startOf(addDays(dayOf(period.to)!, 1)) }
 }
 
 /** Also what comes each day, of which only the next time is known otherwise. */

@@ -28,10 +28,11 @@ function drawn(): HTMLElement {
 }
 
 /** What the form answers, and the notice beside it. */
-async function add(text: string, when: string): Promise<string> {
+async function add(text: string, when: string, comes = ''): Promise<string> {
   const form = drawn().querySelector('form')!
   form.querySelector<HTMLInputElement>('[name=text]')!.value = text
   form.querySelector<HTMLInputElement>('[name=when]')!.value = when
+  form.querySelector<HTMLSelectElement>('[name=comes]')!.value = comes
   await presses.addReminder('', form)
   return (
     drawn().querySelector('[role=status]')!.textContent! || document.getElementById('notify20')!.textContent!.trim()
@@ -51,4 +52,13 @@ test('a reminder is added by hand for the user’s own clock, and deleted with a
   expect(schedulerMirrorRead20()).toEqual([])
   document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
   await vi.waitFor(() => expect(schedulerMirrorRead20()).toMatchObject([{ text: 'Tea', workerOk: true }]))
+})
+
+test('one that comes when the app opens, or after a time of quiet, needs no hour', async () => {
+  expect(await add('Stretch', '', 'startup')).toContain('You will be reminded each time you open the app.')
+  expect(await add('Drink', '', '30')).toContain('You will be reminded when you have been quiet for 30 minutes.')
+  expect(schedulerMirrorRead20().map(({ rule }) => rule)).toEqual([
+    { kind: 'startup' },
+    { kind: 'idle', after_minutes: 30 },
+  ])
 })

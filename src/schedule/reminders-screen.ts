@@ -2,14 +2,14 @@ import { repaint } from '#core/shows'
 import './reminders.late.css'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { momentOf } from '#core/when'
+import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { settingGroup, textRow } from '#kit/setting-rows'
-import { takeLine } from '#memory/record-list'
+import { type Options, settingGroup, textRow } from '#kit/setting-rows'
+import { selectField, takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/media/blob'
-import { nextFire, ruleFromArgs, type ScheduleRule } from '#rules/time/schedule'
+import { nextFire, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { drawHooks, hookPresses } from '#schedule/hooks-block'
 import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#schedule/planned'
 import { isPushOn } from '#schedule/push'
@@ -29,6 +29,16 @@ export function draw(): Markup {
     ${parts.map((part) => part())}`
 }
 
+/** The number is the minutes of quiet. */
+const moments: Options = [
+  ['', 'At a set time'],
+  ['startup', 'When the app opens'],
+  ['15', 'After 15 minutes of quiet'],
+  ['30', 'After 30 minutes of quiet'],
+  ['60', 'After an hour of quiet'],
+  ['120', 'After 2 hours of quiet'],
+]
+
 /** What the form answers. It stands until the next try. */
 let message = ''
 
@@ -37,6 +47,7 @@ function drawForm(): Markup {
     <form class="setting-form" data-submit="addReminder">
       <input class="input" name="text" maxlength="200" placeholder="Remind me to…" aria-label="Reminder text" autocomplete="off" dir="auto" data-rem-text190 />
       <div class="key-field">
+        ${selectField('comes', 'When it comes', moments, '')}
         <input class="input" type="datetime-local" name="when" aria-label="When" data-rem-when190 />
         <button class="button primary" data-rem-add190>Add reminder</button>
       </div>
@@ -82,18 +93,21 @@ async function addReminder(_: string, element: HTMLElement): Promise<void> {
   const form = element as HTMLFormElement
   const [text, when] = [takeLine(form), takeLine(form, 'when')]
   if (!text) return answer('Write what the reminder is for first.')
-  if (!when) return answer('Pick a date and time first.')
-  const rule = ruleAt(when)
+  const comes = takeLine(form, 'comes')
+  const rule = comes ? ruleOfEvent(comes) : ruleAt(when)
+  if (!comes && !when) return answer('Pick a date and time first.')
   if (!rule) return answer('That date and time did not look right — pick them again.')
-  const at = nextFire(rule, Date.now(), userZone())
-  if (!at) return answer('Pick a time in the future.')
+  if (!comes && !nextFire(rule, Date.now(), userZone())) return answer('Pick a time in the future.')
   answer('Saving…')
   const { isKept } = await keepReminder({ kind: 'reminder', rule, text, chatId: openChat()?.id ?? null })
   if (!isKept) return answer('The reminder could not be saved just now.')
   form.reset()
   answer('')
-  notify20('action', `You will be reminded ${momentOf(at)}.`)
+  notify20('action', `You will be reminded ${whenOf(rule)}.`)
 }
+
+const ruleOfEvent = (comes: string): StoredRule =>
+  comes === 'startup' ? { kind: 'startup' } : { kind: 'idle', after_minutes: Number(comes) }
 
 function ruleAt(when: string): ScheduleRule | null {
   try {

@@ -5,6 +5,7 @@ import type { TaskRow } from '#rules/wire/task-routes'
 import { deliver } from '#schedule/deliver'
 import { type Firing, isTold } from '#schedule/firing'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { leastPause } from '#schedule/quiet-times'
 
 /**
  * What has no hour: only the app knows when it was opened, and for how long the user has been quiet. So the clock of the
@@ -72,7 +73,8 @@ export async function schedulerIdleCheck20(chat: Chat): Promise<void> {
     if (!after || now - active < after) continue
     const last = entry.postedFiredAt20 ?? 0
     // The moment that was meant, so that one which is held back stays the same firing.
-    const firedAt = last <= active ? active + after : last + (pause || Number.POSITIVE_INFINITY)
+    const next = last <= active ? active + after : last + (pause || Number.POSITIVE_INFINITY)
+    const firedAt = Math.max(next, last + (pause || leastPause * MINUTE_MS))
     if (firedAt <= now) await guard('Telling an idle routine', () => deliver(firingOf(entry, firedAt), chat), undefined)
   }
 }

@@ -122,6 +122,11 @@ test.each([
   ['Remind me two days before June 20 to pack', 'Pack, 2026-06-20 | 2026-06-18 09:00'],
   ['Erinnere mich eine halbe Stunde vor dem Termin um 17 Uhr', 'Termin, 17:00 | 2026-06-10 16:30'],
   ['Erinnere mich 3 Stunden vor meinem Flug am Freitag um 10:30', 'Flug, 10:30 | 2026-06-12 07:30'],
+  ['When I open the app, remind me to stretch', 'Stretch | startup'],
+  ['remind me to stretch each time I open Vexora', 'Stretch | startup'],
+  ['When I have been quiet for 30 minutes, remind me to drink', 'Drink | idle 30'],
+  ['Wenn ich 30 Minuten nichts geschrieben habe, erinnere mich ans Trinken', 'Trinken | idle 30'],
+  ['When I open the app, tell me the weather in Graz', 'Tell me the weather in Graz | startup'],
   ['Cancel all my reminders', 'clear'],
   ['Lösche alle Erinnerungen', 'clear'],
   ['删除所有提醒', 'clear'],
@@ -143,6 +148,7 @@ test.each([
 ])('%s', (text, wanted) => expect(told(text)).toBe(wanted))
 
 test.each([
+  ['not tea, coffee', 'reword | Tea | Coffee'],
   ['Make it six', 'change | Tea | six'],
   ['no, make it tomorrow at 8', 'change | Tea | tomorrow at 8'],
   ['Lieber um halb sieben', 'change | Tea | um halb sieben'],
@@ -185,6 +191,9 @@ test.each([
   'Write a reminder mail to my tenants',
   'What is a reminder?',
   'Delete it',
+  'When I open the app, it crashes',
+  "When I open the app, don't remind me to stretch",
+  'What happens when I open the app?',
   'Every Friday I go to the market',
   'My reminders app is broken',
   'Remind me every day at 9 but not on Sunday to take the pills',
@@ -211,6 +220,8 @@ test('what a model orders of something that is not there goes on, so that the an
     deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause: 'Any' }).understanding
   const moved = ordered('planned', { what: 'yoga', way: 'move', time: 'friday 9' })
   expect(moved.reminderOrder).toEqual({ wants: 'change', task: 'yoga', when: 'friday 9' })
+  const everyThird = ordered('reminder', { what: 'water the plants', time: 'every 3 days at 9' })
+  expect(everyThird.schedule?.args).toEqual({ time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] })
   const untimed = ordered('routine', { what: 'headlines', time: '' })
   expect(untimed.schedule).toEqual({ kind: 'task', text: 'Headlines', args: {} })
 })

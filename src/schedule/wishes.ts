@@ -4,6 +4,8 @@ import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
+import { corrected } from '#rules/asks/corrections'
+import { eventIn } from '#rules/asks/event-asks'
 import { pointsBack } from '#rules/asks/pointing'
 import {
   argumentsFor,
@@ -18,13 +20,14 @@ import {
   withoutSeconds,
 } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
+import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { dayOfList } from '#schedule/day-of-list'
+import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { asksFavour, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
+import { asksFavour, isQuestion, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -65,13 +68,27 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat): SpokenRem
   const words = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
   const spoken = reminderIn(words, now, zone, isAlarm) ?? reminderIn(words.replace(article, ''), now, zone, isAlarm)
   if (!spoken || (pointsBack(spoken.text) && !last)) return null
-  const text = pointsBack(spoken.text) ? last : spoken.text || (alarm ? labelOf(alarm) : last)
+  // "Remind me at 5" says nothing of what, whatever came before.
+  const text = pointsBack(spoken.text) ? last : spoken.text || (alarm ? labelOf(alarm) : '')
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
 }
 
+/** "When I open the app, remind me to stretch" comes at no hour. What is to be found out or written then is a routine. */
+function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | null {
+  const event = eventIn(clause)
+  const { pieces } = said(event?.rest ?? '')
+  const [first, next] = pieces.filter(({ marks }) => !marks.has('please') && !marks.has('end'))
+  if (!event || !first || !next || says(event.rest, 'not')) return null
+  if (first.marks.has('remind')) return { kind: 'say', text: bareThing(event.rest.slice(first.end)), args: event.args }
+  const isWork = asksForWords.some((mark) => mark !== 'asks' && first.marks.has(mark))
+  return isWork ? { kind: 'task', text: bareThing(event.rest), args: event.args } : null
+}
+
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
 function argumentsOf(time: string, thing: string): RuleArguments | null {
+  const event = eventIn(time)
+  if (event) return event.args
   const nearest = nearestTime(time)
   return nearest ? argumentsFor(nearest.time, thing, Date.now(), userZone()) : time ? { at: time } : null
 }
@@ -122,7 +139,7 @@ function isOfReminders(clause: string): boolean {
 }
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
-  ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', show: 'list' },
+  ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
 }
 
 /** By what it is about, or by its hour: "the one at 18:00". */
@@ -135,6 +152,17 @@ function remindersCalled(name: string): { id: string }[] {
     return nextTs && mi === hour.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
   }
   return waiting().filter(isThen).map(titled)
+}
+
+/** "Which reminders do I have in March?" */
+const asksOfSpan = (clause: string) =>
+  isQuestion(clause) && says(clause, 'planned') && !says(clause, 'take', 'move', 'stop') && spanOfList(clause) !== null
+
+/** "No, I meant Hanna", right after a reminder to ring Anna. */
+function reworded(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
+  const text = last?.text ? corrected(last.text, clause) : null
+  return last && text !== null ? { wants: 'reword', task: last.localId, text } : null
 }
 
 /** What is to become of something that is planned. Null where nothing of that name is. */
@@ -152,6 +180,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (!task || (wants === 'done' && !name && last?.kind !== 'commitment')) return null
+  if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
   return { wants, task, ...(wants === 'change' && { when: change?.when ?? time }) }
 }
 
@@ -203,7 +232,7 @@ const isThere = () => isAble('reminders')
 export const wishes: Wish[] = [
   {
     name: 'planned',
-    told: { what: 'which reminder', way: 'show, move, done, pause or delete', time: 'new time' },
+    told: { what: 'which reminder', way: 'show, move, reword, done, pause or delete', time: 'new time, or new words' },
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks', 'watch asks'],
@@ -229,26 +258,35 @@ export const wishes: Wish[] = [
         'resume what planned?',
         'resume planned what',
       ],
+      '*',
     ],
     isSure: (found, clause, chat) =>
-      planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause)),
+      reworded(clause, chat) !== null ||
+      asksOfSpan(clause) ||
+      (planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
+      reworded(clause, chat) !== null ||
+      asksOfSpan(clause) ||
       planned(found, chat)?.wants === 'list' ||
       (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
       (found.done !== undefined && tellsDone(clause)),
     order: (found, clause, chat) => {
       const { way = '', what = '', time = '' } = found
+      const correction = way ? null : reworded(clause, chat)
+      if (!way && asksOfSpan(clause))
+        return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
+      if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       // A model may name what isn't there: then the answer says so.
       const order = planned(found, chat) ?? { wants: ways[way] ?? 'list', task: what, when: time }
       return {
         intent: 'schedule_action',
-        reminderOrder: order.wants === 'list' && dayOfList(clause) ? { ...order, when: clause } : order,
+        reminderOrder: order.wants === 'list' && spanOfList(clause) ? { ...order, when: clause } : order,
       }
     },
   },
   {
     name: 'reminder',
-    told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
+    told: { time: 'when, as “tomorrow 18:00”, “every month on the 1st 9:00” or “when I open the app”', what: 'what' },
     isCommon: true,
     offer: 'Set a reminder',
     isThere,
@@ -264,6 +302,7 @@ export const wishes: Wish[] = [
       '*',
     ],
     isSure(found, clause, chat) {
+      if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       const reminder = reminderOf(found, chat)
       if (!reminder || isTold(clause)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
@@ -273,12 +312,19 @@ export const wishes: Wish[] = [
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
-    needsNoOrder: (_, __, chat) => Boolean(lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
+    // "When I haven't written for an hour" refuses nothing.
+    needsNoOrder: (_, clause, chat) =>
+      Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
     // "We're out of coffee" names no time, and nobody wants to be told of it.
     isMeant: (_, message) =>
       says(message, 'time', 'when', 'remind', 'alarm') || asksFavour(message) || said(message).known < 0.5,
     isOrdered: (message) => (mayOrder(message) || isAhead(message)) && !isTold(message),
-    order: (found, _, chat) => create(reminderOf(found, chat)!, 'say', found.time !== undefined),
+    order: (found, clause, chat) =>
+      create(
+        (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat)!,
+        'say',
+        found.time !== undefined,
+      ),
   },
   {
     name: 'routine',
@@ -286,10 +332,15 @@ export const wishes: Wish[] = [
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky'],
     sure: ['*'],
-    isSure: (found) => routineOf(found) !== null,
+    isSure: (found, clause) => ofEvent(clause)?.kind === 'task' || routineOf(found) !== null,
     // Without a time that comes again, the user is asked for one.
-    order: (found) =>
-      create(routineOf(found) ?? { text: bareThing(found.what), args: null }, 'task', found.time !== undefined),
+    order: (found, clause) =>
+      create(
+        (found.time === undefined && ofEvent(clause)) ||
+          routineOf(found) || { text: bareThing(found.what), args: null },
+        'task',
+        found.time !== undefined,
+      ),
   },
   {
     name: 'watch',

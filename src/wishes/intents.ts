@@ -178,7 +178,7 @@ export const fields = {
       kind: words(),
       text: words(),
       args: open(
-        '{"at": once, YYYY-MM-DD HH:MM as reckoned from "Now"; or "time": HH:MM, or a list of them, with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]}',
+        '{"at": once, YYYY-MM-DD HH:MM as reckoned from "Now"; or "time": HH:MM, or a list of them, with "days": [1 for Monday, …] or "monthly_day"; or "every_minutes" with "between": [HH:MM, HH:MM]; or "on": "startup", when the app opens, or "idle" with "after_minutes" of quiet}',
       ),
     }),
     about:
@@ -320,7 +320,8 @@ export const fields = {
       watchOp: words(),
       watchParams: open('{…}'),
     }),
-    about: 'for schedule_action. "task" names a saved task, "when" holds the time as the user said it',
+    about:
+      'for schedule_action. "task" names a saved task, "when" holds the time as the user said it. To change what it says, "text" is all of its new words',
   },
   idea105: {
     kind: record({
@@ -423,9 +424,11 @@ export interface Understanding extends Checked {
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/asks/watch-asks').WatchAsk
   reminderOrder?: {
-    wants: 'list' | 'clear' | 'remove' | 'pause' | 'resume' | 'change' | 'done' | 'run'
+    wants: 'list' | 'clear' | 'remove' | 'pause' | 'resume' | 'change' | 'reword' | 'done' | 'run'
     task?: string
     when?: string
+    /** Its new words. */
+    text?: string
   }
   /** What a room does by itself: the name of its wish, and what was found for it. */
   own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }

@@ -31,8 +31,14 @@ export function wholeTime(text: string): SpokenTime | null {
   return time && time.end >= said.length ? time : null
 }
 
+const everyFewDays =
+  /(?<!\p{L})(?:every|alle|cada|tous les|ogni|a cada) (?:\d+|two|three|four|zwei|drei|vier|dos|tres|deux|trois|due|tre|dois|três) (?:days|tage|días|jours|giorni|dias)(?!\p{L})/iu
+
 /** The longest part of a time that can be kept, and what is left over of it: "every other Tuesday" is no "every Tuesday". */
 export function nearestTime(text: string): { time: SpokenTime; left: string } | null {
+  // Of "every 3 days at 9" neither "at 9" nor "in 3 days" is near.
+  const daily = wholeTime(text.replace(everyFewDays, 'every day'))
+  if (daily && everyFewDays.test(text)) return { time: daily, left: everyFewDays.exec(text)![0] }
   const words = text.trim().split(/\s+/)
   for (let length = 0; length < words.length; length += 1) {
     for (let start = 0; start + length <= words.length; start += 1) {

@@ -130,6 +130,18 @@ export function aheadIn(text: string, today: Day): Period | null {
   return found.back === 0 ? { ...period, from: dayText(today) } : period
 }
 
+/** "In March", which is the next one. */
+export function monthAheadIn(text: string, today: Day): Pick<Period, 'from' | 'to'> | null {
+  const said = plain(text)
+  const month = monthNames().find(({ text }) =>
+    [' in', ' im', ' en', ' em', ' a'].some((lead) => holds(said, lead + text)),
+  )
+  if (!month) return null
+  const { mo } = month
+  const y = today.y + (mo < today.mo ? 1 : 0)
+  return { from: dayText({ y, mo, d: 1 }), to: dayText({ y, mo, d: daysInMonth(y, mo) }) }
+}
+
 const relative = (step: number, span: Span | 'day', language: string) =>
   new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(step, span)
 

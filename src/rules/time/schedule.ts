@@ -26,7 +26,7 @@ export interface StoredRule extends Partial<WallTime> {
 
 /** What a model read out of the user's words, unchecked. */
 export type RuleArguments = Partial<
-  Record<'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'at', unknown>
+  Record<'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'at' | 'on' | 'after_minutes', unknown>
 >
 
 const MINUTE_MS = 60_000

@@ -47,7 +47,7 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ hourly: 'jede Stunde', each: 'alle ' },
     between: (from, to) => ` von ${from} bis ${to}`,
     start: 'jedes Mal, wenn du die App öffnest',
-    quiet: (span) => `sobald ${span} lang Ruhe war`,
+    quiet: (span) => `nach ${span} Ruhe`,
   },
   es: {
     ...{ at: ' a las ', on: 'el ', onDate: 'el ' },

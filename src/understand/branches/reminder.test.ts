@@ -375,3 +375,34 @@ test('a reminder that is given another day keeps its hour, and a day is asked fo
   expect(times().find((one) => /kids/i.test(one))).toContain(' 16:30')
   expect(await say('Welche Erinnerungen habe ich morgen?')).not.toMatch(/kids/i)
 })
+
+test('a correction of what a reminder says changes its words, and its time stays', async () => {
+  await say('remind me tonight at 9 to ring Anna')
+  expect(await say('sorry not Anna, Hanna')).toBe('Done — I will remind you today at 21:00: Ring Hanna.')
+  expect(times()).toEqual(['Ring Hanna: 10 21:00'])
+  await say('', { intent: 'schedule_action', schedule105: { action: 'change', task: 'Ring Hanna', text: 'Ring Ida' } })
+  expect(times()).toEqual(['Ring Ida: 10 21:00'])
+  await latestUndo()!.goBack()
+  expect(times()).toEqual(['Ring Hanna: 10 21:00'])
+})
+
+test('what comes with the app, or after a time of quiet, is set by talking', async () => {
+  expect(await say('When I open the app, remind me to stretch')).toBe(
+    'Done — I will remind you each time you open the app: Stretch.',
+  )
+  expect(await say('Wenn ich 30 Minuten nichts geschrieben habe, erinnere mich ans Trinken')).toBe(
+    'Gut — ich erinnere dich nach 30 Minuten Ruhe: Trinken.',
+  )
+  expect(schedulerMirrorRead20().map(({ rule }) => rule)).toEqual([
+    { kind: 'startup' },
+    { kind: 'idle', after_minutes: 30 },
+  ])
+})
+
+test('a list says when each thing comes, also that of a month', async () => {
+  await say('Remind me on 3 July at 9 to pay rent')
+  await say('Remind me tomorrow at 8 to call Ann')
+  expect(await say('Which reminders do I have in July?')).toBe('- on 3 July at 9:00: Pay rent')
+  const all = await say('What have I got coming up?', { intent: 'schedule_action', schedule105: { action: 'list' } })
+  expect(all).toContain('- Call Ann (tomorrow at 8:00)')
+})

@@ -26,6 +26,7 @@ import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
+import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
 import { dropTask, taskOfCopy } from '#schedule/tasks'
 import type { Asked } from '#talk/asked'
@@ -97,7 +98,7 @@ async function rulesFor(
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
   const given = recordOf(schedule?.args)
-  const event = kind === 'task' ? eventRule(given) : null
+  const event = eventRule(given)
   if (event) return [event]
   const isRead = !timeFromWords && !isForeign(text)
   const isMore = isRead && saysMoreOfTime(text, reminder)
@@ -151,7 +152,7 @@ const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'
 /** What comes at no hour, but when the app opens or the user has been quiet. */
 function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule | null {
   if (on === 'startup') return { kind: 'startup' }
-  return on === 'idle' ? { kind: 'idle', after_minutes: Math.max(1, Number(after_minutes) || 30) } : null
+  return on === 'idle' ? { kind: 'idle', after_minutes: Math.max(shortestQuiet, Number(after_minutes) || 30) } : null
 }
 
 const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const

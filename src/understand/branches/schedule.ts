@@ -15,10 +15,11 @@ import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
-import { type DayOfList, dayOfList } from '#schedule/day-of-list'
+import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import {
+  changeTask,
   comingWithin,
   dropTask,
   enableTask,
@@ -78,7 +79,11 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     const question = `More than one scheduled task matches "${reference}": ${titles.join(', ')}`
     return say(chat, `${question} — which one do you mean?`)
   }
-  return act(asked, task, { ...wish, ...(order?.when && { when: order.when }) })
+  return act(asked, task, {
+    ...wish,
+    ...(order?.when && { when: order.when }),
+    ...(order?.text && { text: order.text }),
+  })
 }
 
 async function find(reference: string): Promise<Task[]> {
@@ -90,9 +95,7 @@ async function find(reference: string): Promise<Task[]> {
 async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
   const own = taskRepliesTo(said)
   const { tasks, hasAnswered } = await openTasks()
-  const lines = tasks
-    .slice(0, 10)
-    .map(({ title, isPaused }) => `- ${title}${isPaused ? ` (${repliesTo(said).paused})` : ''}`)
+  const lines = tasks.slice(0, 10).map((task) => `- ${task.title}${comesAt(task, said)}`)
   if (tasks.length > 10) lines.push(own?.more(tasks.length - 10) ?? `…and ${tasks.length - 10} more.`)
   if (!hasAnswered && tasks.length === 0)
     return say(chat, 'The reminder service did not answer, so I could not check what is scheduled.')
@@ -105,10 +108,17 @@ async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
   return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
 }
 
+function comesAt(task: Task, said: string): string {
+  const { isPaused, nextTs } = task
+  const rules = wholeOf(task).map(({ copy }) => copy?.rule ?? null)
+  const when = isPaused ? repliesTo(said).paused : whenOf(rules, said) || (nextTs ? momentOf(nextTs, said) : '')
+  return when && ` (${when})`
+}
+
 async function listReminders({ chat, said: text }: Asked, question: string = ''): Promise<Dispatch> {
   const zone = userZone()
   const { tasks } = await openTasks()
-  const day = dayOfList(question)
+  const day = spanOfList(question)
   const words = repliesTo(text)
   if (day) return listDay(chat, tasks, day, text)
   if (tasks.length === 0) return say(chat, words.none)
@@ -195,8 +205,31 @@ function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
   return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
 }
 
-const change: Act = async (asked, task, { when = '' }) => {
+/** Its time stays as it is. */
+const reword: Act = async ({ chat, said }, task, { text = '' }) => {
+  const own = taskRepliesTo(said)
+  const { copy, title } = task
+  const rule = copy?.rule ?? null
+  if (!copy || !(await changeTask(task, text, rule)))
+    return say(chat, own?.away(title) ?? `${away} — "${title}" stays as it is. Try again when you're back online.`)
+  const undo = async () => {
+    const same = taskOfCopy(copy.localId)
+    if (same) await changeTask(same, title, same.copy?.rule ?? null)
+  }
+  offerUndo(recordRepliesTo(said)?.changed(title) ?? `“${title}” changed`, undo, {
+    back: own?.again(title) ?? `“${title}” again.`,
+    said,
+  })
+  const when = whenOf(
+    wholeOf(task).map((one) => one.copy?.rule ?? null),
+    said,
+  )
+  return say(chat, repliesTo(said).reminded(when, ended(text)), { reminderId: copy.localId })
+}
+
+const change: Act = async (asked, task, { when = '', text = '' }) => {
   const { chat, said } = asked
+  if (!when) return text ? reword(asked, task, { text }) : say(chat, repliesTo(said).when)
   const own = taskRepliesTo(said)
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
   const meant = timesMeant(task, when)
@@ -338,7 +371,7 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
 
 /** These were ordered in so many words. */
 const orders: Partial<Record<string, Act>> = {
-  ...{ remove: drop, change, done: finish, run },
+  ...{ remove: drop, change, reword, done: finish, run },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }

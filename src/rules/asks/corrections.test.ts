@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { corrected } from '#rules/asks/corrections'
+
+test.each([
+  ['Ring Anna', 'sorry not Anna, Hanna', 'Ring Hanna'],
+  ['Ring Anna', 'no, I meant Hanna', 'Ring Hanna'],
+  ['Ring Anna', 'Hanna, not Anna', 'Ring Hanna'],
+  ['Ring Anna', 'No! Not Anna but Hanna please', 'Ring Hanna'],
+  ['Anna anrufen', 'nein, nicht Anna, Hanna', 'Hanna anrufen'],
+  ['Die Miete an Anna zahlen', 'nicht Anna, sondern Hanna', 'Die Miete an Hanna zahlen'],
+  ['Llamar a Ana', 'no Ana, Eva', 'Llamar a Eva'],
+  ['Buy oat milk', 'not oat milk, soy milk', 'Buy soy milk'],
+])('“%s”, then “%s”', (text, message, wanted) => expect(corrected(text, message)).toBe(wanted))
+
+test.each([
+  ['Ring Anna', 'no, at 9'],
+  ['Ring Anna', 'I meant Friday'],
+  ['Ring Anna', 'not today, tomorrow'],
+  ['Ring Anna', 'No, thanks'],
+  ['Ring Anna', 'Hanna is my sister'],
+  ['Ring Anna about Bob', 'I meant Hanna'],
+  ['Feed the cat', 'I am not sure, maybe'],
+])('“%s” is not changed by “%s”', (text, message) => expect(corrected(text, message)).toBe(null))

@@ -1,0 +1,42 @@
+import { wholeTime } from '#rules/asks/reminder-asks'
+import { escapePattern } from '#rules/phrases'
+import { begunLarge, oneLine } from '#rules/text'
+
+const lead =
+  /^(?:(?:no|nope|oh|ah|sorry|oops|ups|wait|actually|i said|nein|nee|ach|halt|entschuldigung|moment|perdón|perdona|non|pardon|désolée?|scusa|desculpa)(?:[\s,.!–—-]+|$))+/iu
+const meant =
+  /^(?:i meant?|i was thinking of|it's|its|ich meinte?|ich meine|es ist|es heißt|quise decir|quería decir|me refería a|je voulais dire|c['’]est|volevo dire|quis dizer)\s+/iu
+const tail = /[\s,]*(?:please|bitte|por favor)?[\s.!]*$/iu
+const not = '(?:not|nicht|no|non|pas|não)'
+const swaps = [
+  new RegExp(
+    `^${not} (?<old>[^,;]{1,40}?)(?:\\s*[,;–—-]\\s*|\\s+(?=but|sondern|sino|mais|ma))(?:but |sondern |sino |mais |ma )?(?<new>.{1,60})$`,
+    'iu',
+  ),
+  new RegExp(`^(?<new>[^,;]{1,60}?)[,;]?\\s+(?:and |und |y |et )?${not} (?<old>.{1,40})$`, 'iu'),
+]
+
+/**
+ * What a text says once its writer has corrected it: "No, I meant Hanna" makes "Ring Hanna" of "Ring Anna". Null where that
+ * can't be told from the words, and where a time is corrected.
+ */
+export function corrected(text: string, message: string): string | null {
+  const whole = oneLine(message).replace(tail, '')
+  const said = whole.replace(lead, '')
+  // "No Ana, Eva" begins with a "not" in Spanish.
+  for (const words of [whole, said]) {
+    for (const swap of swaps) {
+      const { old = '', new: wanted = '' } = swap.exec(words.replace(meant, ''))?.groups ?? {}
+      const place = new RegExp(`(?<!\\p{L})${escapePattern(old)}(?!\\p{L})`, 'iu')
+      if (old && place.test(text)) return exchanged(text, place, wanted.replace(meant, ''))
+    }
+  }
+  // Of a name alone, it is the only one there that it can stand for.
+  const names = text.match(/(?<=\s)\p{Lu}[\p{L}'’-]+/gu) ?? []
+  const name = said.replace(meant, '')
+  const isName = meant.test(said) && /^\p{Lu}[\p{L}'’-]+$/u.test(name)
+  return isName && names.length === 1 ? exchanged(text, names[0]!, name) : null
+}
+
+const exchanged = (text: string, old: string | RegExp, wanted: string) =>
+  wholeTime(wanted) ? null : begunLarge(text.replace(old, () => wanted))
