@@ -60,14 +60,14 @@ interface Kept extends HeldSending {
   waiting: Waiting[]
 }
 
-interface Gone extends SentSending {
+interface Gone extends SentSending, Told {
   copies: Waiting[]
   answer?: Answer
   answeredAt?: number
 }
 
 /** What is known of a sending before it has left. */
-type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question'>
+type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question'> & { pressedAt: number }
 
 type Cause = Press & { at: number }
 
@@ -113,7 +113,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (habits.size < most.habits) habits.add(kindOf(it))
   }
 
-  function send(waiting: Waiting, content: string, told: Told): Promise<boolean> {
+  function send(waiting: Waiting, content: string, told: Told, isStep = false): Promise<boolean> {
     const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
     const out: Out = {
       hear(status, text = '') {
@@ -133,7 +133,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       },
     }
     sent = [...sent, one].slice(-most.sent)
-    if (told.weight === 'deed') for (const all of [done, known]) all.set(content, one)
+    if (told.weight === 'deed') done.set(content, one)
+    if (told.weight === 'deed' || isStep) known.set(content, one)
     return waiting.letOut(out).then((isOut) => {
       if (isOut) return true
       sent = sent.filter((other) => other !== one)
@@ -156,19 +157,27 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       return void waiting.letOut()
     }
     const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
-    const weightIf = (hasLedOn: boolean) =>
-      judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits).weight
-    const weight = weightIf(hasLedOn)
-    // The browser may tell of a new address a moment after what the new page asks for.
-    if (!isSettled && !hasLedOn && weight === 'deed' && weightIf(true) !== 'deed')
-      return void setTimeout(() => weigh(it, waiting, true), settling)
+    const judgeIf = (hasLedOn: boolean) =>
+      judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits)
+    const verdict = judgeIf(hasLedOn)
     const content = contentOf(it)
+    // The same step once more, after another press: it wasn't one that leads on.
+    const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
+    const weight = isRepeated ? 'deed' : verdict.weight
+    // The browser may tell of a new address a moment after what the new page asks for.
+    if (!isSettled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed')
+      return void setTimeout(() => weigh(it, waiting, true), settling)
     // Where an answer leads is no new deed.
     if (weight !== 'deed' || (it.method === 'GET' && done.size > 0)) {
       if (hasLedOn) note(it)
-      const isTold = weight === 'change' || (weight === 'look' && it.method !== 'GET')
-      if (!isTold) return void waiting.letOut()
-      return void send(waiting, content, { ...whatOf(it, cause), id: nextId(), weight, question: '' })
+      if (weight === 'noise' || it.method === 'GET') return void waiting.letOut()
+      const told: Told = {
+        ...whatOf(it, cause),
+        id: nextId(),
+        weight: weight === 'change' ? weight : 'look',
+        question: '',
+      }
+      return void send(waiting, content, told, weight === 'step')
     }
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
@@ -183,7 +192,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (same) same.waiting.push(waiting)
     else {
       held.push({
-        ...{ told, id: told.id, label: cause.label, question, kind: kindOf(it), content, waiting: [waiting] },
+        ...{ told, id: told.id, label: cause.label, question, content, waiting: [waiting] },
+        ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
         ...(known.has(content) && { before: fateOf(known.get(content)!) }),
         ...(denied.has(content) && { before: 'denied' }),
       })
@@ -222,7 +232,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     },
     weigh,
     held: () => held.map(({ told, content, waiting, ...shown }) => shown),
-    sent: () => sent.map(({ copies, answer, answeredAt, ...shown }) => shown),
+    sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
     async answer(id, say) {
       const one = held.find((other) => other.id === id)
       if (!one) return 'dropped'
@@ -251,7 +261,7 @@ const settling = 250
 const isOf = (press: Press | null, { url }: Sending) =>
   press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host
 
-const whatOf = ({ url }: Sending, { label }: Press) => ({ label, to: new URL(url).host })
+const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 
 const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')
 

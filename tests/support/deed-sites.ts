@@ -155,6 +155,7 @@ export const deedSites: Record<string, DeedSite> = {
     answers: { 'PUT /api/notes/3': { ok: true }, 'POST /api/notes/3/members': { ok: true } },
     steps: [
       ['write', 'Note', 'call the plumber'],
+      ['asked', ''],
       ['write', 'With', 'mia@lee.example'],
       ['asked', 'Let in'],
     ],

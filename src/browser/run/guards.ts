@@ -17,6 +17,8 @@ export interface Consent {
   name: string
   /** A yes holds once: from the second time on, the user may say it to all others of this kind. */
   kind?: string
+  /** The first yes holds for all others already. */
+  isForAll?: boolean
 }
 
 /** Null when the step may simply be done. What it then sends is asked about once the page wants to send it. */

@@ -63,7 +63,10 @@ export async function untilTaken(job: Job, ms: number = patience.answer): Promis
   }
 }
 
-async function askAbout(job: Job, { id, question, kind, label, before }: HeldSending): Promise<'yes' | 'no' | 'later'> {
+async function askAbout(
+  job: Job,
+  { id, question, kind, isForAll, label, before }: HeldSending,
+): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
   if (before === 'denied') {
     // Whoever wants it again after a no has no other way.
@@ -72,7 +75,7 @@ async function askAbout(job: Job, { id, question, kind, label, before }: HeldSen
   }
   const text = before ? `${known[before]} ${question}` : question
   // What has gone out once already is no other of its kind.
-  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind }) })
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind, isForAll }) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   if (may === null)
     note(

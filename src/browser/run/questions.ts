@@ -32,7 +32,7 @@ export async function mayDo(
   message: Message,
   run: Run,
   answers: Answers,
-  { question, name, kind = '' }: Consent,
+  { question, name, kind = '', isForAll = false }: Consent,
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
@@ -52,7 +52,7 @@ export async function mayDo(
   const isYes = answer === 'allow' || answer === 'all'
   if (!isYes) answers.no.add(name)
   else if (!kind) answers.yes.add(name)
-  else answers[answer === 'all' ? 'yes' : 'kinds'].add(kind)
+  else answers[answer === 'all' || isForAll ? 'yes' : 'kinds'].add(kind)
   lvLine5(
     message,
     isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that — I left the page as it was.',

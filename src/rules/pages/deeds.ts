@@ -1,6 +1,7 @@
 import { folded } from '#rules/asks/order-words'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { kindOf, type Sending } from '#rules/pages/sending'
+import { named, plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 
 /**
@@ -29,69 +30,20 @@ export interface Press {
 }
 
 /**
- * A "deed" may change something for good, a "change" can be undone, a "look" only asks for something. "noise" is what pages
- * say whatever is pressed: they count visits and keep in touch.
+ * A "deed" may change something for good, a "change" can be undone, a "look" only asks for something. A "step" leads on to
+ * the next one, and wasn't one if the same goes out again. "noise" is what pages say whatever is pressed.
  */
 export interface Verdict {
-  weight: 'deed' | 'change' | 'look' | 'noise'
+  weight: 'deed' | 'change' | 'look' | 'step' | 'noise'
   why: string
+  /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
+  isDoubtful?: boolean
 }
 
-const all = (list: string) => new Set(list.trim().split(/\s+/))
-/** How those who write sites name addresses and calls: English nearly everywhere. */
-const names = {
-  reads:
-    all(`get list find search query read fetch load lookup suggest autocomplete typeahead filter sort count validate
-    check preview info details summary stats options quote estimate calculate translate convert compare queries suche suchen`),
-  /** What is only asked for, unless somebody writes into it. */
-  things: all(
-    'suggestions variant variante prices availability available slots rates feed timeline recommendations results',
-  ),
-  counts: all(`collect track tracking analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope
-    heartbeat presence`),
-  /** What the values of a count are called, and those of a search. */
-  counted: all('event events ev anonymousid distinct_id visitorid'),
-  searched: all('q query search term keyword keywords suche'),
-  /** What a list is asked for in pieces with. */
-  pieces: all('limit offset cursor pagesize perpage first after before take skip'),
-  /** What the name of a remote call has in it that changes something, beside the deeds. */
-  changes:
-    all(`set add update edit change move save toggle mark like unlike favorite unfavorite follow unfollow block mute
-    pin star assign upload post reply react accept decline join leave enable disable activate deactivate schedule extend
-    renew upgrade downgrade apply use redeem claim rate report archive restore duplicate import submit write`),
-  consent: all('consent cookie gdpr cmp privacy'),
-  /** Of the page alone. */
-  ownWays: all('preference theme language locale currency dismiss export download print'),
-  drafts: all('draft autosave typing presence cursor seen'),
-  /** What is said over a socket beside that. */
-  inTouch: all(
-    'ping pong heartbeat ack presence typing cursor seen subscribe unsubscribe join leave sync pointer focus',
-  ),
-  signIn: all('login signin session auth token oauth otp mfa 2fa code anmelden'),
-  /** What somebody shows who signs in. */
-  proofs: all('user username login email mail phone password passwd pass code otp identifier granttype'),
-  cart: all('cart basket bag trolley warenkorb panier carrito cesta carrello'),
-  /** Where the cart is no longer one. */
-  ends: all('order buy pay payment place purchase checkout complete submit'),
-  deeds:
-    all(`order purchase buy pay autopay payment charge create mutation complete finish finalize place submit confirm
-    book booking reserve reservation subscribe subscription unsubscribe delete remove destroy cancel send publish share
-    invite transfer withdraw payout sign vote donate donation register signup approve authorize authorise bestellen
-    bestellung kaufen bezahlen buchen buchung loschen loeschen kundigen kuendigen pedido comprar pagar borrar eliminar
-    commande commander payer supprimer`),
-  /** Enough in a mere link, if it says for what. */
-  atOnce: all('delete remove destroy unsubscribe cancel confirm approve vote subscribe activate deactivate'),
-}
 const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
-const leadsOn =
-  /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|下一步|次へ|далее)$/
-const looks =
-  /^(?:show|more|see more|expand|details|view|refresh|reload|sort|filter|menu|search|find|anzeigen|mehr|aktualisieren|suchen|finden|ver|mas|mostrar|buscar|voir|afficher|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$/
-/** What was typed goes along with these. */
-const searches =
-  /^(?:search|find|look up|filter|show (?:results|all)|suchen?|finden|filtern|ergebnisse|buscar|filtrar|rechercher|filtrer|cerca|filtra|zoeken|szukaj|搜索|查找|検索)(?![a-z])/
 const monthly =
   /(?:a|per|\/|pro|im|al|par) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
+const onOrOff = /^(?:true|false)$/
 
 interface Facts {
   it: Sending
@@ -100,128 +52,232 @@ interface Facts {
   binding: Binding | null
   /** Of the address and the call. */
   words: string[]
+  /** Those of the address, as it parts them. */
+  parts: string[][]
+  /** Those that say what is done there: of the call, or else of the last part of the address. */
+  last: string[]
+  isCall: boolean
   /** Something that the assistant has typed is in it. */
   holdsTyped: boolean
-  namesDeed: boolean
-  isDeed: boolean
+  /** Whom or what somebody is, and where they live. */
+  holdsPerson: boolean
+  /** It has an amount of money in it, or turns something on or off. */
+  isCostly: boolean
+  /** Neither that, nor anything typed. */
+  isBare: boolean
   /** Another site than that of the page. */
   isElsewhere: boolean
 }
-const isIn = (set: ReadonlySet<string>, word = '') =>
-  set.has(word) || set.has(word.replace(/ies$/, 'y')) || set.has(word.replace(/s$/, ''))
-const has = ({ words }: Facts, set: ReadonlySet<string>) => words.some((word) => isIn(set, word))
-const hasValue = ({ it }: Facts, set: ReadonlySet<string>) =>
-  it.values.some(([name]) => isIn(set, plain(name).replace(/[^\p{L}\p{N}]/gu, '')))
 
-/** Asked from the top; the first that holds decides. */
+const has = (words: readonly string[], meaning: RegExp) => words.some((word) => meaning.test(word))
+const mayDo = (words: readonly string[]) => has(words, says.deeds) || has(words, says.atOnce)
+const fieldsOf = ({ it }: Facts) =>
+  it.values.map(([name]) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')).filter(Boolean)
+
+/**
+ * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
+ * a label alone or the name of a field may mean anything. Asked from the top; the first that holds decides.
+ */
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
+  ['typing that nobody else gets to see', 'noise', (f) => f.press.isTyping === true && isOwnTyping(f)],
   [
-    'typing alone sends nothing off',
-    'noise',
-    (f) => f.press.isTyping === true && (f.holdsTyped || has(f, names.drafts) || !(f.label || f.namesDeed)),
+    'a file or a code that may go there',
+    'look',
+    (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
-  ['a file or a code that may go there', 'look', (f) => /file|code/.test(f.press.kind) && !has(f, names.ends)],
-  [
-    'a socket that only keeps in touch',
-    'noise',
-    (f) =>
-      f.it.way === 'socket' &&
-      !f.holdsTyped &&
-      (has(f, names.inTouch) || !f.it.values.some(([, value]) => /\p{L}/u.test(value))),
-  ],
-  ['consent to cookies', 'noise', (f) => has(f, names.consent) && !f.isDeed && !f.holdsTyped],
-  [
-    'a cart can be emptied',
-    'change',
-    (f) => has(f, names.cart) && !has(f, names.ends) && !(f.holdsTyped && f.binding !== null),
-  ],
-  [
-    'an address that does it at once',
-    'deed',
-    (f) =>
-      f.it.method === 'GET' &&
-      isFor(f) &&
-      (f.it.way === 'page'
-        ? has(f, names.atOnce) || monthly.test(plain(f.press.around))
-        : isIn(names.atOnce, lastOf(f.words))),
-  ],
-  ['a form with who the user is', 'deed', (f) => f.it.method === 'GET' && f.it.way === 'page' && holdsPerson(f)],
+  ['a socket that only keeps in touch', 'noise', (f) => f.it.way === 'socket' && !f.holdsTyped && keepsInTouch(f)],
+  ['it counts visits', 'noise', countsVisits],
+  ['consent to cookies', 'noise', consentsToCookies],
+  ['a cart can be emptied', 'change', fillsCart],
+  ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
-  ['it only asks for something', 'look', onlyAsks],
+  ['it only asks for something', 'look', asks],
+  ['it only shows more', 'look', showsMore],
   [
-    'it counts visits',
-    'noise',
-    // Some write down each letter, for whoever wants to see how the page is used.
-    (f) => !f.namesDeed && ((has(f, names.counts) && !f.holdsTyped) || (f.isElsewhere && hasValue(f, names.counted))),
-  ],
-  ['a way of the page alone', 'change', (f) => has(f, names.ownWays) && !f.isDeed && !f.holdsTyped],
-  [
-    'a sign-in that was asked for',
-    'look',
+    'a way of the page alone',
+    'change',
     (f) =>
-      has(f, names.signIn) &&
-      !f.isDeed &&
-      (isIn(names.signIn, f.words.at(-1)) || hasValue(f, names.proofs) || !isFor(f)),
+      has([...f.words, ...fieldsOf(f)], says.ways) &&
+      f.isBare &&
+      !has(f.words, says.atOnce) &&
+      fieldsOf(f).every((name) => named.ways.test(name)),
   ],
   [
-    'a step that leads on',
-    'look',
-    (f) =>
-      !f.isDeed &&
-      !f.press.isLate &&
-      (stepOf(f.press.page.text) === 'last'
-        ? false
-        : leadsOn.test(f.label) || (f.binding === null && stepOf(f.press.page.text) === 'earlier')),
+    'a notice that was read',
+    'change',
+    (f) => has(f.words, says.notices) && has(f.last, says.dismisses) && f.it.values.length === 0,
   ],
-  [
-    'it only shows more',
-    'look',
-    (f) =>
-      /^(?:POST|SEND)$/.test(f.it.method) &&
-      !f.isDeed &&
-      !f.press.isLate &&
-      (f.holdsTyped
-        ? searches.test(f.label) && !holdsPerson(f)
-        : (f.press.hasLedOn && f.it.way === 'request') ||
-          looks.test(f.label) ||
-          (f.it.way === 'page' && /^\d{1,3}$/.test(f.label))),
-  ],
+  ['a sign-in that was asked for', 'step', signsIn],
+  ['a step that leads on', 'step', leadsOn],
   ['it may change something', 'deed', () => true],
 ]
 
 /** `habits` are the kinds that the page sends by itself. */
 export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): Verdict {
-  const words = wordsIn(`${new URL(it.url).pathname} ${it.call}`)
-  const binding = bindingOf(press.label)
-  const namesDeed = words.some((word) => isIn(names.deeds, word))
+  const { host, pathname } = new URL(it.url)
+  const calledByPath = /\/([a-z]+[A-Z]\w*)$/.exec(pathname)?.[1] ?? ''
+  const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
+  const parts = pathname.split('/').map(wordsIn)
+  const typed = press.filled.filter(([, text]) => holds(it, text, press.isTyping))
+  const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
   const facts: Facts = {
-    ...{ it, press, words, binding, namesDeed, label: plain(press.label) },
-    holdsTyped: press.filled.some(([, text]) => holds(it, text)),
-    isDeed: namesDeed || binding === 'buy' || binding === 'delete',
-    isElsewhere: new URL(it.url).host !== hostOf(press.page.url),
+    ...{ it, press, label: plain(press.label), binding: bindingOf(press.label) },
+    words: [...parts.flat(), ...call],
+    last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
+    parts: parts.filter((words) => words.length > 0),
+    isCall: call.length > 0,
+    holdsTyped: typed.length > 0,
+    holdsPerson: typed.some(([field, text]) => personal.test(plain(field)) || text.includes('@')),
+    isBare: typed.length === 0 && !isCostly,
+    isCostly,
+    isElsewhere: host !== hostOf(press.page.url),
   }
   if (!facts.holdsTyped && habits.has(kindOf(it))) return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
-  return { weight, why }
+  return { weight, why, ...(weight === 'deed' && { isDoubtful: isDoubtful(facts) }) }
 }
 
-function onlyAsks(f: Facts): boolean {
+const isDoubtful = (f: Facts) =>
+  f.press.isTyping === true ||
+  (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
+
+/** What is saved or told to others as one types is no longer one's own. */
+function isOwnTyping(f: Facts): boolean {
   const { it, words } = f
-  if (it.isQuery) return true
-  if (it.method !== 'POST') return false
-  const [first, ...others] = wordsIn(it.call)
-  // "validateAndSubmit" does both.
-  if (first && names.reads.has(first)) return !others.includes('and')
-  // Questions are called by what they ask for, and orders by what they do.
-  if (first)
-    return it.isShort && !f.isDeed && !f.holdsTyped && ![first, ...others].some((one) => isIn(names.changes, one))
-  const last = lastOf(words)
-  if (f.binding === 'buy' || f.binding === 'delete') return false
-  if (names.reads.has(last) || (names.things.has(last) && !f.holdsTyped)) return true
-  const isPaged =
-    it.values.some(([name, value]) => plain(name) === 'page' && /^\d+$/.test(value)) && looks.test(f.label)
-  return !f.namesDeed && (isPaged || hasValue(f, names.searched) || hasValue(f, names.pieces))
+  if (has(words, says.drafts)) return true
+  const isAsked = [says.searches, says.asks, says.things, says.lists, says.counts].some((meaning) =>
+    has(words, meaning),
+  )
+  return (
+    it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked || has(fieldsOf(f), named.search))
+  )
 }
+
+const isNoUpload = (word: string) => word !== 'upload'
+
+const keepsInTouch = ({ it, words }: Facts) =>
+  has(words, says.inTouch) || !it.values.some(([, value]) => /\p{L}/u.test(value))
+
+/** Some write down each letter, for whoever wants to see how the page is used. */
+function countsVisits(f: Facts): boolean {
+  const { it, words, last, isElsewhere } = f
+  if (it.method === 'GET' || mayDo(words)) return false
+  const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
+  const isCounted =
+    (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
+  const isVisitor = isElsewhere && has(fieldsOf(f), named.visitor)
+  const isKnown = isElsewhere && has([...wordsIn(new URL(it.url).host), ...words], says.countsElsewhere)
+  return f.holdsTyped ? isKnown && (isCounted || isVisitor) : isCounted || isVisitor
+}
+
+/** Such a consent may also be one to an operation. */
+function consentsToCookies({ it, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
+  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
+  const isSure = has(all, says.cookies) || wants.cookies.test(label)
+  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
+}
+
+/** All words of the address are such of filling a cart, and the label or what goes along says so too. */
+function fillsCart(f: Facts): boolean {
+  const { it, words, last, label, binding } = f
+  const isOrder = binding === 'buy' || binding === 'send' || wants.toGoOn.test(label) || f.holdsPerson || agrees(f)
+  const sent = it.values.flat().map(plain)
+  if (it.method === 'GET' || isOrder || sent.some((text) => buysAtOnce.test(text))) return false
+  const isFilling = (word: string) => [says.cart, says.fills, says.fillers].some((meaning) => meaning.test(word))
+  const isCart = has(words, says.cart)
+  if (wants.toFillCart.test(label))
+    return ((isCart || has(words, says.till)) && last.every(isFilling)) || sent.some((text) => addsToCart.test(text))
+  const isFilled =
+    has(words, says.fills) || it.method === 'DELETE' || fieldsOf(f).every((name) => named.product.test(name))
+  return isCart && words.every(isFilling) && isFilled
+}
+const addsToCart = /(?:add|to)[-_ ]?(?:to[-_ ]?)?(?:cart|basket|bag)/
+const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order|express/
+
+/** Links are made to be followed: one does something only where a word of it says so, and for what. */
+function doesAtOnce(f: Facts): boolean {
+  const { it, press, words, parts, label, binding } = f
+  if (it.way === 'page' && (monthly.test(plain(press.around)) || f.holdsPerson)) return true
+  if (has(words, says.help)) return false
+  const isAnswer = wants.toAnswer.test(label)
+  // "Cancel" with "status=cancelled", and not the list of all that were.
+  const isNamed = has(wordsIn(label), says.atOnce) && fieldsOf(f).some((name) => /id$|^n[or]$/.test(name))
+  const isActed = it.values.some(
+    ([name, value]) =>
+      (named.action.test(plain(name)) &&
+        (isAnswer || wants.toAnswer.test(plain(value)) || has(wordsIn(value), says.atOnce))) ||
+      (isNamed && has(wordsIn(value), says.atOnce)),
+  )
+  const isFor = f.holdsTyped || it.values.length > 0 || new URL(it.url).pathname.split('/').some(isToken)
+  const verb = parts.findIndex((part) => part.length <= 3 && has([part[0]!, part.at(-1)!], says.atOnce))
+  const isShown = verb >= 0 && has(parts.slice(verb + 1).flat(), says.shown)
+  // "/u/9f2k" says nothing, but its label does.
+  const isUnsaid =
+    (binding === 'delete' || isAnswer) && words.every((word) => word.length < 3 || says.fillers.test(word))
+  return (
+    isActed ||
+    (isFor && ((verb >= 0 && !isShown) || isUnsaid || (isAnswer && wants.toAnswer.test(f.last.at(-1) ?? ''))))
+  )
+}
+
+function asks(f: Facts): boolean {
+  const { it, last, label, binding } = f
+  if (it.isQuery) return true
+  const isLook = wants.looks.test(label) || wants.searches.test(label)
+  const isOrder = binding === 'delete' || wants.toSave.test(label) || (f.holdsPerson && !isLook) || agrees(f)
+  if (it.method !== 'POST' || isOrder || last.includes('and')) return false
+  // Questions are called by what they ask for, and orders by what they do.
+  if (f.isCall && says.reads.test(last[0]!)) return binding !== 'buy' && !has(last.slice(1), says.atOnce)
+  if (mayDo(last)) return false
+  // Nobody buys at such an address, whatever the button is called.
+  if (has(last, says.searches)) return true
+  if (binding) return false
+  if (it.isShort) return f.isBare && (isLook || it.values.every(([name]) => !/id$/i.test(name)))
+  if (has(last, says.asks)) return isLook || (it.values.length > 0 && !f.isCostly && !mayDo(f.words))
+  const isWhole = !isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
+  const isShown = isLook || f.press.hasLedOn === true
+  return isSearch && isWhole && (has(last, says.things) || (isShown && has(last, says.lists)))
+}
+
+function showsMore(f: Facts): boolean {
+  const { it, press, words, label, binding } = f
+  if (!/^(?:POST|SEND)$/.test(it.method) || press.isLate || binding || mayDo(words) || agrees(f)) return false
+  const fields = fieldsOf(f)
+  const isPlace = has(fields, named.place)
+  const isSearch = isPlace || has(fields, named.search) || has(fields, named.placeToo)
+  if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
+  if (!f.isBare) return false
+  const isPaged = isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))
+  const isMeant = wants.more.test(label) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
+  return isPaged || isMeant || (it.way === 'page' && /^\d{1,3}$/.test(label))
+}
+
+/** "Anmelden" is said of a course as well. */
+function signsIn(f: Facts): boolean {
+  const { words, label, binding } = f
+  const fields = fieldsOf(f)
+  if (!has(words, says.signIn) || mayDo(words) || binding === 'buy' || binding === 'delete') return false
+  if (wants.toSave.test(label) || has(fields, named.renewed)) return false
+  const isAlone = words.every((word) =>
+    [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
+  )
+  return has(fields, named.proof) || (isAlone && (wants.toSignIn.test(label) || f.holdsTyped))
+}
+
+/** Another step follows, as the page or the address says. */
+function leadsOn(f: Facts): boolean {
+  const { press, words, last, label } = f
+  const step = stepOf(press.page.text)
+  if (!wants.toGoOn.test(label) || press.isLate || step === 'last' || has(words, says.atOnce) || agrees(f)) return false
+  if (step === 'earlier') return true
+  const isBuying = has(words, says.till) || has(words, says.cart)
+  return isBuying ? has(last, says.stages) : has(words, says.steps) && !has(words, says.deeds)
+}
+
+/** To terms, or to a payment. */
+const agrees = (f: Facts) =>
+  f.it.values.some(([name, value]) => value !== '' && named.agrees.test(plain(name).replace(/[^\p{L}]/gu, '')))
 
 /** "step 1 of 3" */
 function stepOf(text: string): 'earlier' | 'last' | null {
@@ -230,57 +286,78 @@ function stepOf(text: string): 'earlier' | 'last' | null {
   if (!at || !last) return null
   return at < last ? 'earlier' : 'last'
 }
-const isPersonal = ([field, text]: readonly [string, string]) => personal.test(plain(field)) || text.includes('@')
-const holdsPerson = ({ it, press }: Facts) => press.filled.some((pair) => isPersonal(pair) && holds(it, pair[1]))
-const isFor = ({ it, holdsTyped }: Facts) =>
-  holdsTyped || it.values.length > 0 || /\/\d+(?:\/|$)/.test(new URL(it.url).pathname)
+
+/** A number, or a mix of letters and digits: it names one thing. "step-2" doesn't. */
+const isToken = (part: string) =>
+  /^(?:\d+|(?=.*\d)(?=.*[a-z])[\w-]{6,})$/i.test(part) && !/^[a-z]+(?:[-_][a-z]+)*[-_]?\d{1,3}$/i.test(part)
 
 /** Telephone numbers lose their blanks on the way, and texts get marks around them. */
 const letters = (text: string) => folded(text).replace(/[^\p{L}\p{N}]+/gu, '')
 
-/** A short text stands in many a number by chance. */
-function holds({ values }: Sending, text: string): boolean {
+/** A short text stands in many a number by chance. Of one that is just being typed, its beginning may go first. */
+function holds({ values }: Sending, text: string, isTyping = false): boolean {
   const typed = letters(text)
-  return (
-    typed !== '' &&
-    values.some(([, value]) => (typed.length < 4 ? letters(value) === typed : letters(value).includes(typed)))
-  )
+  const isIn = (value: string) =>
+    typed.length < 4 ? value === typed : value.includes(typed) || (isTyping && value !== '' && typed.startsWith(value))
+  return typed !== '' && values.some(([, value]) => isIn(letters(value)))
 }
 
-/** "vote.php" is a vote. */
-const lastOf = (words: readonly string[]) => words.findLast((word) => !/^(?:php|do|aspx?|cgi|jsp|pl)$/.test(word)) ?? ''
 const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
-const plain = (text: string) => folded(oneLine(text))
-const wordsIn = (text: string) =>
-  plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
+
+/** Tokens and endings say nothing. */
+function wordsIn(text: string): string[] {
+  if (isToken(text)) return []
+  return plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
     .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
     .split(/[^\p{L}\p{N}]+/u)
-    .filter((word) => /\p{L}/u.test(word))
+    .map((word) => word.replace(/\d+$/, ''))
+    .filter((word) => /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json)$/.test(word))
+}
 
-const onOrOff = /^(?:true|false)$/
+const amount =
+  /^(?:[€$£¥]|eur|usd|chf|gbp)? ?\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2} ?(?:[€$£¥]|eur|usd|chf|gbp)?$|^(?:[€$£¥] ?\d|\d[\d.,]* ?(?:€|eur|usd|chf|gbp)$)/i
 
-/** What the user reads. Where nothing that was typed is in it, it stands for what was typed before, or for its row. */
-export function tell(it: Sending, { kind, label, around, before = '', filled, page }: Press): string {
+function isMoney([name, value]: readonly [string, string]): boolean {
+  return amount.test(value.trim()) || (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
+}
+
+/**
+ * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
+ * is in it, it stands for what was typed before, or for its row.
+ */
+export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): string {
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
-  const inside = filled.filter(([, text]) => holds(it, text))
+  const inside = filled.filter(([, text]) => holds(it, text, isTyping))
   const switches = it.values.filter(([, value]) => onOrOff.test(value))
-  const amounts = it.values.filter(([name, value]) => value && /price|amount|total|betrag|preis|plan/i.test(name))
-  if (switches.length <= 2) amounts.push(...switches)
-  const prices = page.text.split('\n').filter((line) => /[€$£¥]\s?\d|\d\s?(?:€|EUR|CHF|USD)/.test(line))
+  const costs = it.values.filter((pair) => isMoney(pair) || (/\p{L}/u.test(pair[1]) && costly.test(plain(pair[0]))))
   const isDeletion = it.method === 'DELETE'
+  const typed = inside.length > 0 || isDeletion ? inside : filled
   const lines = new Map(
-    [...(inside.length > 0 || isDeletion ? inside : filled), ...amounts].map(([name, value]) => [
+    [...typed, ...costs.slice(0, most.costs), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
       onOrOff.test(value) ? name : value,
       `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
     ]),
   )
-  if (inside.length === 0)
-    for (const line of [before, around, ...prices.slice(-3)].map(oneLine))
-      if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
-        lines.set(line, cut(line, 120))
+  const rows = [...(inside.length > 0 ? [] : [before, around]), ...(isDeletion ? [] : pricesOn(page.text))].map(oneLine)
+  for (const line of rows)
+    if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
+      lines.set(line, cut(line, 120))
   const does = isDeletion ? 'deletes something at' : inside.length > 0 ? 'sends this to' : 'does something at'
   const name = cut(oneLine(label), 60)
-  const what = kind === 'open' ? 'This address' : name ? `“${name}”` : 'This button'
+  const what = kind === 'open' ? 'This address' : name ? `“${name}”` : isTyping ? 'What is typed' : 'This button'
   const where = from && to !== from ? `${to}, another site than ${from}` : to
   return `${what} ${does} ${where}. Shall I let it go out?${[...lines.values()].map((line) => `\n- ${line}`).join('')}`
+}
+
+const most = { costs: 8, prices: 3 }
+/** Fields whose words decide what is paid, or how often. */
+const costly = /plan$|tariff?|offer|option|insurance|newsletter|subscription|interval|frequency|renew|donation|abo$/
+const price = /[€$£¥] ?\d|\d ?(?:€|eur|usd|chf|gbp|zł|kr)(?![a-z])/i
+const sum = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer/
+
+/** The sum before all others, and else what stands nearest to the end of the page. */
+function pricesOn(text: string): string[] {
+  const lines = text.split('\n').filter((line) => price.test(line))
+  const sums = lines.filter((line) => sum.test(plain(line)))
+  return [...new Set(sums.length > 0 ? sums : lines)].slice(-most.prices)
 }

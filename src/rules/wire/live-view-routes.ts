@@ -209,6 +209,8 @@ export interface HeldSending {
   question: string
   /** Another one of the same kind may hold something else. */
   kind: string
+  /** One yes does for all of this kind. */
+  isForAll?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
 }

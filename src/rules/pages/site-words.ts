@@ -1,0 +1,143 @@
+import { folded } from '#rules/asks/order-words'
+import { oneLine } from '#rules/text'
+
+/**
+ * What those who make sites mean by the words of their addresses, calls and fields, and by the labels of their controls. One
+ * such word proves nothing: "first" is the first page here and somebody's name there.
+ */
+
+export const plain = (text: string): string => folded(oneLine(text))
+
+/** With a star behind it, a word stands for all that begin with it. */
+const words = (list: string) =>
+  new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u')
+
+/** Words of addresses and of what is called there. */
+export const says = {
+  /** Nobody buys at such an address, whatever the button is called. */
+  searches:
+    words(`search searchresults? search(?!es$)\\p{L}* find lookup autocomplete typeahead such(?:e|en|ergebnis\\p{L}*) auskunft buscar buscador busqueda
+    recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calculat* calc estimate* simul* translate berechn* rechner calcul* estim* calcol*`),
+  /** Something is asked for, and what is asked with goes along. */
+  asks: words(`quer(?:y|ies) fetch list filter sort check validate preview compare hits? results? resultats? resultados? risultat* ergebnis* pruef*
+    vergleich* vorschau verifier comparar apercu trier confronta* anteprima`),
+  /** At the beginning of what is called: "loadMore". */
+  reads: words(
+    'get load read list fetch find search query lookup show view count check calculate estimate suggest preview is has',
+  ),
+  /** They can only be asked for, unless somebody writes into them. */
+  things: words(
+    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispon* precios prezzi tarifs`,
+  ),
+  /** The same, if the label says that it is to be shown. */
+  lists:
+    words(`infos? details? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
+    phone slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
+  counts: words(
+    'collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat presence',
+  ),
+  countsElsewhere: words('track tracking stats record replay intake event events log logs ga'),
+  consent: words('consents? cookies? gdpr cmp privacy consentement consentimiento consenso datenschutz'),
+  cookies: words('cookies? gdpr cmp'),
+  /** What changes for this visitor alone. */
+  ways: words(`theme lang language locale currency setlang sprache langue idioma lingua export download`),
+  notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
+  dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
+  drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
+  /** What is said over a socket beside that. */
+  inTouch: words('ping pong heartbeat ack presence typing cursor seen subscribe unsubscribe sync pointer focus'),
+  signIn:
+    words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
+    entrar accedi inloggen`),
+  signInToo: words('code tokens? challenge identifier verify password'),
+  /** Of no meaning where they stand. */
+  fillers: words(
+    'api v rest ajax www web app public internal svc json rpc index accounts? users? u s i x me my email mail phone',
+  ),
+  cart: words('(?:guest)?carts? basket bag trolley warenkorb korb panier carrito cesta carrello winkelwagen koszyk'),
+  /** What is done to a cart, and nothing beside it. */
+  fills:
+    words(`add addtocart remove delete update change clear empty items? lines? quantity qty coupons? voucher products? guest ajax wc js to
+    from mine hinzufuegen hinzufugen entfernen loeschen menge gutschein ajouter retirer supprimer lignes? articles? quantite anadir agregar
+    quitar eliminar cupon lineas? cantidad aggiungi rimuovi righe quantita toevoegen dodaj`),
+  till: words('checkout kasse caisse caja cassa'),
+  /** What stands before the last step there. */
+  stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
+  steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
+  /** It may change something for good. */
+  deeds:
+    words(`orders? purchases? payments? charge create mutation complete finish finali[sz]e place submit* book bookings? reserv*
+    subscriptions? publish* shar* invit* transfers? withdraw* payout sign donat* signup register* authori[sz]e* execute posts? repl(?:y|ies)
+    send* messages? comments? report merge deploy reorder apply join leave enroll* ratings? reviews? bids? rides? alerts? hold set edit
+    move save mark star assign upload react block mute upgrade* downgrade* schedule* extend restore import write answer unlock lock
+    trash settle redemptions? change start trials?
+    bestell* kauf* bezahl* zahlung* buchung* reservier* spende* ueberweis* uberweis* senden absenden einreich* eintrag* bewerb*
+    veroeffentlich* nachricht* meldung auftrag auftraege lastschrift wechsel* speicher* probe*
+    commandes? achats? paiement reservation* dons? envo* postuler partage* publi* enregistr* retours? accord essai*
+    pedidos? compras? pagos? reservas? reservar donar envia* suscri* tramit* recarga* ampliar oferta*
+    ordin[ei] acquist* pagament* prenot* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
+  /** A mere link is enough for it, if it says for what. */
+  atOnce:
+    words(`delet* del rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
+    (?:super|dis|un)?like gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
+    kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
+    verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
+    annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser accepter payer acheter commander
+    anul* borrar elimin* baja votar renov* aceptar rechazar comprar pagar
+    disdi* cancell* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
+    opzeg* verwijder* afmeld* afrond* bevestig* usun* anuluj* potwierdz*`),
+  /** What is only shown of a thing that could be done. */
+  shown: words(
+    'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
+  ),
+  /** Pages to read, whatever their names speak of. */
+  help: words(
+    'help hilfe aide ayuda aiuto faq support service blog news article artikel wiki docs guide ratgeber magazin careers',
+  ),
+} as const
+
+/** What the fields of a body are called, without blanks and marks. */
+export const named = {
+  search: words('q query search term keywords? suche fraza busqueda recherche ricerca'),
+  /** Only the place in a list, or its order. */
+  place: words('cursor offset sort sortby orderby pagesize perpage tri orden ordina'),
+  placeToo: words('page seite pagina limit first after before take skip size dir direction filters?'),
+  proof: words(
+    'user username login passw?o?r?d passwort pass code otp identifier granttype motdepasse identifiant clave utente benutzer',
+  ),
+  visitor: words('anonymousid distinctid visitorid sessionid clientid'),
+  ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
+  action: words(
+    'a do op cmd act action aktion accion azione faire wahl choice answer reponse respuesta risposta antwort vote rsvp',
+  ),
+  product:
+    /(?:id|sku|qty|quantity|menge|anzahl|cantidad|quantite|variant|size|color|items?|lines?|updates|token)$|^(?:num|from|csrf)/,
+  money:
+    /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid/,
+  /** Whoever sends one of these agrees to something, or pays. */
+  agrees: /terms|agree|^agb|^cg[vu]$|condi[tc]ion|termini|iban|^card|cv[cv]$|kreditkarte|signature|mandate/,
+  /** For a new password, or a change of one. */
+  renewed: /^(?:new|old|neu|alt|nuev|nouveau|nuov|confirm|repeat|current|aktuell)/,
+} as const
+
+/** Labels of controls, by what somebody wants who presses them. */
+export const wants = {
+  looks:
+    /^(?:show|more|see|view|load|expand|details|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+  /** Nothing else can be meant. */
+  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|显示|もっと)/u,
+  /** What was typed goes along with these. */
+  searches:
+    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索)(?![a-z])/,
+  toGoOn:
+    /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|indietro|volgende|dalej|下一步|次へ|далее)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
+  toSignIn:
+    /^(?:log ?in|sign ?in|log ?on|einloggen|anmelden|iniciar sesion|entrar|acceder|se connecter|connexion|accedi|inloggen|zaloguj|登录|ログイン)/,
+  toFillCart:
+    /warenkorb|einkaufswagen|in den korb|(?:add|move) to (?:my |your )?(?:cart|bag|basket|trolley)|al carrito|a la cesta|au panier|al carrello|in winkel|do koszyka|ao carrinho|加入购物车|カートに/,
+  cookies:
+    /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
+  toSave:
+    /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva|opslaan|zapisz|保存)/,
+  toAnswer: /^(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,
+} as const
