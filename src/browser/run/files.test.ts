@@ -1,14 +1,18 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { giveFile, lvDeliverDownloads76, noteFiles } from '#browser/run/files'
 import { newRun } from '#browser/task/record'
 import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
 import { state } from '#core/state'
+import { postLocalImage724 } from '#talk/local-image'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn() }))
+
+afterEach(() => void vi.unstubAllGlobals())
 
 test('a file that came into the chat before the page was loaded anew does not come again', async () => {
   freshState()
@@ -18,6 +22,27 @@ test('a file that came into the chat before the page was loaded anew does not co
   const run = { ...newRun(), pageState: { url: file.url, title: '', downloaded: 1 } }
   expect(await lvDeliverDownloads76(lvTask, { role: 'assistant', content: '', ts: 1, lvTask }, run as never)).toBe('')
   expect(lvAct102).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['bill.csv', 'text/csv', { fileName: 'bill.csv', fileSize: 5 }],
+  ['boat.png', 'image/png', { localImage40: { name: 'boat.png' } }],
+])('what a page has sent stands in the chat: %s', async (name, type, fields) => {
+  freshState()
+  vi.stubGlobal('fetch', async () => ({ ok: true, blob: async () => new Blob(['lamps']) }))
+  late.postLocalImage724 = postLocalImage724
+  vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) =>
+    action === 'downloads'
+      ? { downloads: [{ url: `https://shop.example/${name}`, name, at: 5, state: 'done' }] }
+      : { url: `/live-view/files/${name}`, bytes: 5, type }) as never)
+  const chat = state.chats[createChat()]!
+  const lvTask = { sessionId: `s-${name}`, instruction: 'Lade die Liste herunter' }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  const run = { ...newRun(), pageState: { url: '', title: '', downloaded: 1 } }
+  const delivering = lvDeliverDownloads76(lvTask, message, run as never)
+  await vi.waitUntil(() => resolveAsk74(chat.messages.find(({ confirm74 }) => confirm74)?.confirm74?.id ?? '', 'allow'))
+  await delivering
+  expect(chat.messages.at(-1)).toMatchObject({ content: `„${name}“ ist heruntergeladen.`, ...fields })
 })
 
 test('in the user’s own Chrome a file goes from the chat into the page, and past the server', async () => {

@@ -2,12 +2,14 @@ import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/questions'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, lvTaskSave5, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
+import { reportWordsTo } from '#browser/task/report-words'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { SentFile } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { newId } from '#core/ids'
-import type { Message } from '#core/records'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
 import { fmtBytes } from '#files/byte-size'
 import { fileStore20 } from '#files/offers'
 import { pause } from '#relay/deadline'
@@ -134,12 +136,11 @@ async function deliver(task: BrowserTask, message: Message, run: Run, file: List
     return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const
-    const { url: link, bytes } = await lvAct102(task, deed, { ms: patience.fetching })
+    const { url: link, bytes, type } = await lvAct102(task, deed, { ms: patience.fetching })
     if (run.stopped) return ''
     task.downloads76 = [...(task.downloads76 ?? []), { name, url, bytes, at }]
-    const content = `Downloaded "${literal(name)}" (${fmtBytes(bytes)}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`
     const chat = chatOf(message)
-    if (chat) await postAssistant20(chat, content)
+    if (chat) await handOver(chat, { name, link, bytes, type, said: task.instruction ?? '' })
     lvTaskSave5(message)
     return `Downloaded "${name}"`
   } catch (error) {
@@ -148,4 +149,31 @@ async function deliver(task: BrowserTask, message: Message, run: Run, file: List
     const size = file.bytes ? ` (${fmtBytes(file.bytes)})` : ''
     return `Downloaded "${name}"${size} but I could not bring it into the chat — ${why}.`
   }
+}
+
+interface Brought {
+  name: string
+  link: string
+  bytes: number
+  type: string
+  /** The user's words, for their language. */
+  said: string
+}
+
+/** A picture is shown, and any other file gets its card, with which it can be asked about as well. Both stay. */
+async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought): Promise<void> {
+  const line = reportWordsTo(said).downloaded(literal(name))
+  const bring = async () => {
+    if (bytes > most.bytes) return false
+    const answer = await fetch(link, { signal: AbortSignal.timeout(patience.fetching) })
+    if (!answer.ok) return false
+    const blob = (await answer.blob()).slice(0, undefined, type)
+    if (/^image\/(?:png|jpe?g|gif|webp|avif)$/.test(type) && late.postLocalImage724)
+      await late.postLocalImage724(chat, { blob, name }, line)
+    else await (await import('#files/edits')).fileEditDeliver51(chat, { blob, name, line })
+    return true
+  }
+  if (await bring().catch(() => false)) return
+  const content = `Downloaded "${literal(name)}" (${fmtBytes(bytes)}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`
+  await postAssistant20(chat, content)
 }

@@ -22,6 +22,7 @@ const english = {
   tomorrow: 'The browser budget resets at 03:00 — say "try again" after then.',
   otherAddress: "Try a different address, or ask me to open the site's home page instead.",
   extension: 'Check the extension is connected in Settings under Browser, then say "try again".',
+  downloaded: (name: string) => `Downloaded "${name}".`,
   steps: 'How I did it',
 }
 
@@ -51,6 +52,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: 'Versuch eine andere Adresse, oder lass mich die Startseite öffnen.',
     extension:
       'Sieh in den Einstellungen unter „Browser“ nach, ob die Erweiterung verbunden ist, und sag dann „nochmal“.',
+    downloaded: (name) => `„${name}“ ist heruntergeladen.`,
     steps: 'So bin ich vorgegangen',
   },
   es: {
@@ -74,6 +76,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     tomorrow: 'El tiempo del navegador empieza de nuevo a las 3:00. Di después «otra vez».',
     otherAddress: 'Prueba otra dirección o pídeme que abra la página de inicio.',
     extension: 'Comprueba en los ajustes, en «Navegador», que la extensión está conectada, y di después «otra vez».',
+    downloaded: (name) => `Descargado: «${name}».`,
     steps: 'Cómo lo he hecho',
   },
   fr: {
@@ -98,6 +101,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: 'Essaie une autre adresse, ou demande-moi d’ouvrir la page d’accueil.',
     extension:
       'Vérifie dans les réglages, sous « Navigateur », que l’extension est connectée, puis dis « encore une fois ».',
+    downloaded: (name) => `« ${name} » est téléchargé.`,
     steps: 'Comment j’ai fait',
   },
   it: {
@@ -121,6 +125,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     tomorrow: 'Il tempo del browser riparte alle 3. Di’ «riprova» dopo quell’ora.',
     otherAddress: 'Prova un altro indirizzo, o chiedimi di aprire la pagina iniziale.',
     extension: 'Controlla nelle impostazioni, alla voce «Browser», che l’estensione sia collegata, poi di’ «riprova».',
+    downloaded: (name) => `Scaricato: «${name}».`,
     steps: 'Come ho fatto',
   },
   pt: {
@@ -144,6 +149,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     tomorrow: 'O tempo do navegador recomeça às 3h. Depois diz “outra vez”.',
     otherAddress: 'Tenta outro endereço, ou pede-me para abrir a página inicial.',
     extension: 'Vê nas definições, em “Navegador”, se a extensão está ligada, e depois diz “outra vez”.',
+    downloaded: (name) => `“${name}” foi descarregado.`,
     steps: 'Como fiz',
   },
   zh: {
@@ -167,6 +173,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     tomorrow: '浏览器时间在凌晨 3 点重新开始，之后再说“重试”。',
     otherAddress: '换一个地址试试，或者让我打开网站首页。',
     extension: '请在设置的“浏览器”中检查扩展是否已连接，然后说“重试”。',
+    downloaded: (name) => `已下载“${name}”。`,
     steps: '操作过程',
   },
 }
