@@ -4,6 +4,7 @@ import { asked, yesLabels } from '#builder/replies'
 import { hasProject, saysWhat, statedNow } from '#builder/requirements'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import type { Requirement } from '#memory/ledger'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
@@ -170,6 +171,8 @@ const isWhole = (what: string) =>
     ),
   )
 
+const mostNamed = 12
+
 const isOfBuild = (message: string, chat: Chat) => projectAtHand(chat) === 'build' && namesFile(message, chat)
 
 export const wishes: Wish[] = [
@@ -264,7 +267,8 @@ export const wishes: Wish[] = [
   },
   {
     name: 'change',
-    told: { change: 'what to mend or change in the app or project that is here' },
+    told: { change: 'what to mend or change in an app or project that was made, with its name' },
+    names: () => state.jobShelf20.flatMap(({ name }) => name || []).slice(0, mostNamed),
     isThere: canBuild,
     holds: ['change'],
     takesFiles: true,
@@ -276,9 +280,13 @@ export const wishes: Wish[] = [
       isAtHand(chat) &&
       ((!convert && isOfApp(what, make ?? move ?? '', chat!)) || namesFile(what, chat!)),
     isOrdered: statesMore,
-    order: (_, clause, chat) =>
+    order: ({ change }, clause, chat) =>
       projectAtHand(chat) === 'archive'
         ? { intent: 'file_edit' }
-        : { intent: 'update_app', requirements: [statedNow(chat, 'feature', clause)] },
+        : {
+            intent: 'update_app',
+            what_user_wants: change || clause,
+            requirements: [statedNow(chat, 'feature', clause)],
+          },
   },
 ]

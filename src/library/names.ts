@@ -52,3 +52,15 @@ export function meant(what: string): string[] {
   const exact = called(what, true)
   return (exact.length > 0 ? exact : findRecords(builds(), nameIn(what))).map(({ id }) => id)
 }
+
+/** Those of which a message says the most: "the cups thing from yesterday" is "cups to grams". */
+export function namedIn(text: string): Named[] {
+  const heard = folded(text)
+  const weightOf = ({ title }: Named) =>
+    said(title).pieces.filter(
+      (piece) => !isLead(piece) && !piece.marks.has('app') && heard.includes(folded(piece.text)),
+    ).length
+  const known = builds().map((build) => ({ build, weight: weightOf(build) }))
+  const most = Math.max(...known.map(({ weight }) => weight), 1)
+  return known.flatMap(({ build, weight }) => (weight === most ? build : []))
+}

@@ -4,13 +4,13 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, putOnline } from '#library/apps'
-import { meant } from '#library/names'
+import { meant, namedIn } from '#library/names'
 import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { openLibrary116 } from '#library/screen'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { begunLarge } from '#rules/text'
+import { begunLarge, cut } from '#rules/text'
 import { said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
@@ -26,6 +26,18 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   if (!record && way.endsWith('line')) return words.unknown(literal(what))
   if (!record) return search(words, what)
   return does(way, record, name, chat, words)
+}
+
+/** For a message that wants an app changed which isn't in its chat. Nothing where none is meant. */
+export async function openFor(text: string, chat: Chat): Promise<string | true | null> {
+  const found = namedIn(text)
+  const [only] = found
+  if (!only) return null
+  const words = libraryRepliesTo(tellingOf('', chat.messages))
+  if (found.length > 1)
+    return words.several(literal(cut(text, 60)), found.map(({ title }) => literal(title)).join(', '))
+  const record = state.jobShelf20.find(({ id }) => id === only.id)
+  return record ? does('open', record, '', chat, words) : notFinished(words, only.id)
 }
 
 async function does(

@@ -21,10 +21,16 @@ export function takeYes(asked: Asked): Promise<Dispatch> {
 /** Changes the finished build, where the words are no mere question or thanks. */
 export async function updateBuild(asked: Asked): Promise<Dispatch> {
   const { chat, text, files, understanding } = asked
-  const { buildJob: job } = chat
   // "Change the app so that …" may speak of one that is only planned.
   if (chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL') return takeDescription(asked)
-  if (!job || !hasProject(chat) || !late.iterateBuild38) return { handled: false }
+  if (!hasProject(chat) && updateShaped708(text, files)) {
+    // "Add rice to the cups thing from yesterday" means one from another chat.
+    const { openFor } = await import('#library/orders')
+    const opened = await openFor(`${text} ${understanding.what_user_wants}`, chat)
+    if (typeof opened === 'string') return say(chat, opened)
+  }
+  const { buildJob: job } = chat
+  if (!job || !hasProject(chat) || !late.iterateBuild38) return nothingDone
   const { requirements } = understanding
   if (!updateShaped708(text, files)) {
     const { requirements: known } = wantLedger20(chat)

@@ -10,6 +10,7 @@ import type { Message } from '#core/records'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, inProse, type Project, wordsOf } from '../../../tests/support/builder-model'
@@ -239,6 +240,24 @@ test('a model at home lets its user describe first, and builds what was describe
   answers('start already', '```build\nbegin\n```')
   await say('My cousins need a page with maps of our walks')
   expect((await say('Come on, start already')).content).toMatch(/^Got it: .*maps of our walks\. Shall I build it\?$/)
+})
+
+test('an app from another chat is changed where it is named', async () => {
+  await around.connect({})
+  state.jobShelf20 = ['Eieruhr', 'cups to grams'].map((name, place) => ({
+    ...emptyShelfRecord(),
+    ...{ id: `j${place}`, name, fileBodies: project.files },
+  }))
+  around.models.when(({ question }) => question.includes('rice'), { text: '```change\nrice in the cups\n```' })
+  const change = vi.spyOn(late, 'iterateBuild38').mockResolvedValue(true)
+  await say('add rice to the cups thing from yesterday')
+  expect(openChat()!.messages.at(-1)!.content).toContain('Brought back "cups to grams"')
+  expect(change).toHaveBeenCalledExactlyOnceWith(
+    openChat(),
+    expect.objectContaining({ projectName: 'cups to grams' }),
+    'add rice to the cups thing from yesterday',
+    expect.anything(),
+  )
 })
 
 test('a plan that is being drawn can be stopped, and is taken up again after a reload', async () => {
