@@ -14,11 +14,14 @@ import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { isPrivateHost } from '#rules/pages/addresses'
 
 const builder = () => import('#builder/shelf')
 const tell = (text: string) => void notify20('action', text)
 
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''
+/** As long as the server has no public address, its pages open where it runs. */
+export const isOnlyHere = (page: string): boolean => isPrivateHost(new URL(page, location.href).hostname)
 const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
 /** The Library itself speaks English, as every screen does. */
@@ -97,7 +100,7 @@ export async function putOnline(record: ShelfRecord, words: LibraryReplies = scr
   if (hosted === 'gone') return words.gone
   if (hosted === 'running') return words.isBuilt
   const page = hosted.workerUrl || hosted.nodeUrl
-  if (page) return `${words.online}\n${page}`
+  if (page) return isOnlyHere(page) ? `${page}\n\n${words.onlyHere(record.name)}` : `${words.online}\n${page}`
   if (hosted.status === 'no-html') return words.noPage
   const why = hosted.note === 'too-large-both' ? 'large' : hosted.note === 'no-room' ? 'full' : 'failed'
   if (words.nowhere) return words.nowhere[why]

@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { bringBack, dayOf, handAgain, pageOf, putOnline } from '#library/apps'
+import { bringBack, dayOf, handAgain, isOnlyHere, pageOf, putOnline } from '#library/apps'
 import { meant, namedIn } from '#library/names'
 import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { openLibrary116 } from '#library/screen'
@@ -52,9 +52,9 @@ async function does(
   switch (way) {
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
-      return first
-        ? `${words.link(name)}\n${first}${second ? `\n${words.second} ${second}` : ''}`
-        : words.notOnline(name)
+      if (!first) return words.notOnline(name)
+      const links = `${words.link(name)}\n${first}${second ? `\n${words.second} ${second}` : ''}`
+      return isOnlyHere(first) ? `${links}\n\n${words.onlyHere(name)}` : links
     }
     case 'put online':
       return putOnline(record, words)
