@@ -1,3 +1,5 @@
+import { repliesIn } from '#builder/replies'
+import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { officeNamed } from '#documents/wishes'
@@ -6,6 +8,7 @@ import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { isPlumbingReply } from '#models/reply-guards'
 import { APP_ORIGIN } from '#relay/deployment'
+import { createOptions104 } from '#render/options'
 import { withoutModelDownloads } from '#rules/answers/download-links'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
@@ -14,6 +17,9 @@ import { chatOnlyFallback76 } from '#talk/honest-failure'
 import { askAgain } from '#turn/ask-again'
 import { nameBeside } from '#turn/beside'
 import { composeFileReply } from '#turn/file-reply'
+import { isOfUser } from '#turn/of-user'
+import { deedOf } from '#wishes/blocks'
+import { wishes } from '#wishes/table'
 
 type Step = (turn: AnsweringTurn) => unknown
 
@@ -34,6 +40,7 @@ const steps: [string, Step][] = [
   ['Making a PDF of the answer', makePdfOfAnswer],
   ['Making an office file of the answer', makeOfficeFile],
   ['Offering its code as an archive', offerArchive],
+  ['Offering to build what was only written', offerBuild],
   ['Noting how the answer came', noteWalk],
   ['Trying once more without tools', rescue],
   ['Laying out a file answer', composeFileReply],
@@ -94,6 +101,16 @@ export function offerArchive({ answer, text }: Pick<AnsweringTurn, 'answer' | 't
   if (answer.zipBlobUrl || answer.zipName || !zipRequested76(zipScanText76(text))) return
   answer.wantsZip = true
   answer.projectZipName = parseZipName(text) || undefined
+}
+
+/** "Save it as index.html" leaves it to the user what the app could do at once. */
+async function offerBuild({ answer, chat, text, message }: AnsweringTurn): Promise<void> {
+  const isPage = /^```\w*\n\s*<(?:!doctype html|html)\b/im.test(answer.content)
+  if (!isPage || answer.failure || answer.options104 || chat.build || !isOfUser(message ?? {}) || !canBuild()) return
+  const wish = wishes.find(({ name }) => name === 'app')!
+  const order = deedOf({ wish, found: {}, clause: text }, chat).understanding
+  const label = repliesIn(chat).yes
+  Object.assign(answer, createOptions104([{ label, text: label, order }]))
 }
 
 function noteWalk({ answer, generation }: AnsweringTurn): void {

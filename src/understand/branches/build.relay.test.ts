@@ -242,6 +242,21 @@ test('a model at home lets its user describe first, and builds what was describe
   expect((await say('Come on, start already')).content).toMatch(/^Got it: .*maps of our walks\. Shall I build it\?$/)
 })
 
+test('a page that a model has only written can be built at once, and thanks order nothing', async () => {
+  await around.connect({})
+  const text = `Save this as index.html:\n\`\`\`html\n<!DOCTYPE html>\n<html><body>0 : 0</body></html>\n\`\`\``
+  around.models.when(({ question }) => question.includes('keep score'), { text })
+  const wish = 'i need something to keep score when we play cards'
+  const [option] = (await say(wish)).options104!.options
+  expect(option).toMatchObject({ label: 'Yes, build it', order: { intent: 'build_request' } })
+  await around.connect({ MODEL_KEY: 'key' })
+  reads({ intent: 'chat', isEnoughSpec: true })
+  around.models.reply('You are welcome.')
+  expect((await say('thx looks great, and say hi to the others at home from me and my family')).content).toBe(
+    'You are welcome.',
+  )
+})
+
 test('an app from another chat is changed where it is named', async () => {
   await around.connect({})
   state.jobShelf20 = ['Eieruhr', 'cups to grams'].map((name, place) => ({

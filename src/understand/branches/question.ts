@@ -1,5 +1,5 @@
 import { repliesIn } from '#builder/replies'
-import { evaluateWantReadiness20 } from '#builder/requirements'
+import { evaluateWantReadiness20, isPurpose } from '#builder/requirements'
 import { stageRepliesIn } from '#builder/stage-replies'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
@@ -30,7 +30,9 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
     const name = languages[language] ?? 'JavaScript'
     return say(chat, stageRepliesIn(chat).convert(name))
   }
-  const isReady = () => canBuild() && evaluateWantReadiness20(understanding).ready
+  // Behind a finished build, small models say "enough" to "Thanks, looks great" as well.
+  const isTold = understanding.requirements.some(isPurpose)
+  const isReady = () => isTold && canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
   return say(chat, repliesIn(chat).couldBuild)
 }
