@@ -2,5 +2,7 @@ import type { Message } from '#core/records'
 
 /** What is copied, shared or said aloud of a message. How its files were read is folded away on the screen, too. */
 export function answerText({ content, bareText, tellsReading }: Message): string {
-  return (tellsReading && bareText && content.includes(bareText) && bareText) || content
+  const text = (tellsReading && bareText && content.includes(bareText) && bareText) || content
+  // There stands the card of an app.
+  return text.replaceAll('[[ZIP]]', '')
 }

@@ -8,7 +8,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup } from '#kit/markup'
 import { byId, findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
-import { oneLine, withoutMarks } from '#rules/text'
+import { oneLine } from '#rules/text'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
 import { microphone } from '#voice/call/microphone'
@@ -35,6 +35,7 @@ import {
   startListening43,
 } from '#voice/call/talk'
 import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/call'
+import { prepareSpokenText105 } from '#voice/read-aloud/text'
 
 let isSharing = false
 
@@ -191,7 +192,7 @@ function transcript(): Markup[] {
     .filter(({ content }) => content)
     .map(({ role, content }) => {
       const name = role === 'user' ? null : html`<b>Vexo</b> `
-      return html`<li class="${role}" dir="auto">${name}${oneLine(withoutMarks(content))}</li>`
+      return html`<li class="${role}" dir="auto">${name}${oneLine(role === 'user' ? content : prepareSpokenText105(content).spoken)}</li>`
     })
 }
 
