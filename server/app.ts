@@ -9,6 +9,7 @@ import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
 import { openPictures } from './pictures/pictures'
 import { withinLimits } from './relay/body'
+import { openEars } from './relay/connect-listener'
 import { keptModel } from './relay/connect-model'
 import { openJobs } from './relay/jobs'
 import { LOCAL } from './relay/legs'
@@ -59,6 +60,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     jobs: openJobs(store),
     pictures: openPictures(store, secrets, settings),
     voice: new BroughtVoice(),
+    ears: openEars(secrets, settings.listener),
     line,
     models: connectModels(settings.legs, {
       note: usage.note,

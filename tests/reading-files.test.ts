@@ -101,7 +101,7 @@ test('of a video some pictures are taken, and a sound that nobody could listen t
   const preview = page.locator('#filePreview')
   await preview.getByText('4 frames').waitFor()
   await preview.getByText('no transcript').waitFor()
-  await preview.getByText('a speech-to-text server, named as TRANSCRIBE_URL').waitFor()
+  await preview.getByText('Connect one under Settings → Voice').waitFor()
 })
 
 test.describe('with a server that turns speech into text', () => {

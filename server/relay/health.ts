@@ -5,19 +5,19 @@ import { longestCommand } from './commands'
 import { LOCAL, relayLegs } from './legs'
 import type { Capability } from './routes'
 
-export const health: Capability = (relay, { models, settings, commands }) => {
+export const health: Capability = (relay, { models, settings, commands, ears }) => {
   const { deepseek, openai, anthropic } = settings.providers
-  const providers = {
+  const providers = () => ({
     ...Object.fromEntries(relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const)),
     [LOCAL]: true,
     deepseek: deepseek !== undefined,
     deepseekFiles: deepseek?.takesFiles === true,
     openai: openai !== undefined,
     anthropic: anthropic !== undefined,
-    transcribe: settings.listener !== null,
-    ownTranscribe: settings.listener?.isOwn === true,
+    transcribe: ears.now() !== null,
+    ownTranscribe: ears.now()?.isOwn === true,
     ownSpeech: settings.speech !== null,
-  }
+  })
   const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))
   // No word on capacity or retention: those are promises of services that this relay knows nothing of.
   relay.get('/health', async (context) => {
@@ -26,7 +26,7 @@ export const health: Capability = (relay, { models, settings, commands }) => {
       ok: true,
       backgroundJobs: true,
       sessions: { enabled: !reason, reason, sandbox: mode === 'sandbox', longest: longestCommand },
-      providers,
+      providers: providers(),
       signIns: settings.testSignIn ? providerNames : Object.keys(settings.clients),
       capacity: {},
       retention: {},

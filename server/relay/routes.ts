@@ -17,6 +17,7 @@ import type { BroughtVoice } from '../voice/brought'
 import { browsers } from './browsers'
 import { chat } from './chat'
 import { commands } from './commands'
+import { connectListener, type Ears } from './connect-listener'
 import { connectModel } from './connect-model'
 import { decision } from './decision'
 import { directLegs } from './direct-legs'
@@ -70,6 +71,8 @@ export interface Ground {
   signIns: SignIns
   schedule: Schedule
   jobs: Jobs
+  /** What turns speech into text. */
+  ears: Ears
   /** What is made from words. */
   pictures: Pictures
   /** Notifications for devices on which the app is closed. */
@@ -111,6 +114,7 @@ const forThePage: Capability[] = [
   decision,
   translate,
   transcribe,
+  connectListener,
   speak,
   picture,
   pictures,

@@ -72,3 +72,34 @@ test('a model that listens is given the recording, and not only the wish to have
     { type: 'input_audio', input_audio: { data: 'UklG', format: 'wav' } },
   ])
 })
+
+test('a server that is connected on the page hears from then on, also after a restart', async () => {
+  const { url, asked } = await listener({ body: '{"text":""}' }, { body: '{"text":"Hi."}' }, { body: '{"text":"Ho."}' })
+  const app = localApp()
+  const providers = async () => (await (await app.ask('/relay/health')).json()).providers
+  expect(await providers()).toMatchObject({ transcribe: false, ownTranscribe: false })
+  const body = { url: url.replace('/v1', ''), key: ' k1\n' }
+  expect(await (await app.ask('/relay/listener', { body })).json()).toMatchObject({ from: 'page', url, hasKey: true })
+  expect(await providers()).toMatchObject({ transcribe: true, ownTranscribe: true })
+  for (const [one, text] of [
+    [app, 'Hi.'],
+    [localApp({ DATA_DIR: app.dataDir }), 'Ho.'],
+  ] as const) {
+    expect(await (await one.ask('/relay/groq/transcribe', { body: sound })).json()).toEqual({ text })
+  }
+  expect(asked.map(({ key }) => key)).toEqual(['Bearer k1', 'Bearer k1', 'Bearer k1'])
+  expect(await (await app.ask('/relay/listener', { method: 'DELETE' })).json()).toMatchObject({ from: 'nowhere' })
+})
+
+test.each<[typed: object, said: Answer, code: string]>([
+  [{ url: 'http://127.0.0.1:9/v1' }, {}, 'ADDRESS'],
+  [{}, { status: 404 }, 'ADDRESS'],
+  [{}, { status: 401 }, 'KEY'],
+  [{ name: 'large' }, { status: 400 }, 'NAME'],
+])('%o at a server that answers %o is refused as %s, and nothing is kept', async (typed, said, code) => {
+  const { url } = await listener(said)
+  const { ask } = localApp()
+  const refused = await ask('/relay/listener', { body: { url, ...typed } })
+  expect([refused.status, (await refused.json()).code]).toEqual([422, code])
+  expect(await (await ask('/relay/listener')).json()).toMatchObject({ from: 'nowhere' })
+})

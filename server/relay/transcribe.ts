@@ -23,12 +23,17 @@ export interface Listener {
 export function readListener(environment: Environment, legs: readonly Leg[]): Listener | null {
   const text = (field: string) => environment[`TRANSCRIBE_${field}`]?.trim() ?? ''
   if (text('URL')) {
-    const url = address('TRANSCRIBE_URL', text('URL')).replace(/\/audio\/transcriptions$/, '')
-    return { url, key: text('KEY'), model: text('MODEL') || 'whisper-1', isOwn: true }
+    const url = withoutRoute(address('TRANSCRIBE_URL', text('URL')))
+    return { url, key: text('KEY'), model: text('MODEL') || usualModel, isOwn: true }
   }
   const groq = legs.find(({ id }) => id === 'groq')
   return groq ? { ...groq, model: text('MODEL') || 'whisper-large-v3-turbo', isOwn: false } : null
 }
+
+export const usualModel = 'whisper-1'
+
+/** People copy the whole address of the interface too. */
+export const withoutRoute = (url: string): string => url.replace(/\/audio\/transcriptions$/, '')
 
 const notSetUp: RouteNotSetUp = {
   ok: false,
@@ -36,8 +41,9 @@ const notSetUp: RouteNotSetUp = {
   error: 'No speech-to-text server is set up here. It needs TRANSCRIBE_URL.',
 }
 
-export const transcribe: Capability = (relay, { settings: { listener } }) => {
+export const transcribe: Capability = (relay, { ears }) => {
   relay.post('/groq/transcribe', async (context) => {
+    const listener = ears.now()
     if (!listener) return context.json(notSetUp, 401)
     const { audio, mimeType, language } = recordOf(await readJson(context))
     if (typeof audio !== 'string' || !audio) {
@@ -55,7 +61,12 @@ export const transcribe: Capability = (relay, { settings: { listener } }) => {
   })
 }
 
-async function hear({ url, key, model }: Listener, sound: Blob, language: string, caller: AbortSignal) {
+export async function hear(
+  { url, key, model }: Listener,
+  sound: Blob,
+  language: string,
+  caller: AbortSignal,
+): Promise<string> {
   const form = new FormData()
   // Servers tell the kind of sound by the name.
   form.set('file', sound, `speech.${endings[sound.type.replace(/;.*/, '')] ?? 'webm'}`)

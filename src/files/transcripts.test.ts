@@ -73,7 +73,7 @@ test('a recording that fits into no memory is refused before it is unpacked', as
 })
 
 test.each([
-  ['groq-no-key', 1, /TRANSCRIBE_URL in the file .env/],
+  ['groq-no-key', 1, /Settings → Voice/],
   ['groq-timeout', 1, /doesn't answer/],
   ['groq-down', 2, /goes on where it stopped/],
 ] as const)('who fails with %s is asked no more than %i times, and the user hears why', async (why, times, said) => {

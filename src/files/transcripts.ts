@@ -100,10 +100,11 @@ const keptMeanwhile = 'What you said is kept, and written down as soon as it doe
 /** What the user can do about it. */
 const reasons: Readonly<Record<string, string>> = {
   'groq-no-key':
-    "I can't listen to recordings yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env.",
-  'groq-bad-key': "The speech-to-text service doesn't accept its key. Correct it in the file .env, then try again.",
+    "I can't listen to recordings yet: that takes a server that turns speech into text. Connect one under Settings → Voice.",
+  'groq-bad-key':
+    "The speech-to-text service doesn't accept its key. Connect it anew under Settings → Voice, then try again.",
   'groq-error':
-    'The speech-to-text service refused this. Look whether TRANSCRIBE_URL and TRANSCRIBE_MODEL in the file .env are right.',
+    'The speech-to-text service refused this. Look under Settings → Voice whether its address and model are right.',
 }
 /** More pieces would only cost time. */
 const isFinal = /no-key|bad-key|error|timeout/

@@ -4,8 +4,8 @@ import { relayHeaders65 } from '#relay/headers'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import type { ConnectedModel, ModelRefused, ModelToConnect } from '#rules/wire/model-routes'
 
-/** Where a server can be connected: the model that answers, and what makes pictures and videos. */
-type Place = 'model' | 'makers/image' | 'makers/video'
+/** Where a server can be connected: the model that answers, what hears, and what makes pictures and videos. */
+type Place = 'model' | 'listener' | 'makers/image' | 'makers/video'
 
 /**
  * What is connected there, or why it isn't. POST connects another, and DELETE forgets it. Null when Vexora's own server

@@ -13,6 +13,7 @@ import { matchVoiceByDescription117 } from '#voice/speech/describe'
 import { PREVIEW_LANGS117, previewDisclosure117, SUPPORTED_LANGS117 } from '#voice/speech/languages'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
 import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
+import { connectEars, drawEars, forgetEars, leaveEars, lookForEars } from '#voice/transcribe/server-form'
 
 /** What has come of describing one. */
 let result = ''
@@ -36,9 +37,11 @@ export function draw(): Markup {
     return rowWithButton(row, { label: playing?.id === id ? 'Stop' : 'Listen', about: `to ${name}`, press: 'hear', id })
   })
   return html`
+    ${drawEars('first')}
     ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, e.g. warm and friendly', button: 'Find' })}
     ${result && html`<p class="setting-note" role="status">${result}</p>`}
     ${settingGroup('Voices', voices, note)}
+    ${drawEars('among others')}
     ${settingGroup('Calls & transcription', drawCallsSettings(), previewDisclosure117(state.speechLanguage117))}
   `
 }
@@ -73,6 +76,8 @@ function drawCallsSettings(): Markup[] {
 
 export const presses = {
   choose,
+  connect: (_: string, form: HTMLElement): Promise<void> => connectEars(form as HTMLFormElement),
+  forgetEars,
   describe(_: string, form: HTMLElement): void {
     const found = describeVoiceArgs117(takeLine(form))
     result = found.ok ? `Closest match: ${found.preset.name} — ${found.preset.desc}` : found.error
@@ -98,10 +103,13 @@ function keep(name: keyof typeof fields, value: unknown): void {
   save()
 }
 
+export const opened = lookForEars
+
 export function closed(): void {
   playing?.speaking.stop()
   playing = null
   result = ''
+  leaveEars()
   repaint()
 }
 

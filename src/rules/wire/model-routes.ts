@@ -35,6 +35,9 @@ export interface ConnectedModel {
   isThere?: boolean
 }
 
+/** GET `/listener`: the server that turns speech into text. POST and DELETE are those of `/model`. */
+export type SpeechConnected = Omit<ConnectedModel, 'isThere'>
+
 /**
  * POST `/model`: tries the model and keeps it when it answers, which can take `PATIENCE.relay.trial`. The reply is a
  * `ConnectedModel` or a `ModelRefused`. DELETE `/model` forgets it and replies with the `ConnectedModel` of then.

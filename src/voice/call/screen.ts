@@ -24,6 +24,7 @@ import {
 } from '#voice/call/sheet'
 import { call, isActive } from '#voice/call/state'
 import {
+  canHear,
   canHearAgain,
   handleTurn43,
   hearAgain,
@@ -36,6 +37,7 @@ import {
 } from '#voice/call/talk'
 import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/call'
 import { prepareSpokenText105 } from '#voice/read-aloud/text'
+import { openEarsForm } from '#voice/transcribe/server-form'
 
 let isSharing = false
 
@@ -156,6 +158,9 @@ function next(): Markup | false {
   if (call.state43 === 'paused') {
     return html`<div id="voicePaused43">${icon('pause')} Voice is paused <button type="button" id="voiceResume43" class="button primary" data-call="resume">Resume</button></div>`
   }
+  if (!canHear()) {
+    return html`<button type="button" class="button primary" data-call="connect">Connect a speech server</button>`
+  }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (
     ['connected', 'speaking'].includes(call.state43) &&
@@ -205,6 +210,10 @@ const presses: Record<string, () => unknown> = {
   portrait: () => interrupt43(),
   ahead: goAhead62,
   again: hearAgain,
+  connect() {
+    endCall43()
+    openEarsForm()
+  },
   voiceCamBtn43: toggleCamera43,
   voiceSpeakerBtn43: toggleSpeaker,
   voiceMicBtn43: pressMicrophone,

@@ -123,7 +123,7 @@ export function letGo(): void {
   floor.isPressed = false
 }
 
-const canHear = () => canRecognise() || canWriteDown()
+export const canHear = (): boolean => canRecognise() || canWriteDown()
 
 interface Start {
   /** Until the button is let go. */

@@ -5,6 +5,7 @@ import { state as fleet } from '#relay/nodes'
 import { canRecognise } from '#voice/call/recognition'
 import { dictation } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
+import { offerEars } from '#voice/transcribe/server-form'
 
 /** Whether nobody listens here whom the user has set up. What isn't known yet counts as there. */
 export function isWithoutEars(): boolean {
@@ -12,12 +13,14 @@ export function isWithoutEars(): boolean {
   return known.length > 0 && known.every((one) => one?.transcribe === false && one.gemini === false)
 }
 
-const noEars =
-  "I can't write down what you say yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env."
+const noEars = "I can't write down what you say yet: that takes a server that turns speech into text."
 
 /** By the recognition of the browser itself, where it has one. It shows each word while it is said. */
 export function dictateByBrowser(): void {
-  if (!canRecognise()) return void notify20('fail', noEars)
+  if (!canRecognise()) {
+    offerEars(noEars)
+    return
+  }
   const recognition = new (window.SpeechRecognition ?? window.webkitSpeechRecognition)!()
   const chatId = state.currentChatId
   Object.assign(recognition, {
@@ -52,7 +55,7 @@ export function dictateByBrowser(): void {
     repaint()
     end()
     if (trouble === 'not-allowed') notify20('fail', 'The microphone is unavailable just now — type it instead.')
-    else if (trouble) notify20('fail', noEars)
+    else if (trouble) offerEars(noEars)
   }
   dictation.since = Date.now()
   dictation.stop = () => {

@@ -72,8 +72,7 @@ const lines: Readonly<Record<string, string>> = {
   'gemini-down': 'I could not hear that — the usual speech service is down just now. Please type it instead.',
 }
 
-const noEars =
-  'I can’t hear you yet: that takes a speech-to-text server, named as TRANSCRIBE_URL in the file .env. You can type here.'
+const noEars = 'I can’t hear you yet: that takes a server that turns speech into text. Connect one, or type here.'
 
 export function lineFor(why: string = ''): string {
   if (why === 'groq-no-key' && !has('gemini')) return noEars

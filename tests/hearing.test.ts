@@ -1,0 +1,25 @@
+import { expect } from 'vitest'
+import { phone, test } from './support/app'
+import { speaker } from './support/speech'
+import { isConnected } from './support/talk'
+
+test('who presses Call where nothing listens connects a speech server, and is heard', async ({ newDevice, models }) => {
+  const page = await newDevice(phone)
+  // As in Firefox.
+  await page.addInitScript(() =>
+    Object.assign(window, { SpeechRecognition: undefined, webkitSpeechRecognition: undefined }),
+  )
+  await page.goto('/')
+  await isConnected(page)
+  await speaker(page)
+  await page.getByRole('button', { name: 'Call', exact: true }).first().tap()
+  await page.getByText('Connect one, or type here').waitFor()
+  await page.getByRole('button', { name: 'Connect a speech server' }).tap()
+  const form = page.locator('form', { hasText: 'turns your speech into text' })
+  await expect.poll(() => form.boundingBox().then((box) => box && box.y < 200)).toBe(true)
+  models.speech = ['']
+  await form.getByLabel('Address').fill(models.url)
+  await form.getByRole('button', { name: 'Connect' }).tap()
+  await page.getByText(models.url).waitFor()
+  expect(models.listened).toBe(1)
+})
