@@ -66,6 +66,22 @@ test('nobody hears of services before one is connected, nor where the question w
   expect(JSON.stringify(second!.body)).not.toMatch(/```connector/)
 })
 
+test('a question that names no service is looked up where a model thinks fit', async () => {
+  await connect()
+  around.world.says('api.github.com', ({ path, query }) =>
+    path === '/search/issues' && query.q?.startsWith('is:issue is:open')
+      ? { total_count: 1, items: [{ number: 7, title: 'The ice is thin' }] }
+      : { status: 422 },
+  )
+  around.models.reply('```accounts\nGitHub | what is still open\n```', 'One: the ice is thin.')
+  expect(await around.say('What do I still have to look after at work?')).toMatchObject({
+    content: 'One: the ice is thin.',
+    readFrom: ['github'],
+  })
+  expect(asked()[0]!.system).toContain('GitHub: the one to look into before a question')
+  expect(asked()[1]!.question).toContain('The ice is thin')
+})
+
 test('a short question goes on in the same service', async () => {
   await connect()
   around.models.reply(

@@ -2,6 +2,7 @@ import { block } from '#chats/tool-calls'
 import type { ConnectorAnswer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { permissionValue } from '#connectors/gate'
+import { generalReads } from '#connectors/general-reads'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { openOperations } from '#connectors/legs/leg'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
@@ -136,7 +137,7 @@ function named(wanted: string): Tile | undefined {
 }
 
 export async function readFromService(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
-  const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
+  const { wanted, op, inputs } = generally(given, run.question)
   const tile = named(wanted)
   const name = tile?.name ?? wanted
   const nothing = (body: string, step = `✕ Nothing read from ${name}`): ToolOutcome => ({
@@ -151,7 +152,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     return nothing(`${about}From the chat it can only be read, with these operations:\n${told(reads(tile.id))}`)
   }
   const { service, spec } = read
-  const params = inputsOf(given.params, spec)
+  const params = inputsOf(inputs, spec)
   const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
   const refusal = heldBack(tile, service, params, run) || (await refusalOf(tile, spec, params, run))
@@ -171,6 +172,20 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
   const { result, note } = copy ?? { result: answer.result, note: isOld }
   return outcomeOf(name, read, { result, params, note, isSaved })
+}
+
+/** What was asked for; of whoever only says what to find, in the service's own terms. */
+function generally(given: Record<string, unknown>, question: string) {
+  const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
+  if (op !== 'look') return { wanted, op, inputs: given.params }
+  const what = textOf(recordOf(given.params).what)
+  const tile = named(wanted)
+  const meant = tile ? legsOfTile(tile.id).map(({ service }) => service) : servicesMeant(wanted, services())
+  const service = meant.find((id) => Object.hasOwn(generalReads, id))
+  const read = service && generalReads[service]
+  return read
+    ? { wanted: service, op: read.op, inputs: read.params(what || question, `${what} ${question}`) }
+    : { wanted, op: 'help', inputs: {} }
 }
 
 /** Why nothing can be read there, and what is connected besides. */

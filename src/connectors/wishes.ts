@@ -1,3 +1,4 @@
+import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { connState76 } from '#connectors/records'
@@ -108,6 +109,22 @@ export const wishes: Wish[] = [
         reminderOrder: { wants: 'remove', task: others.length > 0 ? what : (one?.id ?? what) },
       }
     },
+  },
+  {
+    name: 'accounts',
+    // Most questions about one's own life name no service: "When is the next standup?"
+    get told() {
+      const there = lookedInto()
+      const [names, holds] = [there.map(({ name }) => name), new Set(there.map(({ holds }) => holds))]
+      return {
+        place: `${names.join(', ')}: the one to look into before a question about the user's own ${[...holds].join(', ')} is answered`,
+        what: 'what to find there',
+      }
+    },
+    isCommon: true,
+    isThere: () => lookedInto().length > 0,
+    isTool: true,
+    reads: () => true,
   },
   {
     name: 'install',

@@ -5,9 +5,10 @@ import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
-import { changeAskedOf, changesAnother, ordersChange, toChange } from '#vault/writes/meant'
+import { calendars, changeAskedOf, changesAnother, ordersChange, toChange } from '#vault/writes/meant'
 import { mayOrder, saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
+import { ordersPlan } from '#wishes/services'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 function askedIn(chat?: Chat): Pending | null {
@@ -83,12 +84,14 @@ export const wishes: Wish[] = [
     name: 'service',
     told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
     isNear: (chat, message) => toChange(message, chat).length > 0,
+    // "Put the dentist in for Wednesday at 2" is no task where there is a calendar.
+    contends: (clause) => calendars().length > 0 && ordersPlan(clause),
     isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
     // "It's in lakes" answers what was asked about a change.
     isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
     async hint(message, chat) {
-      const { whatCanChange } = await import('#vault/writes/told')
-      return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat)}`
+      const { whatCanChange, allThatCanChange } = await import('#vault/writes/told')
+      return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat) || allThatCanChange()}`
     },
     order({ service = '', op = '', values = '' }) {
       const [, id, name, given = ''] = change.exec([service, op, values].join(' ')) ?? []

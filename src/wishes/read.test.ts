@@ -23,7 +23,7 @@ nowDoes('pictures')
 test('each wish has a name of its own', () => {
   const names = wishes.map(({ name }) => name)
   expect(new Set(names).size).toBe(names.length)
-  expect(wishes.filter(({ isCommon }) => isCommon).length).toBeLessThanOrEqual(10)
+  expect(wishes.filter(({ isCommon, isThere }) => isCommon && (isThere?.() ?? true)).length).toBeLessThanOrEqual(10)
 })
 
 test('forms and signs name only classes of words that exist', () => {

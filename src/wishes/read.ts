@@ -80,6 +80,7 @@ function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered |
   const { end } = pieces.at(-1)!
   const [closing = ''] = /^["”“»]/.exec(text.slice(end)) ?? []
   const clause = text.slice(pieces[0]!.start, end + closing.length).replace(/^[,，\s]+/, '')
+  if (wishesThere().some((wish) => wish.contends?.(clause))) return null
   for (const wish of wishesThere()) {
     for (const form of wish.sure ?? []) {
       const found = fits(form, pieces, text)

@@ -56,6 +56,26 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }
 
+const planning: readonly Mark[] = ['move', 'take', 'put', 'fill', 'plan', 'calendar', 'errand']
+/** These have times as well, and lie in the app. */
+const notPlanned: readonly Mark[] = ['remind', 'alarm', 'planned', 'list', 'task', 'goal', 'drive', 'stored', 'repo']
+
+/**
+ * "Move the dentist to 3pm" and "cancel the standup on Wednesday" are about a calendar, where there is one: nobody names
+ * it. Whether they are, a model decides.
+ */
+export function ordersPlan(text: string): boolean {
+  const { marks, pieces } = said(text)
+  const verb = pieces.find((piece) => !piece.marks.has('please') && !piece.marks.has('end'))
+  return (
+    marks.has('time') &&
+    !isQuestion(text) &&
+    // Chinese puts the thing before the verb.
+    planning.some((mark) => (verb?.text === '把' ? marks : verb?.marks)?.has(mark)) &&
+    !notPlanned.some((mark) => marks.has(mark))
+  )
+}
+
 const idsOf = (services: readonly { id: string }[]) => [...new Set(services.map(({ id }) => id))]
 
 /** Also of the words in a phrase: "on my calendar" speaks of a calendar, whatever else it is known for. */

@@ -38,6 +38,8 @@ export interface Wish {
    * was asked.
    */
   needsNoOrder?(found: Found, clause: string, chat?: Chat): boolean
+  /** It may be meant as well: then words alone carry out nothing, and a model decides. */
+  contends?(clause: string): boolean
   /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
   isMeant?(found: Found, message: string, chat?: Chat): boolean
   /** Whether a message orders it. By default, one of the verbs of orders has to stand there, and no question. */

@@ -37,6 +37,14 @@ function serviceCall(written: string): WrittenCall[] {
   return [{ name: 'connector_call', arguments: { service, op, params } }]
 }
 
+/** `Google Calendar | the next standup`, from whoever knows none of its operations. */
+function lookCall(written: string): WrittenCall[] {
+  const [service = '', ...what] = written.split('|').map((part) => part.trim())
+  return service
+    ? [{ name: 'connector_call', arguments: { service, op: 'look', params: { what: what.join(' ') } } }]
+    : []
+}
+
 /** Many servers leave in the text what their model has called. Each writes it in a way of its own. */
 const tags: Readonly<Record<string, string>> = {
   '<tool_call>': '</tool_call>',
@@ -81,6 +89,7 @@ function blockIn(fence: string): WrittenCall[] {
   const argument = body.trim().slice(0, longestArgument)
   if (word === 'tool_call' || word === 'tool_code') return callsIn(body)
   if (word === 'connector') return serviceCall(argument)
+  if (word === 'accounts') return lookCall(argument)
   const block = Object.hasOwn(blocks, word) && argument ? blocks[word] : undefined
   return block ? [{ name: block[0], arguments: { [block[1]]: argument } }] : []
 }
@@ -161,7 +170,7 @@ export function argumentsOf(given: unknown): Record<string, unknown> {
 }
 
 const opening =
-  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|connector|tool_call|tool_code)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:>>>\s*)?\[?(?:search_web|search_vertical|fetch_url|run_command|connector_call)\s*[({]|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
+  /(?:^|\n)[ \t]*(?:```(?:run|search|fetch|connector|accounts|tool_call|tool_code)[ \t]*\r?\n|<tool_call|<\|(?:tool_call|python_)|<function=|\[TOOL_(?:REQUEST|CALLS)\])|^\s*(?:>>>\s*)?\[?(?:search_web|search_vertical|fetch_url|run_command|connector_call)\s*[({]|^\s*(?:```(?:json)?\s*)?[{[]\s*\{?\s*"(?:name|tool|function|tool_calls|role)"/
 /** It may become one with the next piece. */
 const beginning = /(?:^|\n)[ \t]*(?:`{1,3}\w{0,9}|<[|\w]{0,12}|\[[A-Z_]{0,12}|\{\s*"?\w{0,9})$/
 

@@ -2,7 +2,7 @@ import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { textOf } from '#rules/text'
 import { mayOrder } from '#wishes/answers'
-import { namesOutside, servicesMeant, writesThere } from '#wishes/services'
+import { namesOutside, ordersPlan, servicesMeant, writesThere } from '#wishes/services'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
 const names: Readonly<Record<string, string>> = {
@@ -55,14 +55,20 @@ export function notThere(message: string): { id: string; name: string } | null {
   return named && !isConnected(named.id) ? named : null
 }
 
+/** Those that are there to hold plans. */
+export const calendars = (): string[] => ['gcal', 'outlook-calendar'].filter(isConnected)
+
+/** All that are connected. */
+export const allToChange = (): string[] => Object.keys(names).filter(isConnected)
+
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {
   const asked = (chat && changeAskedOf(chat)) ?? []
-  const connected = Object.keys(names).filter(isConnected)
-  const named = connected.map((id) => ({ id, name: names[id]! }))
+  const plans = ordersPlan(message) ? calendars() : []
+  const named = allToChange().map((id) => ({ id, name: names[id]! }))
   const meant = named.length > 0 && ordersChange(message) ? servicesMeant(message, named) : []
   // Whoever was asked something may go on to something else.
-  return [...new Set(meant.concat(asked))]
+  return [...new Set(meant.concat(asked, plans))]
 }
 
 /**

@@ -1,6 +1,6 @@
 import { moduleWith } from '#connectors/modules'
 import type { Chat } from '#core/records'
-import { toChange } from '#vault/writes/meant'
+import { allToChange, toChange } from '#vault/writes/meant'
 import { changesOf } from '#vault/writes/table'
 
 /** What people say of a change by themselves. The rest a model may still name, without reading of it each time. */
@@ -28,8 +28,13 @@ const said = [
 ]
 
 /** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
-export function whatCanChange(message: string, chat?: Chat): string {
-  return toChange(message, chat)
+export const whatCanChange = (message: string, chat?: Chat): string => changesAt(toChange(message, chat))
+
+/** For whoever has asked for all that can be done. */
+export const allThatCanChange = (): string => changesAt(allToChange())
+
+function changesAt(services: readonly string[]): string {
+  return services
     .flatMap((service) => {
       const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op, needs, hears = [] }]) => {
         const { params = [] } = moduleWith(service, leg)?.opSpec(service, leg) ?? {}

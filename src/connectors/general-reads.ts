@@ -1,0 +1,52 @@
+import type { Parameters } from '#connectors/call'
+import { isReadable } from '#connectors/saved-copy'
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { partsIn } from '#rules/time/calendar'
+import { aheadIn } from '#rules/time/periods'
+import { dayOfList } from '#schedule/day-of-list'
+
+/** How each service is asked by somebody who knows only what they want to find, and none of its operations. */
+interface GeneralRead {
+  /** By its tile. */
+  name: string
+  holds: string
+  op: string
+  params(words: string, question: string): Parameters
+}
+
+const asQuery = (name: string) => (words: string) => ({ [name]: words })
+
+/** The days that a question names; otherwise all that is coming. */
+function daysOf(_: string, question: string): Parameters {
+  const period = aheadIn(question, partsIn(Date.now(), userZone()))
+  if (period) return { timeMin: period.from, timeMax: `${period.to} 23:59` }
+  const day = timesIn(question).length === 1 ? dayOfList(question) : null
+  const moment = (at: number) => new Date(at).toISOString()
+  return day ? { timeMin: moment(day.from), timeMax: moment(day.to) } : {}
+}
+
+const files = { holds: 'files', op: 'searchFiles' }
+
+/** A new service that holds something of the user's own is a row here. */
+export const generalReads: Readonly<Record<string, GeneralRead>> = {
+  gcal: { name: 'Google Calendar', holds: 'plans', op: 'listEvents', params: daysOf },
+  'outlook-calendar': { name: 'Outlook Calendar', holds: 'plans', op: 'listEvents', params: daysOf },
+  gmail: { name: 'Gmail', holds: 'mail', op: 'searchMessages', params: asQuery('q') },
+  'outlook-mail': { name: 'Outlook Mail', holds: 'mail', op: 'searchMessages', params: asQuery('q') },
+  gdrive: { name: 'Google Drive', ...files, params: asQuery('q') },
+  onedrive: { name: 'OneDrive', ...files, params: asQuery('query') },
+  dropbox: { name: 'Dropbox', ...files, params: asQuery('query') },
+  box: { name: 'Box', ...files, params: asQuery('query') },
+  notion: { name: 'Notion', holds: 'notes', op: 'search', params: asQuery('query') },
+  github: {
+    ...{ name: 'GitHub', holds: 'issues', op: 'searchIssues' },
+    params: () => ({ q: 'is:issue is:open involves:@me' }),
+  },
+  gtasks: { name: 'Google Tasks', holds: 'tasks', op: 'listTasks', params: () => ({}) },
+  todoist: { name: 'Todoist', holds: 'tasks', op: 'listTasks', params: () => ({}) },
+}
+
+/** Those that can be looked into now. */
+export const lookedInto = (): GeneralRead[] =>
+  Object.entries(generalReads).flatMap(([id, read]) => (isReadable(id.replace(/^outlook-.*/, 'outlook')) ? read : []))
