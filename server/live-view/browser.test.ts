@@ -87,6 +87,21 @@ test.each([
   await app.ask('/close', { sessionId })
 })
 
+test('a PIN with a box for each digit is one secret', async () => {
+  app.world.page(
+    'http://pin.example/',
+    `<div>${'<span><input type=password maxlength=1></span>'.repeat(6)}</div><p id=out></p><script>
+      const boxes = [...document.querySelectorAll('input')]
+      boxes.forEach((box, place) => { box.oninput = () => boxes[place + 1]?.focus() ?? (out.textContent = 'PIN ' + boxes.map((one) => one.value).join('') + ' is right') })</script>`,
+  )
+  const { sessionId } = await app.open('http://pin.example/')
+  const [{ x, y }] = (await pageOf(sessionId)).elements as [PageSnapshot['elements'][0]]
+  await app.act(sessionId, 'click', { x, y })
+  for (const text of '739164') await app.act(sessionId, 'type', { text })
+  expect((await pageOf(sessionId)).text).toContain('PIN •••••• is right')
+  await app.ask('/close', { sessionId })
+})
+
 test('a blank presses the button that has the keys, and ticks a box', async () => {
   app.world.page(
     'http://keys.example/',

@@ -55,6 +55,8 @@ const flags = [
   // Even so it would ask its maker for parts that a page could use, and what the fields of each form are for.
   '--component-updater=url-source=http://127.0.0.1:9/',
   '--autofill-server-url=http://127.0.0.1:9/',
+  // And who is signed in with it, again and again.
+  '--gaia-url=http://127.0.0.1:9/',
   '--disable-sync',
   '--allow-browser-signin=false',
   '--no-first-run',

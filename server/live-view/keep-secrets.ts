@@ -46,7 +46,18 @@ export function keepSecrets(name: string): void {
     const field = event.composedPath()[0]
     if (!(field instanceof HTMLInputElement)) return
     if (field.type === 'password' || /(?:current|new)-password/.test(field.autocomplete)) keep(field)
-    if (fields.has(field)) tell?.(fields.get(field)!, field.value)
+    if (!fields.has(field)) return
+    tell?.(fields.get(field)!, field.value)
+    // A code often has a box for each of its signs. Together they are what is secret.
+    const boxes = boxesAround(field)
+    if (boxes.length > 2) tell?.(`${fields.get(boxes[0]!) ?? 'boxes'}-all`, boxes.map(({ value }) => value).join(''))
+  }
+  const boxesAround = (field: HTMLInputElement) => {
+    const isBox = ({ value, maxLength }: HTMLInputElement) => value.length < 2 && (value !== '' || maxLength === 1)
+    let around: Element | null = field.parentElement
+    const boxesIn = () => Array.from(around?.querySelectorAll('input') ?? []).filter(isBox)
+    for (let level = 0; level < 3 && around && boxesIn().length < 3; level += 1) around = around.parentElement
+    return isBox(field) ? boxesIn() : []
   }
   for (const kind of ['input', 'change', 'focusin']) addEventListener(kind, note, true)
   new MutationObserver((changes) => {

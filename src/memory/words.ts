@@ -1,5 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { redactSecrets } from '#rules/safety/redact'
+import { onlyNamed, secretNames } from '#rules/safety/secret-names'
 import { holdsSecret as holdsKey } from '#tools/guard/secrets'
 
 /** Words that say nothing about what a sentence is about. */
@@ -101,17 +102,6 @@ export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")
 }
 
-const secretNames = anyOf(
-  `password, passwords, passwd, passcode, passphrase, pass code, pass phrase, pin, pin code, pincode, cvv, cvc, wifi key, wi-fi key,
-  card number, api key, secret key, private key, access token, seed phrase, recovery phrase, passwort,
-  kennwort, geheimzahl, geheimnummer, wlan-schlüssel, kartennummer, kreditkartennummer, contraseña, clave,
-  código pin, mot de passe, numéro de carte, code pin, parola d'ordine, codice pin, numero di carta, senha,
-  número do cartão`,
-  'iu',
-)
-/** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
-const onlyNamed =
-  /^[\s-]*(?:managers?|reset|generator|list|app|hint|protect\S*|bill|debt|company|points?|manager|liste|rechnung|abrechnung)(?!\p{L})/iu
 const copula = /(?<!\p{L})(?:is|are|was|ist|lautet|es|est|è|é)(?!\p{L})|[:=]|是/iu
 /** "Moss_5519x", "7391", "4111 1111", and no year or day. */
 const value =

@@ -1,3 +1,4 @@
+import { withoutSaid } from '#chats/said-passwords'
 import { late, onFirstCall } from '#core/late'
 import { askCustom } from '#models/custom'
 import { providerFailure } from '#models/failures'
@@ -5,7 +6,7 @@ import { askKeyless } from '#models/keyless'
 import { askPollinations } from '#models/pollinations'
 import { askRelay } from '#models/relay-chat'
 import { askGemini, askRelayLeg } from '#models/relay-legs'
-import type { Adapters, Answer, ProviderFailure } from '#models/types'
+import type { Adapter, Adapters, Answer, ProviderFailure } from '#models/types'
 import { ASK_PROVIDER } from '#rules/wire/model-routes'
 
 const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRoute')
@@ -29,14 +30,23 @@ async function askRelayOrProvider(...[call, options, given]: Parameters<Adapters
 
 /** The real ways to the services. */
 export const adapters: Adapters = {
-  relay: askRelayOrProvider,
-  pollinations: askPollinations,
-  relayLeg: askRelayLeg,
-  gemini: askGemini,
-  custom: askCustom,
-  vault: async (...call) => {
+  relay: discreet(askRelayOrProvider),
+  pollinations: discreet(askPollinations),
+  relayLeg: discreet(askRelayLeg),
+  gemini: discreet(askGemini),
+  custom: discreet(askCustom),
+  vault: discreet(async (...call) => {
     if (!late.askOwnModel) throw providerFailure('vault not available', { code72: 'VAULT_NOT_VERIFIED' })
     return late.askOwnModel(...call)
-  },
-  keyless: askKeyless,
+  }),
+  keyless: discreet(askKeyless),
+}
+
+/** All that any model reads passes here, so no password for a site gets by. */
+function discreet<Options>(ask: Adapter<Options>): Adapter<Options> {
+  return ({ payload, ...call }, ...others) => {
+    const isText = typeof payload === 'string'
+    const read = isText ? withoutSaid(payload) : payload.map((one) => ({ ...one, content: withoutSaid(one.content) }))
+    return ask({ ...call, payload: read }, ...others)
+  }
 }

@@ -1,15 +1,93 @@
+import { onlyNamed, secretNames } from '#rules/safety/secret-names'
+
 /**
  * Some users write their password into what they ask for. Nobody who works on it needs it, as passwords are typed in the
- * page. "Reset my password today" has none: a password is told from a word by its digits or signs.
- * That of a wireless network is there to be handed on.
+ * page. It is told by what stands beside it and by its looks, since people call it anything, or nothing: "as ann with
+ * Winter!2031". One that is to be handed on, as that of a wireless network, stays.
  */
 export function withoutPassword(text: string): string {
-  return text.replace(typedPassword, (found, before: string, value: string) =>
-    isWordOrAddress.test(value) ? found : `${before}••••••`,
-  )
+  return strike(text, passwordsIn(text))
 }
 
-const typedPassword =
-  /((?<!\p{L}|(?:wi-?fi|wlan|network|guest)[\s-])(?:password|passwort|kennwort|contraseña|mot de passe|密码(?:是)?)(?:\s*[:=：]\s*|\s+(?:is|ist|lautet|es|est)[:\s]\s*|\s+|(?<=[码是]))["'“„«]?)([^\s"'“”„«»,;，。；]{5,})/giu
-const isWordOrAddress =
-  /^(?:[^\d#$%&*+=@^_~]+|\d[\d.:/-]*|https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?[.!?]?|\S+@[\w-]+\.[\w.-]+)$/iu
+/** A plain word or number is struck out where it stands alone, and not from the middle of others. */
+export function strike(text: string, secrets: Iterable<string>): string {
+  return [...secrets].reduce((rest, secret) => {
+    const isPlain = /^[\p{L}\d]+$/u.test(secret)
+    const found = isPlain ? new RegExp(`(?<![\\p{L}\\d])${secret}(?![\\p{L}\\d])`, 'gu') : secret
+    return rest.replaceAll(found, '••••••')
+  }, text)
+}
+
+/** The longest first, or a part of it would stay. */
+export function passwordsIn(text: string): string[] {
+  const found = text.split(/\n|(?<=[.!?。？！])\s+(?=\p{Lu})/u).flatMap((sentence) => {
+    if (handedOn.test(sentence)) return []
+    const words = [...sentence.matchAll(/[^\s"“”„«»,;，。；]+/g)].map(({ 0: word, index }) => ({ word, index }))
+    return [...beside(sentence, words), ...whenSigningIn(sentence, words)]
+  })
+  return [...new Set(found)].sort((one, other) => other.length - one.length)
+}
+
+interface Word {
+  word: string
+  index: number
+}
+
+/** How far from its name a password may stand, in words. */
+const near = 4
+
+/** "pw: Moss_5519x", "my PIN is 7391", "Moss_5519x is my password" */
+function beside(sentence: string, words: readonly Word[]): string[] {
+  const names = [
+    ...sentence.matchAll(new RegExp(`${secretNames.source}|密码|密碼|(?:passwort|kennwort)(?!\\p{L})`, 'giu')),
+  ]
+  return names.flatMap(({ 0: name, index }) => {
+    const end = index + name.length
+    const after = sentence.slice(end)
+    if (onlyNamed.test(after)) return []
+    // After a colon anything is one, however plain.
+    const told = /^\s*[:=：]\s*["'“„«]?([^\s"'“”„«»,;，。；]{3,})|^是([^\s,;，。；]{4,})/u.exec(after)
+    if (told) return trimmed(told[1] ?? told[2] ?? '')
+    const isPin = /pin|code|código|zahl|cv[vc]/i.test(name)
+    const isOne = ({ word }: Word) =>
+      isSecret(word) || (isPin && /^\d{4,8}[.!?]?$/.test(word) && !/^(?:19|20)\d\d/.test(word))
+    const one =
+      words
+        .filter((word) => word.index >= end)
+        .slice(0, near)
+        .find(isOne) ??
+      words
+        .filter((word) => word.index + word.word.length <= index)
+        .slice(-near)
+        .find(isOne)
+    return one ? trimmed(one.word) : []
+  })
+}
+
+/** "Log in as ann with Winter!2031", "entra con ana / Nube$4412", "login ann:Moss_5519x" */
+function whenSigningIn(sentence: string, words: readonly Word[]): string[] {
+  if (!signsIn.test(sentence)) return []
+  return words.flatMap(({ word }, place) => {
+    const before = words[place - 1]?.word ?? ''
+    if (joins.test(before) && isSecret(word)) return trimmed(word)
+    const [, pair = ''] = /^[\p{L}\d._@-]+[:/](?!\/)(.+)$/u.exec(word) ?? []
+    return isSecret(pair) && !isAddress.test(word) ? trimmed(pair) : []
+  })
+}
+
+const signsIn =
+  /(?<!\p{L})(?:log(?:ge?|ged)?[\s-]?(?:in|on)|sign(?:ed)?[\s-]?in|as|einloggen|anmelden|melde|logge|als|inicia\p{L}*|entra\p{L}*|accede\p{L}*|con|connecte\p{L}*|connexion|accedi|entra|inloggen|zaloguj)(?!\p{L})/iu
+const joins = /^(?:with|and|mit|und|con|y|e|avec|et|met|en|z|i|\/|\||:|-)$|:$/iu
+const handedOn =
+  /(?<!\p{L})(?:wi-?fi|wlan|network|guest)(?!\p{L})|^\s*(?:please |bitte |por favor |can you )?(?:write|tell|send|text|mail|email|schreib\p{L}*|sag\p{L}*|schick\p{L}*|escrib\p{L}*|envia\p{L}*|ecri\p{L}*|écri\p{L}*|envoie\p{L}*|scrivi|manda)(?!\p{L})/iu
+
+/** With letters, and digits or signs among them: no word, address, date, number of an order, price. */
+const isSecret = (word: string) =>
+  /^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!])\S{6,}$/u.test(word.replace(/[.!?]+$/, '')) &&
+  !isAddress.test(word) &&
+  !isNumbered.test(word)
+const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?[.!?]?|\S+@[\w-]+\.[\w.-]+)$/iu
+/** "VH-2207", "1Password", "15:30h", "Tarif24" */
+const isNumbered = /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2})[.!?]?$/u
+
+const trimmed = (word: string) => word.replace(/^['(]|[')]$/g, '').replace(/(?<=.{5})[.?]$/, '') || []
