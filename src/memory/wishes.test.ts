@@ -3,12 +3,14 @@ import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { lifeLog98Add } from '#memory/life-log'
 import { createTracked104 } from '#memory/tracked'
 import { wishes } from '#memory/wishes'
 import { emptyNote } from '#rules/records/life-records'
 import { deedOf } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
+import type { Found } from '#wishes/wish'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -278,4 +280,72 @@ test.each([
 ])('"%s" finishes %s', (text, of) => {
   const wish = ordered(text)
   expect(wish && Object.entries(wish).find(([, about]) => about?.action === 'complete')?.[0]).toBe(of)
+})
+
+/** What a model has ordered. */
+const modelOrders = (name: string, found: Found, clause: string) =>
+  deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause }).understanding
+
+test.each([
+  ['i learnt 20 swahili words, add it to the goal', 'I learnt 20 swahili words'],
+  ['log 20 words for the swahili goal', '20 words'],
+  ['Add running 10 km to my goals', null],
+  ['My goal is to learn 20 words', null],
+])('“%s” is progress of the goal: %s', (text, entry) => {
+  const { goal104 } = ordered(text) ?? {}
+  const goal = state.goals104.list[0]!.id
+  const isProgress = goal104?.action === 'log_progress'
+  expect(isProgress ? goal104 : null).toEqual(entry && { action: 'log_progress', goal, entry })
+})
+
+test('a model at home can order progress, what the Feed covers, a corrected note and the end of an entry', () => {
+  const note = { ...emptyNote(), id: 'codes', title: 'Codes', text: 'The boiler code is 4471\nThe gate is green' }
+  state.notes74.push(note)
+  const { entry } = lifeLog98Add({
+    kind: 'health',
+    metric: 'running',
+    value: 5,
+    unit: 'km',
+    date: '2026-06-10',
+  } as never)
+  const goal = { action: 'log_progress', goal: 'Learn Swahili', entry: '20 words' }
+  expect(modelOrders('progress', { goal: 'Learn Swahili', what: '20 words' }, 'Any').goal104).toEqual(goal)
+  expect(modelOrders('log', { what: '20 words' }, 'log 20 words for the swahili goal').goal104?.action).toBe(
+    'log_progress',
+  )
+  const about = 'gardening and chess'
+  expect(modelOrders('feed', { way: '', about }, 'Any').feed104).toEqual({ action: 'brief', brief: about })
+  const text = 'The boiler code is 4472\nThe gate is green'
+  const update = { action: 'update', note: 'codes', text }
+  expect(ordered('change the boiler code to 4472')?.note105).toEqual(update)
+  for (const said of ['4472', 'the boiler code is 4472'])
+    expect(
+      modelOrders('correct', { what: 'boiler code', text: said }, 'the boiler has another code now').note105,
+    ).toEqual(update)
+  const gone = { action: 'delete', what: entry!.id }
+  expect(modelOrders('entry', { what: 'last run', way: 'take out' }, 'that run was none').life98).toEqual(gone)
+  expect(ordered('take the last run out of my log')?.life98).toEqual(gone)
+})
+
+test.each([
+  ['change the boiler code to blue', undefined],
+  ['change the title to 4472', undefined],
+  ['should I change the boiler code to 4472?', undefined],
+])('“%s” corrects no note', (text) => {
+  state.notes74.push({ ...emptyNote(), id: 'codes', title: 'Codes', text: 'The boiler code is 4471' })
+  expect(ordered(text)?.note105).toBeUndefined()
+})
+
+test.each([
+  ['record the project sync: we agreed to ship on friday', 'Project sync', 'we agreed to ship on friday'],
+  ['Record the meeting Budget: we cut travel', 'Budget', 'we cut travel'],
+])('“%s” is a meeting', (message, meeting, text) => {
+  expect(ordered(message)?.meeting105).toEqual({ action: 'record', meeting, text })
+})
+
+test('what a model writes of a meeting is a record of it, unless it wants one told', () => {
+  const way = (way: string) => modelOrders('meeting', { title: 'Budget', way }, 'Any').meeting105?.action
+  expect(['we decided to cut travel', 'record', 'recap', '', 'follow-up'].map(way)).toEqual([
+    ...['record', 'record', 'recap', 'recap', 'follow_up'],
+  ])
 })

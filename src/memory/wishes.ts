@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import { changeWishes, progressIn } from '#memory/change-wishes'
 import { findRecords } from '#memory/find-record'
 import { knownAs } from '#memory/known-as'
 import { logOrder, logQuestion } from '#memory/log-words'
@@ -214,6 +215,10 @@ const own: readonly [mark: Mark, Order][] = [
   ['idea', { intent: 'idea_action', idea105: { action: 'list' } }],
   ['meeting', { intent: 'meeting_action', meeting105: { action: 'list' } }],
 ]
+/** "I want to save 2000 euros" is called "Save 2000 euros". */
+const aims =
+  /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
+
 const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
 
 /** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
@@ -249,14 +254,28 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   const { pieces } = said(head)
   const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
   const at = pieces.findIndex(({ marks }) => marks.has('meeting'))
-  if (!first?.marks.has('count') || at < 0 || pieces[at - 1]?.marks.has('some')) return null
+  if (!first?.marks.has('count')) return null
+  // "Record the project sync: we ship on Friday", and "Record my weight: 80 kg" is for the log.
+  if (
+    at < 0 &&
+    /^record$|^protokollier|^registra|^enregistre/i.test(first.text) &&
+    /\S+\s\S+\s\S+/.test(text) &&
+    !logOrder(clause)
+  )
+    return { meeting: titleOf(head.slice(first.end).trim()), text }
+  if (at < 0 || pieces[at - 1]?.marks.has('some')) return null
   const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))
   return { meeting: title ? head.slice(title.start).trim() : '', text }
 }
 
-const meetingWays = { record: 'record', recap: 'recap', 'follow-up': 'follow_up' } as const
+/** All else that a model writes there is what was said, and to be kept. */
+function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
+  if (way.startsWith('follow')) return 'follow_up'
+  return way === '' || way.startsWith('recap') ? 'recap' : 'record'
+}
 
 export const wishes: Wish[] = [
+  ...changeWishes,
   {
     name: 'list',
     told: { list: 'name of the list', way: 'add, remove, show or rename', what: 'things, or its new name' },
@@ -326,7 +345,7 @@ export const wishes: Wish[] = [
       (says(clause, 'before') && wantsWords(clause) && meetingIn(clause) !== undefined),
     isMeant: (_, message) => says(message, 'meeting') || meetingIn(message) !== undefined,
     isOrdered: () => true,
-    reads: ({ way = '' }) => !way.startsWith('record'),
+    reads: ({ way = '' }) => meetingWay(way) !== 'record',
     order({ title, way = '' }, clause, chat) {
       const recorded = recordedIn(clause)
       if (recorded) return { intent: 'meeting_action', meeting105: { action: 'record', ...recorded } }
@@ -335,8 +354,16 @@ export const wishes: Wish[] = [
           intent: 'meeting_action',
           meeting105: { action: 'record', meeting: meetingAtHand(chat), text: clause },
         }
-      const action = Object.entries(meetingWays).find(([said]) => way.startsWith(said))?.[1] ?? 'recap'
-      return { intent: 'meeting_action', meeting105: { action, meeting: title ?? meetingIn(clause)?.title } }
+      const text = way.replace(/^record\b[\s:]*/i, '')
+      const action = meetingWay(way)
+      return {
+        intent: 'meeting_action',
+        meeting105: {
+          action,
+          meeting: title ?? meetingIn(clause)?.title,
+          ...(action === 'record' && text && { text }),
+        },
+      }
     },
   },
   {
@@ -357,6 +384,8 @@ export const wishes: Wish[] = [
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },
     order({ what = '' }, clause) {
+      const progress = progressIn(clause)
+      if (progress) return progress
       const isQuestion = logQuestion(clause) !== null || !logOrder(clause, 'x')
       // "7 km, write it down" says nothing of running: that is the model's part.
       const metric = isQuestion || logOrder(clause) ? undefined : metricNamed(what)
@@ -427,7 +456,7 @@ export const wishes: Wish[] = [
     order: ({ what = '' }) =>
       what === 'show'
         ? { intent: 'goal_action', goal104: { action: 'list' } }
-        : { intent: 'goal_action', goal104: { action: 'create', goal: bareThing(what) } },
+        : { intent: 'goal_action', goal104: { action: 'create', goal: begunLarge(bareThing(what).replace(aims, '')) } },
   },
   {
     name: 'finish',
@@ -480,7 +509,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'feed',
-    told: { way: 'show, stop or start the Feed of short notes' },
+    told: { way: 'show, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
     signs: ['feed'],
     sure: [
       'finish/stop feed',
@@ -497,9 +526,11 @@ export const wishes: Wish[] = [
         ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause)
         : chat?.messages.findLast(({ role }) => role === 'assistant')?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
-    order: ({ finish, stop, start, way }) => ({
+    order: ({ finish, stop, start, way, about }) => ({
       intent: 'feed_action',
-      feed104: { action: (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show' },
+      feed104: about
+        ? { action: 'brief', brief: about }
+        : { action: (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show' },
     }),
   },
 ]

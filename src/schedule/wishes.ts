@@ -188,6 +188,8 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
 const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
 
 function routine({ what = '', time = '' }: Found): SpokenReminder | null {
+  const event = eventIn(time)
+  if (event) return { text: bareThing(what), args: event.args }
   const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
   // Six is an hour for news and weather, where a reminder means the evening.
   if (only?.said.clock?.h === 6) only.said.part ??= 9
@@ -286,7 +288,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'reminder',
-    told: { time: 'when, as “tomorrow 18:00”, “every month on the 1st 9:00” or “when I open the app”', what: 'what' },
+    told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
     isCommon: true,
     offer: 'Set a reminder',
     isThere,
@@ -328,19 +330,18 @@ export const wishes: Wish[] = [
   },
   {
     name: 'routine',
-    told: { time: 'when, as “every day 7:00”', what: 'what to find out or write each time' },
+    told: { time: 'when, as “every day 7:00” or “when I open the app”', what: 'what to find out or write each time' },
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky'],
     sure: ['*'],
     isSure: (found, clause) => ofEvent(clause)?.kind === 'task' || routineOf(found) !== null,
     // Without a time that comes again, the user is asked for one.
-    order: (found, clause) =>
-      create(
-        (found.time === undefined && ofEvent(clause)) ||
-          routineOf(found) || { text: bareThing(found.what), args: null },
-        'task',
-        found.time !== undefined,
-      ),
+    order(found, clause) {
+      const event = ofEvent(clause)
+      if (event) return create(event, event.kind, false)
+      const text = bareThing(found.what)
+      return create(routineOf(found) ?? { text, args: null }, 'task', found.time !== undefined)
+    },
   },
   {
     name: 'watch',

@@ -2,9 +2,13 @@ import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { validDay } from '#memory/days'
 import { repliesTo } from '#memory/replies'
+import { contentWords104 } from '#rules/language/titles'
 import { isSure } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
+import { partsOf } from '#wishes/read'
+import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /**
  * The day that a message names. What it says in plain words counts first, since models reckon badly; a month alone
@@ -17,7 +21,7 @@ export async function dueIn(
   proposed: string | undefined,
   what: { kind: string; thing: string },
 ): Promise<string> {
-  const ahead = dayAheadIn(message)
+  const ahead = dayAheadIn(withoutOtherOrders(message, title))
   const said = ahead.date || validDay(proposed ?? '') || parseDuePhrase191(title).date
   if (said) return said
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
@@ -26,6 +30,14 @@ export async function dueIn(
   const { due, yes, noDate } = repliesTo(message)
   const day = new Date(candidate).toLocaleDateString(listener(message).locale, inFull)
   return (await isSure(chat, what.kind, due(month, day, what.thing), `${yes}, ${day}`, noDate)) ? candidate : ''
+}
+
+/** "…, and log 25 pages for today" has a day that is none of the goal's. */
+function withoutOtherOrders(message: string, title: string): string {
+  const words = contentWords104(title)
+  const isOther = (part: string) =>
+    isToldAsOrder(part) && ![...contentWords104(part)].some((word) => words.has(word)) && !says(part, 'goal', 'task')
+  return partsOf(message).reduce((left, part) => (isOther(part) ? left.replace(part, ' ') : left), message)
 }
 
 const inFull = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const

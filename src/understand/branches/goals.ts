@@ -159,9 +159,11 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   },
   log_progress(goal, { entry }, asked) {
     if (!entry) return askWhatToLog(asked, goal.title)
-    return done(asked, goal, 'Progress logged', repliesTo(asked.said).progress(goal.title), () =>
-      logEntry104(goal, trueTo(asked, entry), Date.now()),
-    )
+    const isOver = goal.status === 'completed' && !recordRepliesTo(asked.said)
+    const line = isOver
+      ? `Logged for "${goal.title}", which is done already.`
+      : repliesTo(asked.said).progress(goal.title)
+    return done(asked, goal, 'Progress logged', line, () => logEntry104(goal, trueTo(asked, entry), Date.now()))
   },
   add_subgoal(goal, { subgoal }, { chat, said }) {
     const own = recordRepliesTo(said)

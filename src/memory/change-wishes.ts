@@ -1,0 +1,142 @@
+import { state } from '#core/state'
+import { lifeLog98List } from '#memory/life-log'
+import { liveNotes } from '#memory/notes'
+import { contentWords104 } from '#rules/language/titles'
+import { metricNamed } from '#rules/records/measures'
+import { begunLarge } from '#rules/text'
+import { said, says } from '#wishes/said'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+/** What becomes of records that are there: progress of a goal, the new code in a note, a run that was none. */
+
+/** More than one is meant where a new one is to join them. */
+const several = /(?<!\p{L})(?:goals|ziele[nr]?|metas|objetivos|objectifs|obiettivi)(?!\p{L})/iu
+
+/** "I learnt 20 Swahili words, add it to the goal" is progress of that goal, and no new goal or count. */
+export function progressIn(clause: string): Order | null {
+  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  if (!says(clause, 'goal') || !says(clause, 'put', 'count', 'keep') || !/\d/.test(clause) || several.test(clause))
+    return null
+  const words = contentWords104(clause)
+  const named = open.filter(({ title }) => [...contentWords104(title)].some((word) => words.has(word)))
+  const [goal, ...others] = named.length > 0 ? named : open
+  return goal && others.length === 0 ? progressOf(goal.id, entryIn(clause)) : null
+}
+
+const progressOf = (goal: string, entry: string): Order => ({
+  intent: 'goal_action',
+  goal104: { action: 'log_progress', goal, entry },
+})
+
+/** Without the order around it: "20 words", of "log 20 words for the Swahili goal". */
+function entryIn(clause: string): string {
+  const { pieces } = said(clause)
+  const borders = pieces.filter(({ marks }) => marks.has('end') || marks.has('and'))
+  const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => clause.slice(start, borders[at]?.start).trim())
+  const part = parts.find((one) => /\d/.test(one)) ?? clause
+  const [first] = said(part).pieces
+  const rest = first?.marks.has('put') || first?.marks.has('count') ? part.slice(first.end) : part
+  return begunLarge(rest.replace(toGoal, '').trim() || part)
+}
+
+const toGoal =
+  /\s+(?:for|to|onto|towards?|für|zu[mr]?|auf|beim?|a|para|en|à|pour|vers|per|di)\s+(?:\S+\s+){0,4}\S*(?:goal|ziel|meta|objetivo|objectif|obiettivo)\S*$/iu
+
+interface Place {
+  note: { id: string; text: string }
+  line: string
+}
+
+/** The line of a note that speaks of a thing, where no other does. */
+function lineAbout(what: string): Place | null {
+  const words = [...contentWords104(what)]
+  const lines = liveNotes(state.notes74).flatMap((note) => {
+    const all = note.text.split('\n').filter((line) => line.trim())
+    // The title of a single line may name it: "Boiler code", with 4471 below.
+    return all.map((line) => ({ note, line, said: contentWords104(all.length === 1 ? `${note.title} ${line}` : line) }))
+  })
+  const [place, ...others] = words.length > 0 ? lines.filter((one) => words.every((word) => one.said.has(word))) : []
+  return place && others.length === 0 ? place : null
+}
+
+const numbers = /\d+(?:[.,:]\d+)*/g
+
+/** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. */
+function corrected({ note, line }: Place, text: string): Order {
+  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim())
+  const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
+  const next =
+    isNumber && line.match(numbers)?.length === 1 ? line.replace(numbers, text.trim()) : mark + begunLarge(text.trim())
+  return {
+    intent: 'note_action',
+    note105: { action: 'update', note: note.id, text: note.text.replace(line, () => next) },
+  }
+}
+
+const changes =
+  /^(?:please |bitte |por favor,? |hey |no,? )*(?:change|update|correct|set|ändere?|korrigiere?|cambia|corrige|change|corriges?|cambia)\s+(?<what>.{3,80}?)\s+(?:to|into|auf|in|zu|a|por|en|à)\s+(?<text>\d+(?:[.,:]\d+)*)[\s.!]*$/iu
+
+/** "Change the boiler code to 4472", where one note holds one such number. */
+function correctionIn(clause: string): Order | null {
+  const { what = '', text = '' } = changes.exec(clause.trim())?.groups ?? {}
+  const place = what ? lineAbout(what) : null
+  return place && place.line.match(numbers)?.length === 1 ? corrected(place, text) : null
+}
+
+/** The latest entry of what is counted. Without a name, it is the latest of all. */
+function entryNamed(what: string): string {
+  const metric = metricNamed(what)
+  const latest = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
+  return (metric && latest.find((entry) => entry.kind !== 'budget' && metricNamed(entry.metric) === metric)?.id) || ''
+}
+
+const isThereLog = () => lifeLog98List().length > 0
+
+export const changeWishes: Wish[] = [
+  {
+    name: 'progress',
+    told: { goal: 'goal that is there', what: 'what was done for it' },
+    isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
+    names: () => state.goals104.list.flatMap(({ status, title }) => (status === 'active' ? title : [])),
+    offer: 'Add it to the goal',
+    signs: ['goal put', 'goal count', 'goal amount'],
+    sure: ['*'],
+    isSure: (_, clause) => progressIn(clause) !== null,
+    order: ({ goal = '', what = '' }, clause) => (goal ? progressOf(goal, what || clause) : progressIn(clause)!),
+  },
+  {
+    name: 'correct',
+    told: { what: 'what a note is about', text: 'what it is to say now' },
+    isThere: () => liveNotes(state.notes74).length > 0,
+    offer: 'Change the note',
+    isNear: (chat, message) => !chat.build && says(message, 'move', 'repair', 'mend') && lineNear(message) !== null,
+    hint: (message) => `The note says: ${lineNear(message)?.line ?? ''}`,
+    sure: ['*'],
+    isSure: (_, clause, chat) => !chat?.build && correctionIn(clause) !== null,
+    order({ text, ...found }: Found, clause) {
+      const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
+      const unknown: Order = { intent: 'note_action', note105: { action: 'update', note: found.what, text } }
+      return place ? corrected(place, text!) : (correctionIn(clause) ?? unknown)
+    },
+  },
+  {
+    name: 'entry',
+    told: { what: 'entry of the log of the day, such as: last run', way: 'change or take out' },
+    isThere: isThereLog,
+    offer: 'Change the log',
+    signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
+    sure: ['*'],
+    isSure: (_, clause) => says(clause, 'take', 'drop') && says(clause, 'count') && entryNamed(clause) !== '',
+    order: ({ what = '', way }, clause) => ({
+      intent: 'log_action',
+      life98: { action: way?.startsWith('change') ? 'change' : 'delete', what: entryNamed(`${what} ${clause}`) },
+    }),
+  },
+]
+
+/** The only line of a note that shares a telling word with a message. */
+function lineNear(message: string): Place | null {
+  const places = [...contentWords104(message)].flatMap((word) => (word.length > 3 ? (lineAbout(word) ?? []) : []))
+  const [first, ...others] = places
+  return first && others.every(({ line }) => line === first.line) ? first : null
+}
