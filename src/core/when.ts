@@ -22,4 +22,4 @@ export function momentOf(at: number, said?: string): string {
   return momentInWords(at, listener(said))
 }
 
-export const dayWordsOf = (at: number): string => dayInWords(at, listener())
+export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, listener(said))

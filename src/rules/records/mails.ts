@@ -67,12 +67,27 @@ const senderOf = ({ from }: Mail) => {
   return person ? nameOf(person) : oneLine(from) || 'Somebody'
 }
 
+/** What stands beside the words of a mail, in the reader's language. */
+export interface MailLabels {
+  noSubject: string
+  unread: string
+  files(count: number): string
+  attached(names: string): string
+}
+
+const english: MailLabels = {
+  noSubject: 'No subject',
+  unread: 'unread',
+  files: (count) => `${count} ${count === 1 ? 'file' : 'files'}`,
+  attached: (names) => `Attached: ${names}`,
+}
+
 /** The hour for today, else the day. */
-export function whenWord(at: number, now: number, zone: string): string {
+export function whenWord(at: number, now: number, zone: string, locale: string = 'en-GB'): string {
   if (!at) return ''
   const [then, today] = [partsIn(at, zone), partsIn(now, zone)]
   if (dayText(then) === dayText(today)) return `${twoDigits(then.h)}:${twoDigits(then.mi)}`
-  const form = new Intl.DateTimeFormat('en-GB', {
+  const form = new Intl.DateTimeFormat(locale, {
     timeZone: zone,
     day: 'numeric',
     month: 'short',
@@ -82,30 +97,37 @@ export function whenWord(at: number, now: number, zone: string): string {
 }
 
 /** As a row of a numbered list: who, when and what about, with its beginning below. */
-export function mailRow(mail: Mail, place: number, now: number, zone: string, allUnread: boolean = false): string {
+export function mailRow(
+  mail: Mail,
+  place: number,
+  now: number,
+  zone: string,
+  allUnread: boolean = false,
+  words = english,
+): string {
   const { subject, at, isUnread, attachments, snippet, body } = mail
   const files = attachments.length
   const about = [
     literal(senderOf(mail)),
     whenWord(at, now, zone),
-    isUnread && !allUnread && 'unread',
-    files > 0 && `${files} ${files === 1 ? 'file' : 'files'}`,
+    isUnread && !allUnread && words.unread,
+    files > 0 && words.files(files),
   ]
   const start = literal(cut(oneLine(snippet || body), 140))
-  const head = `${place}. **${literal(cut(subject, 120)) || 'No subject'}** — ${about.filter(Boolean).join(' · ')}`
+  const head = `${place}. **${literal(cut(subject, 120)) || words.noSubject}** — ${about.filter(Boolean).join(' · ')}`
   return start ? `${head}\n   ${start}` : head
 }
 
 const longestShown = 6000
 
 /** The whole mail to be read, without what it quotes. */
-export function mailText(mail: Mail, now: number, zone: string): string {
+export function mailText(mail: Mail, now: number, zone: string, words = english): string {
   const { subject, at, attachments, snippet } = mail
   const about = [literal(mail.from), whenWord(at, now, zone)].filter(Boolean).join(' · ')
-  const files = attachments.length > 0 && `Attached: ${attachments.map(literal).join(', ')}`
+  const files = attachments.length > 0 && words.attached(attachments.map(literal).join(', '))
   const own = withoutQuotes(mail.body) || snippet
   const shown = cut(own, longestShown).split('\n').map(asLine).join('\n')
-  const head = [`**${literal(subject) || 'No subject'}**`, about, files].filter(Boolean).join('\n')
+  const head = [`**${literal(subject) || words.noSubject}**`, about, files].filter(Boolean).join('\n')
   return `${head}\n\n${shown}${own.length > longestShown ? '…' : ''}`
 }
 

@@ -123,10 +123,10 @@ function spanNamed(said: string): Named | undefined {
 }
 
 /** The stretch that is still to come, from today on: "this week", "next month". */
-export function aheadIn(text: string, today: Day): Period | null {
+export function aheadIn(text: string, today: Day, tongue = 'en'): Period | null {
   const found = spanNamed(plain(text))
   if (!found || found.back > 0) return null
-  const period = spanOf(found.span, found.back, today)
+  const period = spanOf(found.span, found.back, today, Object.hasOwn(joins, tongue) ? tongue : 'en')
   return found.back === 0 ? { ...period, from: dayText(today) } : period
 }
 

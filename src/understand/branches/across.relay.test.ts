@@ -58,6 +58,31 @@ test('who has written today is told of all services, with what could not be read
   expect(whole.content).toContain('**The boat**\nAnna Lee')
 })
 
+test('a token that may search for one kind at a time tells of both all the same', async () => {
+  const issue = { title: 'Payment page is down', html_url: 'https://github.com/a/b/issues/7', comments: 0 }
+  around.world.says('api.github.com', ({ query }) =>
+    /is:(?:issue|pull-request)$/.test(query.q ?? '')
+      ? { items: query.q!.endsWith('is:issue') ? [{ ...issue, updated_at: new Date(noon).toISOString() }] : [] }
+      : { status: 422, text: '{}' },
+  )
+  expect((await around.say('Who wrote to me today?')).content).toContain('Payment page is down')
+})
+
+test('who asks in German hears it in German', async () => {
+  around.world.says('api.github.com', { status: 401, text: '{}' })
+  const { content } = await around.say('Wer hat mir heute geschrieben?')
+  expect(content).toMatch(
+    /^Aus deinen verbundenen Diensten \(heute\):[\s\S]*Anna Lee[\s\S]*Nicht gelesen:\n\n- GitHub: die Anmeldung/,
+  )
+  expect((await around.say('Was habe ich morgen vor?', openChat()!.id)).content).toMatch(/^Nichts geplant \(morgen\)/)
+})
+
+test('a watch is no plan', async () => {
+  accounts.mails.push({ id: '8', from: 'Anna Lee <anna@lake.example>', subject: 'Hi', text: 'Hi', at: noon })
+  await around.say('Tell me when there is mail from Anna')
+  expect((await around.say('What do I have tomorrow?')).content).toMatch(/^Nothing is planned tomorrow/)
+})
+
 test('plans of a day stand in their order, from calendars and reminders alike', async () => {
   const tomorrow = new Date(noon + 86_400_000)
   const at = (hour: number) => new Date(tomorrow.setHours(hour, 30, 0, 0)).toISOString()

@@ -5,8 +5,8 @@ import { state } from '#core/state'
 import { dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { dueWithin } from '#memory/tracked'
+import { tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { agoInWords } from '#rules/records/devices'
 import { whenWord } from '#rules/records/mails'
 import { cut } from '#rules/text'
 import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
@@ -16,34 +16,30 @@ import { comingWithin, openTasks } from '#schedule/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
 import { askAll, type Connected, connectedFor, type Told } from '#vault/reads/across'
 import type { Across } from '#vault/reads/kinds'
 import type { Entry, Span } from '#vault/reads/sources'
 
-const nothingThere: Readonly<Record<Across, string>> = {
-  messages: 'Nothing is connected yet in which people write to you. Connect Gmail, for example, then ask me again.',
-  plans: 'Nothing is connected yet that knows your plans. Connect Google Calendar, for example, then ask me again.',
-  figures: 'Nothing is connected yet that measures anything. Connect Instagram, for example, then ask me again.',
-}
-
 /** One question, answered from all the services that may know something of it, with what was left out. */
-export async function tellAcross({ chat, text, background, generation }: Asked, kind: Across): Promise<Dispatch> {
+export async function tellAcross({ chat, text, said, background, generation }: Asked, kind: Across): Promise<Dispatch> {
   const all = connectedFor(kind)
-  if (all.length === 0) return say(chat, nothingThere[kind])
-  const span = spanIn(kind, text)
+  const words = accountRepliesTo(said)
+  if (all.length === 0) return say(chat, words.nothingThere[kind])
+  const span = spanIn(kind, text, said)
   const isHeldBack = ({ tile }: Connected) => background && !connBgSyncAllowed74(tile)
   const open = all.filter((source) => source.may === 'allow' && !isHeldBack(source))
   const asking = all.filter((source) => source.may === 'ask' && !isHeldBack(source))
-  if (asking.length > 0 && !background && (await mayLook(chat, asking))) open.push(...asking)
+  if (asking.length > 0 && !background && (await mayLook(chat, asking, said))) open.push(...asking)
   generation.doing = `Looking into ${listOfNames(open)}…`
   const told = await askAll(open, span, generation.controller.signal)
-  const own = kind === 'plans' ? await ownPlans(span) : []
+  const own = kind === 'plans' ? await ownPlans(span, words) : []
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   const closed = all.filter((source) => !open.includes(source))
   const lines = [
-    ...(kind === 'plans' ? planLines([...told, ...own], span) : sectionLines(told, span)),
-    leftOut(told, closed),
+    ...(kind === 'plans' ? planLines([...told, ...own], span, said) : sectionLines(told, span, said)),
+    leftOut(told, closed, words),
   ]
   chat.accountsRead = true
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
@@ -56,33 +52,32 @@ export async function tellAcross({ chat, text, background, generation }: Asked, 
 }
 
 /** Without a word for it, today is meant. */
-function spanIn(kind: Across, text: string): Span & { name: string; isDay: boolean } {
+function spanIn(kind: Across, text: string, said: string): Span & { name: string; isDay: boolean } {
   const [now, zone] = [Date.now(), userZone()]
-  const today = partsIn(now, zone)
+  const [today, tongue] = [partsIn(now, zone), tongueOf(said)]
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
-  const period = kind === 'plans' ? aheadIn(text, today) : periodIn(text, today)
+  const period = kind === 'plans' ? aheadIn(text, today, tongue) : periodIn(text, today, tongue)
   const day = kind === 'plans' && !period ? dayOfList(text) : null
-  if (day) return { ...day, isDay: true, name: dayWordsOf(day.from) }
-  const { from, to, name } = period ?? periodIn('today', today)!
+  if (day) return { ...day, isDay: true, name: dayWordsOf(day.from, said) }
+  const { from, to, name } = period ?? periodIn('today', today, tongue)!
   return { from: startOf(from, 0), to: startOf(to, 1), isDay: from === to, name }
 }
 
-async function mayLook(chat: Asked['chat'], asking: readonly Connected[]): Promise<boolean> {
+async function mayLook(chat: Asked['chat'], asking: readonly Connected[], said: string): Promise<boolean> {
+  const words = accountRepliesTo(said)
   const buttons = [
-    { id: 'allow', label: 'Look' },
-    { id: 'deny', label: 'Don’t' },
+    { id: 'allow', label: words.look },
+    { id: 'deny', label: words.no },
   ]
-  return (
-    (await askOnce74(chat, { kind: 'across-read', text: `Shall I look into ${listOfNames(asking)}?`, buttons })) ===
-    'allow'
-  )
+  const text = words.mayLook(listOfNames(asking, said))
+  return (await askOnce74(chat, { kind: 'across-read', text, buttons })) === 'allow'
 }
 
-const listed = new Intl.ListFormat('en')
-const listOfNames = (named: readonly { name: string }[]) => listed.format(new Set(named.map(({ name }) => name)))
+const listOfNames = (named: readonly { name: string }[], said = '') =>
+  new Intl.ListFormat(tongueOf(said)).format(new Set(named.map(({ name }) => name)))
 
 /** What the app itself is to remind of stands among the rest. */
-async function ownPlans(span: Span): Promise<Told[]> {
+async function ownPlans(span: Span, { reminders, tasks: own104 }: AccountReplies): Promise<Told[]> {
   const { tasks } = await openTasks()
   // When the app looks at something is no plan of the user's.
   const planned = tasks.filter(({ kind }) => kind !== 'watch')
@@ -93,77 +88,72 @@ async function ownPlans(span: Span): Promise<Told[]> {
     what: title,
     isWholeDay: true,
   }))
-  return [
-    { ...own, name: 'your reminders', entries },
-    ...(due.length > 0 ? [{ ...own, name: 'your tasks', entries: due }] : []),
-  ]
+  return [{ ...own, name: reminders, entries }, ...(due.length > 0 ? [{ ...own, name: own104, entries: due }] : [])]
 }
 
-function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }): string[] {
+function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }, said: string): string[] {
+  const words = accountRepliesTo(said)
   const all = told.flatMap(({ entries, name }) => entries.map((entry) => ({ ...entry, from: name })))
   const read = told.filter(({ trouble }) => !trouble)
   if (all.length === 0)
-    return read.length > 0 ? [`Nothing is planned ${name}, by ${listOfNames(read)}.`, ...formerly(told)] : []
+    return read.length > 0 ? [words.noPlans(name, listOfNames(read, said)), ...formerly(told, words)] : []
   const inOrder = all.sort(
     (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
   )
   const lines = inOrder.map(({ what, at, isWholeDay, more, from }) => {
     const hour = at && !isWholeDay ? hourOf(at) : ''
-    const when = [isDay || !at ? '' : dayWordsOf(at), hour].filter(Boolean).join(', ')
+    const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
     const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
   })
-  return [`Planned ${name}:`, [...lines, ...partly(told)].join('\n'), ...formerly(told)]
+  return [words.planned(name), [...lines, ...partly(told, words)].join('\n'), ...formerly(told, words)]
 }
 
 /** Nobody should take an old answer for how it stands now, least of all "nothing". */
-const formerly = (told: readonly Told[]) =>
-  told.flatMap(({ name, savedAt }) =>
-    savedAt ? [`${literal(name)} can’t be reached. What it says is from ${agoInWords(savedAt, Date.now())}.`] : [],
-  )
+const formerly = (told: readonly Told[], words: AccountReplies) =>
+  told.flatMap(({ name, savedAt }) => (savedAt ? [words.away(literal(name), words.ago(savedAt))] : []))
 
 const hourOf = (at: number) => whenWord(at, at, userZone())
 
-function sectionLines(told: readonly Told[], { name }: { name: string }): string[] {
+function sectionLines(told: readonly Told[], { name }: { name: string }, said: string): string[] {
+  const words = accountRepliesTo(said)
   const some = told.filter(({ entries }) => entries.length > 0)
   const none = told.filter(({ entries, trouble }) => entries.length === 0 && !trouble)
   let place = 0
   const sections = some.map(({ name, entries, savedAt }) => {
-    const age = savedAt ? ` — it can’t be reached, so this is from ${agoInWords(savedAt, Date.now())}` : ''
+    const age = savedAt ? words.awaySection(words.ago(savedAt)) : ''
     const lines = entries.map((entry) => {
       if (entry.mail) place += 1
-      return `${entry.mail ? `${place}.` : '-'} ${entryLine(entry)}`
+      return `${entry.mail ? `${place}.` : '-'} ${entryLine(entry, words)}`
     })
     return `**${literal(name)}**${age}\n\n${lines.join('\n')}`
   })
-  const nothing = none.length > 0 ? [`Nothing ${name} on ${listOfNames(none)}.`] : []
+  const nothing = none.length > 0 ? [words.nothing(name, listOfNames(none, said))] : []
   return [
-    ...(some.length > 0 ? [`Across your connected services, ${name}:`] : []),
+    ...(some.length > 0 ? [words.everywhere(name)] : []),
     ...sections,
-    ...partly(told),
+    ...partly(told, words),
     ...nothing,
-    ...formerly(none),
+    ...formerly(none, words),
   ]
 }
 
-function entryLine({ what, who, at, more }: Entry): string {
+function entryLine({ what, who, at, more }: Entry, { noSubject }: AccountReplies): string {
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
   const head = [who && `**${literal(cut(who, 60))}**`, when].filter(Boolean).join(' · ')
-  const text = literal(cut(what, 300)) || 'No subject'
+  const text = literal(cut(what, 300)) || noSubject
   return [[head, text].filter(Boolean).join(': '), more && literal(cut(more, 140))].filter(Boolean).join(' — ')
 }
 
-const partly = (told: readonly Told[]) =>
-  told
-    .filter(({ isPart }) => isPart)
-    .map(({ name, entries }) => `${name} has more: these are ${entries.length} of them.`)
+const partly = (told: readonly Told[], words: AccountReplies) =>
+  told.filter(({ isPart }) => isPart).map(({ name, entries }) => words.more(name, entries.length))
 
-function leftOut(told: readonly Told[], closed: readonly Connected[]): string {
+function leftOut(told: readonly Told[], closed: readonly Connected[], words: AccountReplies): string {
   const lines = [
-    ...told.flatMap(({ name, trouble }) => (trouble ? `- ${name}: ${trouble}` : [])),
-    ...closed.map(
-      ({ name, may }) => `- ${name}: ${may === 'deny' ? 'reading is turned off there.' : 'you did not allow it.'}`,
+    ...told.flatMap(({ name, trouble, error = '' }) =>
+      trouble ? `- ${name}: ${words.troubles[error] ?? words.troubles.other ?? trouble}` : [],
     ),
+    ...closed.map(({ name, may }) => `- ${name}: ${may === 'deny' ? words.readingOff : words.notAllowed}`),
   ]
-  return lines.length > 0 ? `Not read:\n\n${lines.join('\n')}` : ''
+  return lines.length > 0 ? `${words.notRead}\n\n${lines.join('\n')}` : ''
 }

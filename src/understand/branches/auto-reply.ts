@@ -6,7 +6,6 @@ import { connFind76 } from '#connectors/lookup'
 import type { MailWish } from '#connectors/mail-wish'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
-import type { Chat } from '#core/records'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -21,9 +20,11 @@ import { keepReminder } from '#schedule/reminders'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { connectGmail, turnedOff } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
+import { watchRepliesTo } from '#understand/watch-replies'
 import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
@@ -37,15 +38,15 @@ type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
  * haven't named is ever answered.
  */
 export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispatch> {
-  const { chat, text, generation } = asked
+  const { chat, text, said, generation } = asked
+  const own = accountRepliesTo(said)
   const places = placesIn(text)
-  if (places.length === 0)
-    return say(chat, `Nothing is connected yet where I could answer for you. ${connectGmail}, then ask me again.`)
+  if (places.length === 0) return say(chat, own.auto.nowhere(connectGmail))
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const named = [wish.to ?? []].flat().join(', ').trim()
   if (!named || saysOnly(named, 'all', 'anyone'))
-    return say(chat, 'Whom shall I answer? I do that only for people whom you name, one at a time.', {
+    return say(chat, own.auto.whom, {
       unsent: { mail: { ...wish, to: undefined }, needs: 'address' },
     })
   generation.doing = `Looking for ${named}…`
@@ -57,12 +58,12 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   if (refusal) return say(chat, refusal)
   const who = literal(person.who)
   const body = wish.body?.trim()
-  if (!body) return say(chat, `What shall the answer to ${who} say?`, { unsent: { mail: wish, needs: 'body' } })
+  if (!body) return say(chat, own.auto.what(who), { unsent: { mail: wish, needs: 'body' } })
   const until = endIn(text) ?? endIn(body)
   const words = wish.query?.trim() ?? ''
-  const agreed = await agreedText(chat, place, { ...person, words, text: body }, until)
+  const agreed = await agreedText(asked, place, { ...person, words, text: body }, until)
   if (agreed === null) return { handled: true }
-  if (!agreed) return say(chat, `Not set — ${who} gets no answer from me.`)
+  if (!agreed) return say(chat, own.auto.notSet(who))
   return keep(asked, place, {
     ...person,
     // Some services tell whole seconds.
@@ -74,29 +75,26 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
 
 /** The answer as the user wants it to go out: empty after a no, and null when nothing was said to it. */
 async function agreedText(
-  chat: Chat,
+  { chat, said }: Asked,
   place: Inbox,
   { who, id, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
   until: End | undefined,
 ): Promise<string | null> {
   const { name, often } = inboxes[place]
+  const own = accountRepliesTo(said)
   const about = [
-    place === 'gmail' && id !== who && `**To:** ${literal(id)}`,
-    words && `**Only when it says:** ${literal(words)}`,
-    `**Ends:** ${until ? (until.isDay ? dayWordsOf : momentOf)(until.at) : 'when you say stop'}`,
+    place === 'gmail' && id !== who && `**${own.to}:** ${literal(id)}`,
+    words && own.auto.only(literal(words)),
+    own.auto.ends(until ? (until.isDay ? dayWordsOf : momentOf)(until.at, said) : ''),
   ]
   const answer = await askOnce74(chat, {
     kind: 'auto-reply',
     outsideText: true,
-    text: [
-      `Answer ${literal(who)} on ${name} for you from now on?`,
-      about.filter(Boolean).join('\n'),
-      `When they write, this goes out without another question: at most ${often}, and not if you have answered yourself. You hear of it each time.`,
-    ].join('\n\n'),
-    editable: [{ id: 'body', label: 'Text', value: text, multiline: true }],
+    text: [own.auto.ask(literal(who), name), about.filter(Boolean).join('\n'), own.auto.rule(often)].join('\n\n'),
+    editable: [{ id: 'body', label: own.text, value: text, multiline: true }],
     buttons: [
-      { id: 'answer', label: 'Answer for me' },
-      { id: 'cancel', label: 'Don’t' },
+      { id: 'answer', label: own.auto.yes },
+      { id: 'cancel', label: own.no },
     ],
   })
   const { choice, fields }: Edited =
@@ -105,8 +103,10 @@ async function agreedText(
   return answer === null ? null : ''
 }
 
-async function keep({ chat }: Asked, place: Inbox, reply: AutoReply): Promise<Dispatch> {
-  const title = `Auto-reply to ${reply.who}`
+async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Promise<Dispatch> {
+  const { auto } = accountRepliesTo(said)
+  const shared = watchRepliesTo(said)
+  const title = auto.title(reply.who)
   const watch: ServiceWatch = {
     ...{ service: place, op: inboxes[place].read, params: {}, change: 'any', label: title },
     reply,
@@ -114,10 +114,10 @@ async function keep({ chat }: Asked, place: Inbox, reply: AutoReply): Promise<Di
   const rule = { kind: 'interval', every_minutes: everyMinutes } as const
   const task = { kind: 'watch', rule, text: title, chatId: chat.id, extra: { chatId: chat.id, watch } }
   const { localId, isKept, isOnServer } = await keepReminder(task, 'watch')
-  if (!isKept) return say(chat, 'That could not be saved: there is no room left on this device.')
-  const later = isOnServer ? '' : ' The server did not save it yet; I try that again by myself.'
-  const line = `Done — from now on I answer ${literal(reply.who)}, also while Vexora is closed.${later} Say “stop the auto-reply to ${literal(reply.who)}” to end it.`
-  return say(chat, line, { reminderId: localId })
+  if (!isKept) return say(chat, shared.noRoom)
+  const who = literal(reply.who)
+  const lines = [auto.done(who), !isOnServer && shared.hereAlone, auto.toEnd(who)]
+  return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
 
 /** Those that the words mean, or all where people write to the user. */
@@ -143,7 +143,7 @@ async function personIn(
     if (person) return 'handled' in person ? person : { ...person, place }
   }
   if (places.includes('gmail'))
-    return say(chat, `I have no address for ${literal(named)} — what is it?`, {
+    return say(chat, accountRepliesTo(asked.said).noAddress(literal(named)), {
       unsent: { mail: wish, needs: 'address', of: named },
     })
   const names = places.map((id) => inboxes[id].name).join(' or ')

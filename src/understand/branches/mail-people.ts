@@ -7,8 +7,10 @@ import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
 import { folded } from '#rules/asks/order-words'
+import { tellingOf } from '#rules/language/languages'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { accountRepliesTo } from '#understand/account-replies'
 import { readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */
@@ -36,7 +38,7 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   }))
   const answer = await askOnce74(chat, {
     kind: 'gmail-recipient',
-    text: `Which address of ${named} do you mean?`,
+    text: accountRepliesTo(tellingOf('', chat.messages)).whichAddress(named),
     buttons,
   })
   return offered[Number(answer ?? Number.NaN)] ?? null

@@ -8,8 +8,10 @@ import { connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { appNames } from '#rules/app-names'
+import { tellingOf } from '#rules/language/languages'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { accountRepliesTo } from '#understand/account-replies'
 import { orRecall } from '#vault/reads/saved'
 
 const [, reading] = gmail.ops.searchMessages
@@ -95,15 +97,16 @@ export const turnedOff = (permission: string): string =>
 
 /** Why the user's mail may not be read, or nothing. */
 export async function mayRead(chat: Chat): Promise<string> {
+  const words = accountRepliesTo(tellingOf('', chat.messages))
   const value = readingValue()
   if (value === 'allow') return ''
   if (value === 'deny') return turnedOff(reading)
   const buttons = [
-    { id: 'allow', label: 'Look' },
-    { id: 'deny', label: 'Don’t' },
+    { id: 'allow', label: words.look },
+    { id: 'deny', label: words.no },
   ]
-  const answer = await askOnce74(chat, { kind: 'gmail-read', text: 'Shall I look through your mail?', buttons })
-  return answer === 'allow' ? '' : 'I did not look into your mail.'
+  const answer = await askOnce74(chat, { kind: 'gmail-read', text: words.mayLook('Gmail'), buttons })
+  return answer === 'allow' ? '' : words.mailUnseen
 }
 
 const troubles: Readonly<Record<string, string>> = {

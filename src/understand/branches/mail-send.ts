@@ -10,6 +10,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { folded } from '#rules/asks/order-words'
+import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/records/mails'
@@ -18,6 +19,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { asksAlways } from '#tools/permission-store'
+import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
@@ -30,7 +32,8 @@ import {
   turnedOff,
 } from '#understand/branches/mail-search'
 
-const unknownOutcome = 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.'
+/** In the language of the chat. */
+const wordsIn = ({ messages }: Chat) => accountRepliesTo(tellingOf('', messages))
 
 interface Draft {
   to: Person[]
@@ -73,11 +76,11 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
-  const answer = await whileUnderWay(chat, unknownOutcome, () => sendOnce125(final, background))
+  const answer = await whileUnderWay(chat, wordsIn(chat).unknownOutcome, () => sendOnce125(final, background))
   generation.doing = undefined
   if (!answer.ok) return notSent(chat, wish, answer)
   const who = listOfNames(everyone)
-  return say(chat, isSure ? `Sent to ${who}:\n\n${quoted(final.body)}` : `Sent to ${who}.`)
+  return say(chat, isSure ? `${wordsIn(chat).sentText(who)}\n\n${quoted(final.body)}` : wordsIn(chat).sent(who))
 }
 
 /**
@@ -113,7 +116,7 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   }
   if (people.to.length === 0) return askAddress(chat, wish, '')
   if (!body.trim()) {
-    return say(chat, `What should the mail to ${listOfNames(people.to)} say?`, {
+    return say(chat, wordsIn(chat).whatText(listOfNames(people.to)), {
       unsent: { mail: wish, needs: 'body' },
     })
   }
@@ -157,8 +160,9 @@ function subjectOf({ subject = '', body = '' }: MailWish): string {
 }
 
 function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
-  const question = of ? `I have no address for ${of} — what is it?` : 'Who should the mail go to?'
-  const soFar = mail.body ? `\n\nThis is what it will say:\n\n${quoted(mail.body)}` : ''
+  const words = wordsIn(chat)
+  const question = words.noAddress(of)
+  const soFar = mail.body ? `\n\n${words.soFar}\n\n${quoted(mail.body)}` : ''
   return say(chat, `${question}${soFar}`, { unsent: { mail, needs: 'address', of } })
 }
 
@@ -190,7 +194,7 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
   if (!found.ok) return say(chat, troubleLine(found.error))
   // Others may speak of whoever is to be answered.
   const mail = found.messages.find(({ from }) => words && folded(from).includes(folded(words))) ?? found.messages[0]
-  return mail ?? say(chat, words ? `I found no mail for “${cut(words, 80)}” to answer.` : 'I found no mail to answer.')
+  return mail ?? say(chat, wordsIn(chat).noMail(cut(words, 80)))
 }
 
 function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
@@ -216,35 +220,36 @@ const idle = new Set(
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<Draft | string | null> {
   const { to, cc, bcc, subject, body, source, account } = draft
+  const words = wordsIn(chat)
   const people = (label: string, list: Person[]) =>
     list.length > 0 && `**${label}:** ${list.map(withAddress).join(', ')}`
   const text = [
-    source ? `Send this answer to “${literal(source.subject) || 'a mail without a subject'}”?` : 'Send this mail?',
+    source ? words.sendAnswer(literal(source.subject)) : words.send,
     '',
-    people('To', to),
-    people('Cc', cc),
-    people('Bcc', bcc),
-    account && `**From:** ${literal(account)}`,
+    people(words.to, to),
+    people(words.cc, cc),
+    people(words.bcc, bcc),
+    account && `**${words.from}:** ${literal(account)}`,
   ]
   const [only, ...others] = everyone
   const answer = await askOnce74(chat, {
     kind: 'gmail-send',
     text: text.filter((line) => typeof line === 'string').join('\n'),
     editable: [
-      ...(source ? [] : [{ id: 'subject', label: 'Subject', value: subject }]),
-      { id: 'body', label: 'Text', value: body, multiline: true },
+      ...(source ? [] : [{ id: 'subject', label: words.subject, value: subject }]),
+      { id: 'body', label: words.text, value: body, multiline: true },
     ],
     buttons: [
-      { id: 'send', label: 'Send' },
-      { id: 'cancel', label: 'Don’t send' },
-      ...(only && others.length === 0 ? [{ id: 'always', label: `Always allow ${only.address}` }] : []),
+      { id: 'send', label: words.sendIt },
+      { id: 'cancel', label: words.dontSend },
+      ...(only && others.length === 0 ? [{ id: 'always', label: words.always(only.address) }] : []),
     ],
   })
   const { choice, fields }: Edited =
     typeof answer === 'object' && answer ? answer : { choice: answer ?? '', fields: {} }
   if (answer === null) return null
-  if (choice === 'expired') return 'That question ran out, so nothing was sent. Ask me again if you still want it.'
-  if (choice !== 'send' && choice !== 'always') return 'Not sent.'
+  if (choice === 'expired') return words.ranOut
+  if (choice !== 'send' && choice !== 'always') return words.notSent
   if (choice === 'always' && only) {
     const alwaysAllow = { ...connectorRecord('gmail')?.alwaysAllow, [only.address.toLowerCase()]: true as const }
     changeConnector('gmail', { alwaysAllow })
@@ -284,7 +289,7 @@ function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Di
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'token_invalid') lookAgain()
   if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
-  return say(chat, refused[textOf(error)] ?? unknownOutcome)
+  return say(chat, refused[textOf(error)] ?? wordsIn(chat).unknownOutcome)
 }
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */

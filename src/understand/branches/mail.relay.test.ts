@@ -48,7 +48,7 @@ test('a mail is read and answered through the server, in its thread', async () =
   await vi.waitFor(() => expect(card()?.resolved).toBe(''), 20_000)
   resolveAsk74(card()!.id, 'send')
   await turn
-  expect(openChat()!.messages.at(-1)?.content).toBe('Sent to Anna Lee.')
+  expect(openChat()!.messages.at(-1)?.content).toBe('Gesendet an Anna Lee.')
   const { body: sent } = around.world.asked.at(-1)!
   const message = Buffer.from(String(sent.raw), 'base64url').toString()
   expect(sent.threadId).toBe('t1')

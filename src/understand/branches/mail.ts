@@ -9,13 +9,13 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { recordOf } from '#rules/record'
-import { agoInWords } from '#rules/records/devices'
 import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
+import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
 import {
   connectGmail,
   listedMails,
@@ -63,14 +63,15 @@ async function sendByOutlook(asked: Asked): Promise<Dispatch> {
 }
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
-  const { chat, text, background, generation } = asked
+  const { chat, text, said, background, generation } = asked
+  const words = accountRepliesTo(said)
   if (background && !connBgSyncAllowed74('gmail')) return say(chat, troubleLine('bg_sync_denied'))
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
-  if (countsUnread(own)) return say(chat, await unreadLine())
-  const shown = shownFrom(chat, own)
+  if (countsUnread(own)) return say(chat, await unreadLine(words))
+  const shown = shownFrom(chat, own, words)
   // Another of them may be asked for next.
   if (typeof shown === 'string') return say(chat, shown, { mails: listedMails(chat).at(-1), nextMails: [] })
   const [ref, ...others] = shown
@@ -88,39 +89,40 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   if (!found.ok) return say(chat, troubleLine(found.error))
   const mails = found.messages.slice(0, ask?.most ?? mostShown)
   const [first] = mails
-  if (!first) return say(chat, `${amount(0, ask)}.`)
+  if (!first) return say(chat, `${amount(0, ask, words)}.`)
   const isOne = mails.length === 1
   const list = () =>
-    [`${amount(mails.length, ask)}:`, ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread))].join(
-      '\n',
-    )
+    [
+      `${amount(mails.length, ask, words)}:`,
+      ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread, words)),
+    ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
-  const age = found.savedAt ? `Gmail can’t be reached. This is from ${agoInWords(found.savedAt, now)}.\n\n` : ''
-  return show(chat, age + (isOne ? mailText(first, now, zone) : list()), mails, next)
+  const age = found.savedAt ? `${words.gmailAway(words.ago(found.savedAt))}\n\n` : ''
+  return show(chat, age + (isOne ? mailText(first, now, zone, words) : list()), mails, next)
 }
 
 /** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
-function shownFrom(chat: Chat, text: string): readonly MailRef[] | string {
+function shownFrom(chat: Chat, text: string, words: AccountReplies): readonly MailRef[] | string {
   const { nextMails } = chat.messages.findLast(({ role }) => role === 'assistant') ?? {}
-  if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : 'That was the last of them.'
+  if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : words.lastOne
   const place = mailPlace(text)
   const lists = listedMails(chat)
   // One that was read out since leaves the list before it as it was.
   const list = place && (lists.findLast(({ length }) => length > 1) ?? lists.at(-1))
   if (!list) return []
   const left = list.slice(place > 0 ? place - 1 : place)
-  return left.length > 0 ? left : `That list has only ${list.length} ${list.length === 1 ? 'mail' : 'mails'}.`
+  return left.length > 0 ? left : words.listEnds(list.length)
 }
 
 /** Of all accounts together, and without newsletters and the like. */
-async function unreadLine(): Promise<string> {
+async function unreadLine(words: AccountReplies): Promise<string> {
   const accounts = await connAccounts74('gmail')
   const asked = accounts.length > 1 ? accounts.map(({ email }) => ({ account: email })) : [{}]
   const answers = await Promise.all(asked.map((account) => connectorCall('gmail', 'countUnread', {}, account)))
   const failed = answers.find(({ ok }) => !ok)
   if (failed) return troubleLine(textOf(failed.error))
   const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
-  return `You have ${count || 'no'} unread ${count === 1 ? 'mail' : 'mails'} in Primary.`
+  return words.countUnread(count)
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */
@@ -138,11 +140,13 @@ const refOf = ({ messageId, from, subject, account }: Mail): MailRef => ({
 })
 
 /** "3 unread mails from Anna", "No mail about the trip". */
-function amount(count: number, ask: MailAsk | null): string {
-  const { isUnread, from, about, most } = ask ?? {}
-  const many = count === (most ?? mostShown) && count > 1 ? `The latest ${count}` : String(count || 'No')
-  const what = `${isUnread ? 'unread ' : ''}${count > 1 ? 'mails' : 'mail'}`
-  return [many, what, from && `from ${from}`, about && `about ${about}`].filter(Boolean).join(' ')
+function amount(count: number, ask: MailAsk | null, words: AccountReplies): string {
+  const { isUnread, from, about, most = mostShown } = ask ?? {}
+  return words.amount(count, {
+    ...{ isCut: count === most, isUnread: isUnread === true },
+    ...(from && { from }),
+    ...(about && { about }),
+  })
 }
 
 /** A model gives words, or what Gmail's own search field takes. */

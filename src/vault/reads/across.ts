@@ -26,6 +26,8 @@ export interface Told {
   savedAt?: number
   /** Why nothing could be read. */
   trouble?: string
+  /** The same as a code. */
+  error?: string
 }
 
 /** One whose sign-in has ended is named as well: nobody should take its silence for no news. */
@@ -81,7 +83,7 @@ async function askOne(source: Connected, span: Span, account: string, signal: Ab
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     const trouble = moduleWith(service, source.op)!.errLine(error.answer)
-    return { ...told, entries: [], isPart: false, trouble }
+    return { ...told, entries: [], isPart: false, trouble, ...(error.answer.error && { error: error.answer.error }) }
   }
 }
 

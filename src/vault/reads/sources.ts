@@ -117,8 +117,14 @@ export const sources: Sources = {
       op: 'searchIssues',
       async read(ask, { from, to }) {
         const q = `involves:@me updated:${new Date(from).toISOString()}..${new Date(to).toISOString()}`
-        const found = await ask('searchIssues', { q, per_page: mostAsked })
-        return rowsIn(found, 'items').map(({ title, updated_at, html_url, comments }) => {
+        const search = async (more = '') =>
+          rowsIn(await ask('searchIssues', { q: `${q}${more}`, per_page: mostAsked }), 'items')
+        const found = await search().catch(async (error) => {
+          if (recordOf(recordOf(error).answer).error !== 'invalid_request') throw error
+          // Some tokens may search for one of the two at a time only.
+          return (await Promise.all([search(' is:issue'), search(' is:pull-request')])).flat()
+        })
+        return found.map(({ title, updated_at, html_url, comments }) => {
           const [, place = '', number = ''] = /github\.com\/([^/]+\/[^/]+)\/\w+\/(\d+)/.exec(textOf(html_url)) ?? []
           const count = Number(comments) || 0
           return {
