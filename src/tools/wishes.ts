@@ -8,6 +8,7 @@ import { extractUrls, normalizeUrl } from '#rules/pages/urls'
 import { whyNoCommands } from '#tools/exec/place'
 import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
+import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { isQuestion } from '#wishes/answers'
 import { beginsPlace } from '#wishes/places'
@@ -119,6 +120,18 @@ function pageIn(clause: string): string | null {
   return !rest || (isAsked(clause) && !says(rest, ...work)) || (says(rest, 'words', 'read') && !isForLater) ? url : null
 }
 
+const playsMedia =
+  /^https?:\/\/(?:(?:www|m|music|vm|vt)\.)?(?:youtube|youtu|tiktok|instagram|facebook|fb|twitter|x|vimeo|soundcloud)\.(?:com|be|watch)\/./i
+
+const wantsFile =
+  /(?<!\p{L})(?:mp[34]|download|downloade|herunterladen|descarg(?:a|ar)|télécharger?|scarica(?:re)?|baixar?)(?!\p{L})|下载/iu
+
+/** The page with a video or a song that a message names. */
+function mediaPageIn(clause: string): string {
+  const [url = '', ...others] = extractUrls(clause)
+  return others.length === 0 && playsMedia.test(url) ? url : ''
+}
+
 /** There are towns of that name. */
 const isHome = /^(?:home|casa)$/i
 const here =
@@ -225,6 +238,16 @@ export const wishes: Wish[] = [
       const live = asked.map((url): LiveAsk => ({ type: 'http_check', url }))
       return question(clause, live)
     },
+  },
+  {
+    name: 'download',
+    told: { site: 'address of a video or song to get as a file' },
+    isThere: () => hasService('ostrel'),
+    signs: ['site onsite'],
+    sure: ['*'],
+    isSure: (_, clause) => mediaPageIn(clause) !== '' && (wantsFile.test(clause) || says(clause, 'fetch')),
+    reads,
+    order: ({ site }, clause) => question(clause, [{ type: 'download', url: mediaPageIn(clause) || site }]),
   },
   {
     name: 'page',

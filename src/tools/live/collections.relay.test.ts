@@ -26,20 +26,15 @@ const found = async (type: string, inputs: object = {}) => {
   return { text: sections[0]?.content.replace(/^\[.*?\]\n/, ''), status: sections[0]?.status }
 }
 
-test('collections that somebody has named know games, jokes and facts', async () => {
-  await reach('ostrel', 'broken')
+test('collections that somebody has named know games and files', async () => {
+  await reach('ostrel')
   world.says('ostrel', ({ path }) => {
     if (path === '/sports/live') return { nba: { games: [{ name: 'Lakes 98 – Hills 97' }, { at: 'nine' }] } }
-    if (path === '/api/games/joke')
-      return { result: { setup: 'Why skate?', punchline: 'The lake is closed for swimming.' } }
     if (path === '/download/ytmp3')
       return { result: { title: 'Ice', formats: [{ url: 'https://media.example/ice.mp3' }] } }
     return { status: 503 }
   })
-  world.says('broken', ({ path }) => (path === '/api/facts/random' ? { data: 'Ice floats.' } : { ok: false }))
   expect(await found('sports')).toEqual({ text: '## NBA\n- Lakes 98 – Hills 97\n- {"at":"nine"}', status: 'success' })
-  expect((await found('joke')).text).toBe('Why skate?\nThe lake is closed for swimming.')
-  expect((await found('fact')).text).toBe('Ice floats.')
   expect((await found('download', { url: 'https://video.example/ice' })).text).toBe(
     'Title: Ice\nDownload: https://media.example/ice.mp3',
   )
@@ -54,6 +49,6 @@ test('without them scores and videos are searched for, and nobody is asked for t
   expect(world.asked.at(-1)?.body).toMatchObject({ query: 'skating', include_domains: ['youtube.com'] })
   world.says('tavily', { results: [] })
   expect((await found('youtube', { q: 'ice & snow' })).text).toContain('search_query=ice%20%26%20snow')
-  expect(await found('joke')).toMatchObject({ status: 'unavailable' })
+  expect(await found('download', { url: 'https://video.example/ice' })).toMatchObject({ status: 'unavailable' })
   expect(world.asked.some(({ who }) => who === 'ostrel')).toBe(false)
 })

@@ -18,8 +18,6 @@ const place = (
 ): Place<string> => ({ name, ask: outside(name, path, { query }), read })
 
 const sportsDown = 'Sports providers are unreachable right now. Try again in a minute.'
-const jokesDown = 'The joke provider is unreachable right now. Try again in a minute.'
-const factsDown = 'The fact provider is unreachable right now. Try again in a minute.'
 const downloadsDown = 'Download providers failed or rate-limited. Try again later or paste a different URL.'
 
 const whole = (most: number) => (said: unknown) => jsonText(said, most)
@@ -116,27 +114,4 @@ function mediaIn(said: unknown): string {
   const link = ['url', 'download', 'link', 'video', 'audio', 'media'].map((key) => textOf(record[key])).find(Boolean)
   const media = link || textOf(recordOf(listOf(formats)[0]).url)
   return media ? `Title: ${textOf(title || name) || 'media'}\nDownload: ${media}` : jsonText(record, 900)
-}
-
-const saidIn = (said: unknown) => recordOf(said).result ?? recordOf(said).data ?? said
-
-export function joke(signal?: AbortSignal): Promise<ToolAnswer> {
-  const read = (said: unknown) => {
-    const record = saidIn(said)
-    const { joke: whole, setup, punchline, delivery } = recordOf(record)
-    if (typeof record === 'string') return record.trim()
-    if (whole) return textOf(whole)
-    return setup ? [textOf(setup), textOf(punchline ?? delivery)].join('\n').trim() : jsonText(said, 800)
-  }
-  return orDown([place('ostrel', '/api/games/joke', read)], jokesDown, signal)
-}
-
-export function fact(signal?: AbortSignal): Promise<ToolAnswer> {
-  const read = (said: unknown) => {
-    const record = saidIn(said)
-    const { fact: known, text } = recordOf(record)
-    return (typeof record === 'string' ? record : textOf(known || text) || jsonText(said, 800)).trim()
-  }
-  const places = [place('ostrel', '/fact', read), place('broken', '/api/facts/random', read)]
-  return orDown(places, factsDown, signal)
 }

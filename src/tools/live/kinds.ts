@@ -9,9 +9,6 @@ const clocks = () => import('#tools/live/clock')
 const data = () => import('#tools/live/data')
 const collections = () => import('#tools/live/collections')
 
-/** Whoever runs the server has named one. */
-const hasCollections = () => hasService('ostrel') || hasService('broken')
-
 const down = (says: string): NothingThere => ({ says, status: 'unavailable' })
 const none = (says: string): NothingThere => ({ says, goesOn: true, status: 'empty' })
 
@@ -141,27 +138,11 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     nothing: [],
   },
   download: {
-    isThere: hasCollections,
+    isThere: () => hasService('ostrel'),
     label: 'Resolving download…',
     header: '[TOOL RESULTS — DOWNLOAD]',
     inputs: ['url'],
     run: async ({ url = '' }, { signal }) => (await collections()).download(url, signal),
     nothing: [down('Download providers failed or rate-limited. Try again later or paste a different URL.')],
-  },
-  joke: {
-    isThere: hasCollections,
-    label: 'Finding a joke…',
-    header: '[TOOL RESULTS — JOKE]',
-    inputs: [],
-    run: async (_, { signal }) => (await collections()).joke(signal),
-    nothing: [down('The joke provider is unreachable right now. Try again in a minute.')],
-  },
-  fact: {
-    isThere: hasCollections,
-    label: 'Finding a fact…',
-    header: '[TOOL RESULTS — FACT]',
-    inputs: [],
-    run: async (_, { signal }) => (await collections()).fact(signal),
-    nothing: [down('The fact provider is unreachable right now. Try again in a minute.')],
   },
 }
