@@ -50,22 +50,11 @@ export function listOf(chat: Chat, isWanted: IsWanted = () => true): keyof Lists
   return railPanelGroup177(chat)
 }
 
+/** A chat stays in its list when a picture is made in it: “Imagine” holds those that were begun there. */
 export function railPanelGroup177(chat: Chat | null | undefined): Group {
   if (!chat) return 'normal'
   if (chat.projectId) return 'projects'
-  return chat.mode === 'imagine' || chat.title === 'Imagine' || hasGeneratedImage177(chat) ? 'imagine' : 'normal'
-}
-
-const pictures = new WeakMap<Chat, { among: number; found: boolean }>()
-
-/** The title may change and the mode may be lost; a made picture stays. */
-function hasGeneratedImage177(chat: Chat): boolean {
-  const among = chat.messages.length
-  const known = pictures.get(chat)
-  if (known?.among === among) return known.found
-  const found = chat.messages.some(({ imageSourceUrl }) => imageSourceUrl)
-  pictures.set(chat, { among, found })
-  return found
+  return chat.mode === 'imagine' || chat.title === 'Imagine' ? 'imagine' : 'normal'
 }
 
 function pinOrder({ pinOrder164 }: Chat): number {

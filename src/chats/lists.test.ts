@@ -108,7 +108,7 @@ describe('pinned chats', () => {
 test.each<[string, Partial<Chat>, string]>([
   ['by its mode', { mode: 'imagine' }, 'imagine'],
   ['in a project', { mode: 'imagine', projectId: 'p' }, 'projects'],
-  ['by a made picture', { messages: [{ role: 'assistant', content: '', ts: 1, imageSourceUrl: 'x' }] }, 'imagine'],
+  ['not by a made picture', { messages: [{ role: 'assistant', content: '', ts: 1, imageSourceUrl: 'x' }] }, 'normal'],
   ['by no small letter', { title: 'imagine' }, 'normal'],
 ])('a chat is told apart %s', (_, fields, group) => {
   expect(railPanelGroup177(newChat('Boat', fields))).toBe(group)

@@ -80,9 +80,9 @@ test('a press brings all its results, and what was typed meanwhile stays', async
   const pressed = press('two boats', '3', async () => ({ data: [] }))
   expect(state.genRuns136.list[0]).toMatchObject({ status: 'running', count: 3 })
   genPromptSet139('image', 'three boats')
-  expect(await pressed).toEqual({ kind: 'info', text: '2 images posted to chat.' })
+  expect(await pressed).toEqual({ kind: 'info', text: '2 images ready.' })
   expect(state.genPrompt139.imagePrompt).toBe('three boats')
-  expect(openChat()!.messages.filter(({ content }) => content === 'Image for: “two boats”')).toHaveLength(2)
+  expect(openChat()!.messages.filter(({ content }) => content === 'Image for: “two boats”')).toHaveLength(0)
   expect(state.genRuns136.list[0]!.rows.map(({ status }) => status).sort()).toEqual([
     'completed',
     'completed',

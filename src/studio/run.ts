@@ -1,8 +1,10 @@
+import { createChat, switchChat } from '#chats/chat'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import { guard, isStop } from '#core/guard'
 import { randomDigits } from '#core/ids'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
@@ -27,7 +29,7 @@ import {
   genSettingsSet139,
   genSurface133,
 } from '#studio/stores'
-import type { AppPlane, MediaRole, RowStatus, RunRecord, RunRow } from '#studio/types'
+import type { AppPlane, GalleryItem, MediaRole, RowStatus, RunRecord, RunRow } from '#studio/types'
 
 /** What the studio says under the prompt when a press is over. */
 export interface PressOutcome {
@@ -60,7 +62,7 @@ export async function genSubmit133(): Promise<PressOutcome | null> {
     media: genMediaEntries135(surface).map(({ role, recordId }) => ({ role, recordId })),
     createdAt: Date.now(),
   }
-  const run = genRunNew136(plane, genActiveSetBatch139(genBatch133()), { chatId: state.currentChatId ?? '' })
+  const run = genRunNew136(plane, genActiveSetBatch139(genBatch133()))
   await follow(run)
   return outcomeOf(run.id, surface)
 }
@@ -74,10 +76,8 @@ function outcomeOf(id: string, surface: 'image' | 'video'): PressOutcome | null 
     const text = first?.status === 'canceled' ? 'the run was canceled' : first?.error || nothingCame[surface]
     return { kind: 'error', text: genStampErr189(text) }
   }
-  const chat = state.chats[run.chatId]
-  const isPosted = landed.every((row) => chat?.messages.some(({ id20 }) => id20 === postId(row)))
   const what = landed.length === 1 ? (surface === 'video' ? 'Video' : 'Image') : `${landed.length} ${surface}s`
-  return { kind: 'info', text: `${what} ${isPosted ? 'posted to chat' : 'ready'}.` }
+  return { kind: 'info', text: `${what} ready.` }
 }
 
 /** Puts the order into the log, so that it is known before anything is sent. */
@@ -200,8 +200,6 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
   save()
 }
 
-const postId = ({ id }: RunRow) => `made-${id}`
-
 /** What a model reads of the picture later, and people above it. */
 export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>): string {
   const shown = shorten(oneLine(prompt), 140)
@@ -219,27 +217,33 @@ const captions: Readonly<Record<string, readonly [image: string, video: string]>
   zh: ['图片', '视频'],
 }
 
-/** The result as a message: the one that waits for it, or a new one. */
-function post(chat: Chat, run: RunRecord, row: RunRow): void {
-  const { prompt, kind, messageKey: key } = run
-  const result: Partial<Message> =
-    kind === 'video'
-      ? { videoUrl: row.url }
-      : { imageUrl: row.url, imageSourceUrl: row.url, imageName: imageNameFor76(prompt, row.url) }
-  const waiting = key ? chat.messages.find((one) => messageKey(one) === key) : undefined
-  if (waiting) {
-    Object.assign(waiting, result)
-    delete waiting.making
-  } else if (!key && !chat.messages.some(({ id20 }) => id20 === postId(row))) {
-    appendChatMessage20(chat, {
-      role: 'assistant',
-      content: captionOf(run),
-      ts: Date.now(),
-      id20: postId(row),
-      ...result,
-    })
-  }
+function shownAs({ kind, prompt, url }: Pick<GalleryItem, 'kind' | 'prompt' | 'url'>): Partial<Message> {
+  return kind === 'video'
+    ? { videoUrl: url }
+    : { imageUrl: url, imageSourceUrl: url, imageName: imageNameFor76(prompt, url) }
+}
+
+/** Into the message that waits for it. What was ordered in the studio stays there until somebody wants it in a chat. */
+function post(chat: Chat, { prompt, kind, messageKey: key }: RunRecord, { url }: RunRow): void {
+  const waiting = chat.messages.find((one) => messageKey(one) === key)
+  if (!waiting) return
+  Object.assign(waiting, shownAs({ prompt, kind, url }))
+  delete waiting.making
   chat.updated = Date.now()
+}
+
+/** As a message of the open chat, or of a new one. */
+export function addToChat(item: Pick<GalleryItem, 'id' | 'kind' | 'prompt' | 'url'>): void {
+  const chat = openChat() ?? state.chats[createChat()]!
+  const id20 = `made-${item.id}`
+  if (!chat.messages.some((one) => one.id20 === id20)) {
+    const message = { role: 'assistant' as const, content: captionOf(item), ts: Date.now(), id20, ...shownAs(item) }
+    appendChatMessage20(chat, message)
+    chat.updated = Date.now()
+    save(chat)
+  }
+  late.closeSettings76?.()
+  switchChat(chat.id)
 }
 
 /** All results of it that are still being made. */

@@ -13,6 +13,7 @@ import {
 } from '#studio/gallery/texts'
 import { groundOf } from '#studio/gallery/tiles'
 import { genGalleryVisible137, saveKey, saves } from '#studio/gallery/view'
+import { addToChat } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import { metaOf134, settingLabel134, settingValueLabel134 } from '#studio/settings'
 import type { GalleryItem } from '#studio/types'
@@ -93,6 +94,7 @@ function actionsOf(item: GalleryItem): Markup {
     <button type="button" class="button" data-do="reuse" aria-label="Reuse prompt and settings — ${short}">${icon('retry')} Reuse</button>
     <button type="button" class="button" data-do="copy" aria-label="Copy prompt — ${short}">${icon('copy')} <span>Copy prompt</span></button>
     ${item.url && html`<button type="button" class="button" data-do="download" aria-label="Download run — ${short}" ${how === 'saving' && html`disabled`}>${icon('download')} ${how ? saveWords[how] : 'Download'}</button>`}
+    ${item.url && html`<button type="button" class="button" data-do="chat">${icon('chat')} Add to chat</button>`}
     <button type="button" class="button quiet" data-do="close">Close</button>`
 }
 
@@ -127,6 +129,10 @@ const acts: Readonly<Record<string, (item: GalleryItem, button: HTMLElement) => 
     }, copiedMs)
   },
   download: (item) => void download(item),
+  chat(item) {
+    genGalleryCloseViewer137()
+    addToChat(item)
+  },
 }
 
 function onClick({ target }: MouseEvent): void {
