@@ -43,10 +43,11 @@ function importChat(data: unknown): Imported {
   const parsed = parseChatExport129(data, Date.now())
   if (!parsed.ok) return parsed
   const chat = importParsedChat129(parsed.title, parsed.messages)
-  if (parsed.isCut) {
-    toast132({ message: `This chat is long — only its first ${parsed.messages.length} messages were imported.` })
-  }
-  if (parsed.isShortened) toast132({ message: 'Very long messages were shortened.' })
+  const cuts = [
+    parsed.isCut && `This chat is long — only its first ${parsed.messages.length} messages were imported.`,
+    parsed.isShortened && 'Very long messages were shortened.',
+  ]
+  toast132({ message: cuts.filter(Boolean).join(' ') })
   return { ok: true, chat }
 }
 

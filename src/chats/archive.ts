@@ -2,8 +2,8 @@ import { archiveChat103, isArchived103, restoreChat103 } from '#chats/drafts'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, paint } from '#kit/markup'
-import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
+import { addToast, dismissButton } from '#kit/toasts'
 
 const undoTime = 10_000
 
@@ -46,10 +46,10 @@ function showChatUndo164(id: string, wasArchived: boolean): void {
   toast.setAttribute('role', 'status')
   paint(
     toast,
-    html`<span>${wasArchived ? 'Chat restored' : 'Chat archived'}</span><button type="button" class="button quiet">Undo</button>`,
+    html`<span>${wasArchived ? 'Chat restored' : 'Chat archived'}</span><button type="button" class="button quiet">Undo</button>${dismissButton}`,
   )
   toast.querySelector('button')!.addEventListener('click', undoChatClose164)
-  addNotice(toast, findId('toastWrap132'))
+  addToast(toast)
 }
 
 function endUndo(): void {

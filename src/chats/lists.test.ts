@@ -97,7 +97,7 @@ describe('pinned chats', () => {
     toggleArchive103('B')
     expect([undoChatClose164(), state.chats.A!.archived, state.chats.B!.archived]).toEqual([true, true, undefined])
     toggleArchive103('C')
-    expect(document.getElementById('chatUndoToast164')?.textContent).toBe('Chat archivedUndo')
+    expect(document.getElementById('chatUndoToast164')?.textContent).toBe('Chat archivedUndo✕')
     vi.advanceTimersByTime(10_500)
     expect([undoChatClose164(), state.chats.C!.archived]).toEqual([false, true])
     expect(document.getElementById('chatUndoToast164')).toBeNull()

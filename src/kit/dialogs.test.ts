@@ -172,12 +172,6 @@ describe('toasts', () => {
     expect([toast132({ message: '  ', title: 'Chat' }), toast132({})]).toEqual([undefined, undefined])
   })
 
-  test('the fourth takes the place of the first, whatever that is', () => {
-    toast132({ message: '1', variant: 'error' })
-    for (const message of ['2', '3', '4']) toast132({ message })
-    expect(texts()).toEqual(['2', '3', '4'])
-  })
-
   test('its button ends it, at once where less motion is wanted', () => {
     const dismiss = () => byId('toastWrap132').querySelector('button')!.click()
     toast132({ message: 'Copied' })

@@ -32,20 +32,11 @@ test.each([
   expect(stack().childElementCount).toBe(0)
 })
 
-test.each([
-  ['(min-width: 601px)', ['2', '3', '4', '5']],
-  ['(max-width: 600px)', ['3', '4', '5']],
-])('on a screen of %s the oldest make way', (width, left) => {
-  deviceWith(width)
-  for (const text of ['1', '2', '3', '4', '5']) notify20(text)
-  expect(texts()).toEqual(left)
-})
-
-test('a notice with the focus stays, and the next oldest goes', () => {
-  for (const text of ['1', '2', '3', '4']) notify20(text)
+test('the newest stands there alone, but for one that somebody is about to press', () => {
+  for (const text of ['0', '1']) notify20(text)
   stack().querySelector('button')!.focus()
-  notify20('5')
-  expect(texts()).toEqual(['1', '3', '4', '5'])
+  for (const text of ['2', '3']) notify20(text)
+  expect(texts()).toEqual(['1', '3'])
   vi.advanceTimersByTime(20_000)
   expect(texts()).toEqual(['1'])
   ;(document.activeElement as HTMLElement).blur()
@@ -75,11 +66,6 @@ describe('while the pointer is over it', () => {
     vi.advanceTimersByTime(4000)
     expect(texts()).toEqual([])
   })
-})
-
-test('what is said again stands there once', () => {
-  for (const text of ['No microphone', 'Saved', 'No microphone']) notify20('fail', text)
-  expect(texts()).toEqual(['Saved', 'No microphone'])
 })
 
 test('with less motion a dismissed notice is gone at once', () => {

@@ -1,6 +1,6 @@
 import { hasLayer } from '#kit/layers'
 import { html, paint } from '#kit/markup'
-import { exitTime, matches, wantsLessMotion, widths } from '#kit/media'
+import { exitTime, matches, wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 import { createSessionState, type SessionState } from '#rules/answers/stall'
 import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/builds/tasks'
@@ -18,22 +18,20 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const [type, text] = second === undefined && !isType ? ['done', first] : [first, second]
   const notice = notifyRecord(type, text, Date.now(), Math.random)
   const row = noticeRow(notice)
-  // Whoever presses a button three times is told once.
-  const same = shownIn(stack).filter(
-    (one) => one.textContent === row.textContent && !one.contains(document.activeElement),
-  )
-  for (const one of same) one.remove()
   addNotice(row, stack)
   const settings = [findId('settingsDesktop76'), findId('settings')]
   if (hasLayer() || settings.some((screen) => screen?.classList.contains('open')))
     stack.classList.add('notify-above191')
-  makeRoom(stack, row)
   countDown(row, TOAST_MS77[notice.type])
   return notice
 }
 
-/** Puts something into the stack above the composer, which grows with what is written there. */
+/**
+ * Puts something above the composer, which grows with what is written there. The newest takes the place of what stood
+ * there: a pile of them would hide what one is doing.
+ */
 export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
+  clearNotices()
   standAboveComposer()
   const composer = document.querySelector('.input-area')
   if (composer) composerSize?.observe(composer)
@@ -42,10 +40,27 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
 
 const composerSize = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
 
+/** They are about what was on the screen, so they leave with it. The one that somebody is about to press stays. */
+export function clearNotices(): void {
+  for (const notice of findId('notices')?.querySelectorAll('.notice') ?? []) {
+    if (!notice.contains(document.activeElement)) notice.remove()
+  }
+}
+
+/** In the middle of the conversation, or at the lower edge where something else covers it. */
 function standAboveComposer(): void {
-  const composer = document.querySelector('.input-area')?.getBoundingClientRect()
-  if (!composer?.height) return
-  findId('notices')?.style.setProperty('--composer', `${Math.round(window.innerHeight - composer.top)}px`)
+  const composer = document.querySelector('.input-area')
+  const { height = 0, top = 0, left = 0, right = 0 } = composer?.getBoundingClientRect() ?? {}
+  const there = document.elementFromPoint?.((left + right) / 2, top + height / 2)
+  const isInView = height > 0 && (!there || composer!.contains(there))
+  // Without a composer the style sheet has the place.
+  const place = isInView ? { composer: innerHeight - top, from: left, to: innerWidth - right } : {}
+  const { style } = findId('notices') ?? {}
+  for (const name of ['composer', 'from', 'to'] as const) {
+    const length = (place as Partial<Record<typeof name, number>>)[name]
+    if (length === undefined) style?.removeProperty(`--${name}`)
+    else style?.setProperty(`--${name}`, `${Math.round(length)}px`)
+  }
 }
 
 /** Which overlay is showing, the browser pane or the image viewer: the one that opens closes the other. */
@@ -83,17 +98,6 @@ function noticeRow({ id, type, text }: NoticeRecord): HTMLElement {
       <button type="button" class="icon-button notify-x20" title="Dismiss" aria-label="Dismiss notification">✕</button>`,
   )
   return row
-}
-
-const shownIn = (stack: HTMLElement) =>
-  Array.from(stack.querySelectorAll<HTMLElement>('.notify-row20:not([data-closing])'))
-
-/** The oldest make way, but never the one that somebody is about to press. */
-function makeRoom(stack: HTMLElement, newest: HTMLElement): void {
-  const most = matches(`(max-width: ${widths.dialogs - 1}px)`) ? 3 : 4
-  const shown = shownIn(stack)
-  const free = shown.filter((row) => row !== newest && !row.contains(document.activeElement))
-  for (const row of free.slice(0, Math.max(0, shown.length - most))) leave(row)
 }
 
 /** The notice goes when its time is up. The time stands still while it is read or has the focus. */

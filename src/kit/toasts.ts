@@ -1,4 +1,4 @@
-import { html, paint } from '#kit/markup'
+import { html, type Markup, paint } from '#kit/markup'
 import { exitTime, wantsLessMotion } from '#kit/media'
 import { addNotice } from '#kit/notices'
 import { findId } from '#kit/page'
@@ -10,7 +10,6 @@ export interface Toast {
   variant?: 'success' | 'error' | 'info'
 }
 
-const mostToasts = 3
 const showTimes = { error: 8000, success: 3500, info: 3500 }
 
 /** Tells of something that has just happened. It is gone soon, and is kept nowhere. */
@@ -25,20 +24,20 @@ export function toast132({ message, title, variant }: Toast): HTMLElement | unde
   toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
   paint(
     toast,
-    html`<span class="toast-msg132">${message && title ? `${title} — ${main}` : main}</span>
-      <button type="button" class="icon-button toast-x132" aria-label="Dismiss notification" data-toast-dismiss>✕</button>`,
+    html`<span class="toast-msg132">${message && title ? `${title} — ${main}` : main}</span>${dismissButton}`,
   )
-  if (!wired.has(stack)) wired.set(stack, bindToastDismiss(stack))
   addToast(toast, stack)
   setTimeout(() => dismissToastEl177(toast), showTimes[kind])
   return toast
 }
 
-/** On a phone, a pile of them would hide what one is doing. */
 export function addToast(toast: HTMLElement, stack: HTMLElement | null = findId('toastWrap132')): void {
+  if (stack && !wired.has(stack)) wired.set(stack, bindToastDismiss(stack))
   addNotice(toast, stack)
-  while (stack && stack.childElementCount > mostToasts) stack.firstElementChild!.remove()
 }
+
+/** A notice that lies on what one wants to read is put away with it. */
+export const dismissButton: Markup = html`<button type="button" class="icon-button toast-x132" aria-label="Dismiss notification" data-toast-dismiss>✕</button>`
 
 const wired = new WeakMap<HTMLElement, () => void>()
 

@@ -1,5 +1,5 @@
 import { html, paint } from '#kit/markup'
-import { addToast } from '#kit/toasts'
+import { addToast, dismissButton } from '#kit/toasts'
 import { tongueOf } from '#rules/language/languages'
 
 const shownFor = 10_000
@@ -65,7 +65,10 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
-  paint(notice, html`<span dir="auto">${words}</span><button type="button" class="button quiet">${label}</button>`)
+  paint(
+    notice,
+    html`<span dir="auto">${words}</span><button type="button" class="button quiet">${label}</button>${dismissButton}`,
+  )
   const timer = setTimeout(() => {
     notice.remove()
     over?.()

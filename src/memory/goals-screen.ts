@@ -44,6 +44,7 @@ import {
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
 import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
+import { shorten } from '#rules/text'
 
 const goals = ['goals104'] as const
 /** So few are seen at a glance. */
@@ -223,7 +224,7 @@ async function add(title: string, parentId: string | null): Promise<boolean> {
   const question = `You already have “${similar?.title}”. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return false
   let made: ReturnType<typeof createGoal104> = 'too-many'
-  const tell = () => (typeof made === 'string' ? '' : parentId ? 'Subgoal added' : 'Goal added')
+  const tell = () => (typeof made === 'string' ? '' : `“${shorten(title, 40)}” added`)
   change(goals, tell, () => {
     made = createGoal104(state.goals104, { title, parentId }, Date.now())
   })

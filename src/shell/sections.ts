@@ -1,6 +1,7 @@
 import { pinBottomSettled } from '#chats/list-view'
 import { late } from '#core/late'
 import { closeLayers } from '#kit/layers'
+import { clearNotices } from '#kit/notices'
 import { screenOfSection } from '#kit/settings-table'
 
 /** What the rail and the phone's bar lead to. One shows as soon as its screen is there. */
@@ -14,6 +15,7 @@ export function isBuilt(section: string): boolean {
 export function openTab105(section: string): boolean {
   if (!sections.includes(section) || !isBuilt(section)) return false
   closeLayers()
+  clearNotices()
   const screen = screenOfSection(section)
   if (screen) late.openSettingsScreen76?.(screen.id)
   else {
