@@ -125,6 +125,34 @@ test('paired devices know each other, and what is read on one is read on the oth
   await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 })
 
+test('after a yes, paired devices hold the same without being asked again', async ({
+  page,
+  newDevice,
+  expectError,
+}) => {
+  expectError(noSuchBlob)
+  await startWith(page, chats)
+  await pair(page)
+  await page.goto('/')
+  await backedUp(page)
+  const other = await newDevice()
+  await pair(other)
+  await other.goto('/')
+  await other.getByRole('button', { name: 'Restore' }).click()
+  await other.getByText('Chat lakes').first().waitFor()
+
+  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  const listed = (device: Page, text: string) => () => comeBack(device).then(() => device.getByText(text).count())
+  await other.locator('[data-do="new-chat"]:visible').first().click()
+  await ask(other, 'Which door is blue?')
+  await answer(other, 'scripted model')
+  await expect.poll(listed(page, 'Which door is blue?'), { interval: 1000, timeout: 20_000 }).toBeGreaterThan(0)
+  await ask(page, 'note: oil the hinges')
+  const notes = async () => comeBack(other).then(async () => JSON.stringify((await saved(other)).notes74))
+  await expect.poll(notes, { interval: 1000, timeout: 20_000 }).toContain('oil the hinges')
+  expect(await other.locator('#restoreBanner76').count()).toBe(0)
+})
+
 test('two hundred long chats are backed up without a pause in the typing', async ({ page }) => {
   const said = Array.from({ length: 40 }, (_, index) => `${index} A walk around the lake with everybody. `.repeat(12))
   await startWith(

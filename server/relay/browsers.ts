@@ -40,7 +40,8 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
   )
   const isPaired = store.prepare<[string]>("select 1 from history where key = ? and id = '__devices150'")
   const copyChats = store.prepare(
-    `insert or ignore into history (key, id, blob) select @key, id, blob from history
+    `insert or ignore into history (key, id, blob, changedAt)
+     select @key, id, blob, (select max(changedAt) + 1 from history) from history
      where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
   )
   const emptyCopy = store.prepare<[string]>('delete from history where key = ?')

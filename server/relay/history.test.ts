@@ -23,6 +23,21 @@ test('a chat is stored, listed, replaced, read alone and deleted, each key for i
   expect(await (await ask(theirs)).json()).toEqual({ ok: true, chats: { other: { title: 'Theirs' } } })
 })
 
+test('a device asks for what others have stored since it last asked', async () => {
+  const { ask } = localApp()
+  const put = (chatId: string, chat: unknown, device?: string) =>
+    ask(mine, { method: 'PUT', body: { chatId, chat, device } })
+  const newsSince = async (since: number) => (await ask(`${mine}?since=${since}&device=phone`)).json()
+  await put('a', { title: 'First' })
+  await put('b', { title: 'Own' }, 'phone')
+  const first = await newsSince(0)
+  expect(first.chats).toEqual({ a: { title: 'First' } })
+  await put('a', { title: 'First' })
+  expect(await newsSince(first.last)).toEqual({ ok: true, last: first.last, chats: {} })
+  await put('b', { title: 'Theirs' }, 'laptop')
+  expect((await newsSince(first.last)).chats).toEqual({ b: { title: 'Theirs' } })
+})
+
 test.each([[null], [{ chatId: 'a' }], [{ chat: {} }], [{ chatId: 'a', chat: 'text' }]])(
   'refuses to store %o',
   async (body) => {

@@ -14,6 +14,11 @@ export const history: Capability = (relay, { store }) => {
       blob text not null,
       primary key (key, id)
     ) without rowid`,
+    // Paired devices ask for what is new since they last did. Such numbers go on growing when an old copy of the data is put back.
+    `alter table history add column changedAt integer not null default 0;
+    alter table history add column device text not null default '';
+    create index historyByChange on history (key, changedAt);
+    create index historyByTime on history (changedAt)`,
   ])
   // A damaged one would make the answer unreadable, and so hide all others. Its device stores it anew.
   const isWhole = 'json_valid(blob)'
@@ -23,7 +28,18 @@ export const history: Capability = (relay, { store }) => {
   const one = store.prepare<[string, string], { blob: string }>(
     `select blob from history where key = ? and id = ? and ${isWhole}`,
   )
-  const put = store.prepare('insert or replace into history (key, id, blob) values (?, ?, ?)')
+  const news = store.prepare<[{ key: string; since: number; device: string }], { id: string; blob: string }>(
+    `select id, blob from history
+     where key = @key and changedAt > @since and (device = '' or device <> @device) and ${isWhole}`,
+  )
+  const lastChange = store.prepare<[string], number>('select coalesce(max(changedAt), 0) from history where key = ?')
+  // What is stored once more as it was is no news.
+  const put = store.prepare<[{ key: string; id: string; blob: string; device: string; now: number }]>(
+    `insert into history (key, id, blob, device, changedAt)
+     values (@key, @id, @blob, @device, max(@now, (select coalesce(max(changedAt), 0) + 1 from history)))
+     on conflict do update set blob = excluded.blob, device = excluded.device, changedAt = excluded.changedAt
+     where blob <> excluded.blob`,
+  )
   const remove = store.prepare('delete from history where key = ? and id = ?')
 
   // Across origins the browser would refuse this header here, so a page that sends it works on one machine alone.
@@ -33,9 +49,13 @@ export const history: Capability = (relay, { store }) => {
   })
 
   relay.get(key, (context) => {
+    const { since, device = '' } = context.req.query()
+    const name = context.req.param('key')
+    const last = since === undefined ? '' : `"last":${lastChange.pluck().get(name)},`
+    const rows = since === undefined ? all.all(name) : news.all({ key: name, since: Number(since) || 0, device })
     // The blobs are JSON already, and together they may be many megabytes.
-    const chats = all.all(context.req.param('key')).map(({ id, blob }) => `${JSON.stringify(id)}:${blob}`)
-    return context.body(`{"ok":true,"chats":{${chats.join(',')}}}`, 200, { 'Content-Type': 'application/json' })
+    const chats = rows.map(({ id, blob }) => `${JSON.stringify(id)}:${blob}`)
+    return context.body(`{"ok":true,${last}"chats":{${chats.join(',')}}}`, 200, { 'Content-Type': 'application/json' })
   })
 
   relay.put(key, async (context) => {
@@ -44,10 +64,12 @@ export const history: Capability = (relay, { store }) => {
       return context.json({ ok: false, error: 'A chat is stored as {chatId, chat}.' }, 400)
     }
     const { chatId, chat, was } = body
-    const lastChange = () => JSON.parse(one.get(context.req.param('key'), chatId)?.blob ?? '{}').updatedAt ?? null
+    const device = typeof body.device === 'string' ? body.device : ''
+    const storedAt = () => JSON.parse(one.get(context.req.param('key'), chatId)?.blob ?? '{}').updatedAt ?? null
     // What two devices change at once is changed by one after the other.
-    const isOutrun = was !== undefined && was !== lastChange()
-    if (!isOutrun) put.run(context.req.param('key'), chatId, JSON.stringify(chat))
+    const isOutrun = was !== undefined && was !== storedAt()
+    if (!isOutrun)
+      put.run({ key: context.req.param('key'), id: chatId, blob: JSON.stringify(chat), device, now: Date.now() })
     return context.json({ ok: !isOutrun })
   })
 

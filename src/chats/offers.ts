@@ -2,6 +2,7 @@ import '#chats/chat-list'
 import '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
+import { settleCopy } from '#chats/settle-copy'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer } from '#core/late'
 
@@ -10,6 +11,7 @@ const chats = {
   clearChatSearch,
   markChatNew76,
   postAssistant20,
+  settleCopy,
 }
 type Chats = typeof chats
 

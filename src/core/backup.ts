@@ -1,23 +1,37 @@
 import { readDevice, writeDevice } from '#core/device-store'
-import { findGone, lastIn, tellGone } from '#core/gone-chats'
+import { findGone, goneChats, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
-import { joinChat } from '#core/join-chat'
+import { isAtWork, isSameTalk, joinChat } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
-import { hasPlans, isPlans, newPlace, plansToCopy, revisionOfPlans } from '#core/plans-copy'
+import {
+  followPlans,
+  hasPlans,
+  isPlans,
+  newPlace,
+  type Prints,
+  plansToCopy,
+  printsOf,
+  revisionOfPlans,
+  sharedPlace,
+  thingsHere,
+  thingsIn,
+} from '#core/plans-copy'
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
-import { changeSharedBlob, sharedBase150 } from '#core/shared-blobs'
+import { isInStep } from '#core/restore-answer'
+import { isSame } from '#core/same'
+import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
 import { followOtherTabs, isStored, save, savingHeld } from '#core/storage'
 import { readChats } from '#core/stored-forms'
 import { stringify } from '#core/stored-text'
-import { isPaired150, syncKey150 } from '#core/sync-key'
+import { deviceId150, isPaired150, syncKey150 } from '#core/sync-key'
 import { chatToRead, wholeChat } from '#core/whole-chats'
-import { type Blob, deleteBlob, listCopy, readBlob, storeBlob } from '#relay/history'
+import { type Blob, deleteBlob, listCopy, newsOfCopy, readBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
 import { Print } from '#rules/hash'
 import { recordOf } from '#rules/record'
@@ -35,6 +49,10 @@ export interface SyncState {
   passedAt: number
   /** The last message of each chat as it was stored there. */
   ends: Record<string, string>
+  /** How far this device has followed what those that are paired with it have stored. */
+  seen: number
+  /** What was planned and written down as it lay there when this device last looked. */
+  plans: Prints
 }
 
 /** One pass over all chats. */
@@ -49,11 +67,15 @@ interface Push {
   isCut?: true
   /** All that the copy held, where that has been looked up. */
   there?: Record<string, unknown>
+  /** A paired device has planned or written down something. */
+  hasNewPlans?: boolean
 }
 
 const bookkeeping = 'vexora_sync76'
 const quietMs = 5000
 const snapshotMs = 3_600_000
+/** In milliseconds: what a paired device has left lying for so long comes as it is. */
+const untilLeft = 600_000
 /** A longer text is hashed in pieces, with a turn of the page between them. */
 const pieceLength = 250_000
 
@@ -99,7 +121,7 @@ export function syncState76(): Partial<SyncState> {
 export function backUpAnew(): void {
   const { pushed = {}, fullSnapshot170 = 0 } = syncState76()
   const unknown = Object.fromEntries(Object.keys(pushed).map((id) => [id, '']))
-  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '', passedAt: 0, ends: {} })
+  writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '' })
   scheduleSync76()
 }
 
@@ -115,13 +137,12 @@ function mayPush(): boolean {
 }
 
 async function pushChats(): Promise<void> {
-  const { pushed = {}, fullSnapshot170 = 0, metaChat170 = '', passedAt = 0, ends = {} } = syncState76()
-  const known = { pushed, fullSnapshot170, metaChat170, passedAt, ends }
+  const known = { ...readKnown({}), ...syncState76() }
   const startedAt = Date.now()
-  const isWhole = startedAt - fullSnapshot170 > snapshotMs
+  const isWhole = startedAt - known.fullSnapshot170 > snapshotMs
   const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
   await deleteRemoved(push)
-  if (isPaired150()) await takeDeletions(push)
+  if (isPaired150()) await takeNews(push)
   for (const id of Object.keys(state.chats).filter((id) => mayBeDue(push, id))) {
     await nextQuietTurn()
     if (!isWanted(push)) return
@@ -163,8 +184,56 @@ async function deleteThere({ key }: Push, id: string): Promise<boolean> {
   return deleted.length > 0 && deleted.every(Boolean)
 }
 
-async function takeDeletions(push: Push): Promise<void> {
-  const gone = await findGone()
+/** What the paired devices have said, changed and deleted meanwhile. */
+async function takeNews(push: Push): Promise<void> {
+  const { key, known, isWhole } = push
+  if (!isInStep()) return takeDeletions(push, await sharedBlobGet150(goneChats))
+  const since = isWhole ? 0 : known.seen
+  const news = await fromFirst(push, (base) => newsOfCopy(base, key, since, since ? deviceId150() : ''))
+  if (!news || !isWanted(push)) return
+  if (isWhole) push.there = news.chats
+  await takeDeletions(push, news.chats[goneChats])
+  push.hasNewPlans = Object.hasOwn(news.chats, sharedPlace)
+  const chats = Object.entries(news.chats).filter(([id]) => !id.startsWith('__'))
+  let isAll = true
+  for (const [id, blob] of chats) {
+    // All that both hold is compared below.
+    if (isWhole && Object.hasOwn(state.chats, id)) continue
+    await nextQuietTurn()
+    if (!isWanted(push)) return
+    isAll = (await takeChat(push, id, blob)) && isAll
+  }
+  if (isAll && (await isAllStored())) known.seen = news.last
+}
+
+const isAllStored = async () => (await followOtherTabs()) && isStored()
+
+/** False when the rest is still to come. */
+async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean> {
+  const { pushed, ends } = push.known
+  const theirs = readChats({ [id]: recordOf(blob).chat })?.[id]
+  const isHere = Object.hasOwn(state.chats, id)
+  // It has just been deleted here, and the others are still to hear of it.
+  if (!theirs || (!isHere && Object.hasOwn(pushed, id))) return true
+  const former = isHere ? await chatToRead(id) : undefined
+  if (former && isSameTalk(former, theirs)) return true
+  if (isAtWork(theirs) && Date.now() - theirs.updated < untilLeft) return false
+  const settled = late.settleCopy?.(theirs) ?? theirs
+  const mine = isHere ? await wholeChat(id) : undefined
+  if (!isWanted(push) || isHere !== Object.hasOwn(state.chats, id)) return false
+  if (!mine) state.chats[id] = settled
+  else if (!joinChat(mine, settled)) return true
+  const chat = state.chats[id]!
+  save(chat)
+  if (!isSameTalk(chat, theirs)) return true
+  // The copy has it all already. From now on its absence here means that it was deleted.
+  pushed[id] = await printOf(envelope(chat))
+  ends[id] = lastIn(chat)
+  return true
+}
+
+async function takeDeletions(push: Push, record: unknown): Promise<void> {
+  const gone = await findGone(record)
   if (gone.length === 0 || !isWanted(push)) return
   for (const chat of gone) {
     late.releaseChatFiles76?.(chat)
@@ -248,7 +317,7 @@ async function readThere(push: Push, id: string): Promise<Blob | 'missing' | nul
 }
 
 async function store(push: Push, id: string, json: string): Promise<boolean> {
-  return (await fromFirst(push, (base) => storeBlob(base, push.key, id, json)))?.ok ?? false
+  return (await fromFirst(push, (base) => storeBlob(base, push.key, id, json, deviceId150())))?.ok ?? false
 }
 
 /** What the first node says that answers. */
@@ -286,7 +355,8 @@ async function pushPlans(push: Push): Promise<void> {
   for (const id of takenPlaces) pushed[id] ??= ''
   takenPlaces.clear()
   const revision = revisionOfPlans()
-  if (plansThere.get(push.key) === revision && !push.isWhole) return
+  if (plansThere.get(push.key) === revision && !push.isWhole && !push.hasNewPlans) return
+  if (isPaired150() && isInStep()) return sharePlans(push)
   const [own, ...taken] = Object.keys(pushed).filter(isPlans)
   const plans = own || hasPlans() ? plansToCopy() : ''
   const print = plans && (await printOf(plans))
@@ -298,6 +368,27 @@ async function pushPlans(push: Push): Promise<void> {
   }
   for (const id of taken) if (await deleteThere(push, id)) delete pushed[id]
   plansThere.set(push.key, revision)
+}
+
+/** Paired devices have one list of each kind, and each brings its own changes into it. */
+async function sharePlans(push: Push): Promise<void> {
+  const { known } = push
+  let own: Prints = {}
+  let isNews = false
+  const isShared = await changeSharedBlob(sharedPlace, (blob) => {
+    if (!isWanted(push)) return null
+    isNews = followPlans(blob, known.plans) || isNews
+    own = printsOf(thingsHere())
+    return isSame(printsOf(thingsIn(blob)), own) ? null : JSON.parse(plansToCopy())
+  })
+  if (isNews) save()
+  // What isn't stored here yet would look deleted after a crash.
+  if (!isShared || !isWanted(push) || !(await isAllStored())) return
+  known.plans = own
+  for (const id of Object.keys(known.pushed).filter(isPlans)) {
+    if (await deleteThere(push, id)) delete known.pushed[id]
+  }
+  plansThere.set(push.key, revisionOfPlans())
 }
 
 /** Readers outside the page, such as the browser extension's side panel, open the same chat. */
@@ -347,13 +438,16 @@ async function printOf(json: string): Promise<string> {
   return print.toString()
 }
 
-function readKnown({ pushed, fullSnapshot170, metaChat170, passedAt, ends }: Record<string, unknown>): SyncState {
+function readKnown(stored: Record<string, unknown>): SyncState {
+  const { pushed, fullSnapshot170, metaChat170, passedAt, ends, seen, plans } = stored
   return {
     pushed: texts(pushed),
     fullSnapshot170: count(fullSnapshot170) ?? 0,
     metaChat170: text(metaChat170) ?? '',
     passedAt: count(passedAt) ?? 0,
     ends: texts(ends),
+    seen: count(seen) ?? 0,
+    plans: texts(plans),
   }
 }
 

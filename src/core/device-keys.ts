@@ -71,6 +71,7 @@ export const deviceKeys = {
   vexora_sync76: 'keep',
   vexora_pull76: 'keep',
   vexora_reset_stuck64: 'keep',
+  vexora_written_at: 'keep',
   'vexora-still-online:': 'keep',
   'vexora-reminder:': 'keep',
   // Of earlier versions.

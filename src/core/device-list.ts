@@ -1,5 +1,6 @@
 import type { DeviceKey, deviceKeys } from '#core/device-keys'
 import { idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { noteWrite } from '#core/late-writes'
 import { repaint } from '#core/shows'
 
 /** Names in the table of keys that end with a colon: each record has a key of its own behind it. */
@@ -38,12 +39,17 @@ export function deviceList<Entry extends { id: string }>(
     get,
     put(entry) {
       repaint()
-      return writeDevice(keyOf(entry.id), entry)
+      const isWritten = writeDevice(keyOf(entry.id), entry)
+      if (isWritten) noteWrite(keyOf(entry.id))
+      return isWritten
     },
     remove(id) {
       const found = get(id) !== null
       removeDevice(keyOf(id))
-      if (found) repaint()
+      if (found) {
+        noteWrite(keyOf(id))
+        repaint()
+      }
       return found
     },
   }

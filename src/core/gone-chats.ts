@@ -1,16 +1,16 @@
 import { isRecord } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
-import { changeSharedBlob, sharedBlobGet150 } from '#core/shared-blobs'
+import { changeSharedBlob } from '#core/shared-blobs'
 import { state } from '#core/state'
 import { wholeChat } from '#core/whole-chats'
-import { listOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 
 /**
  * A chat that is deleted on one of the paired devices goes from the others too, which would otherwise bring it back. Each
  * deletion names the last message that was known there: where something was said after it, the chat stays.
  */
-const record = '__gone150'
+export const goneChats = '__gone150'
 const mostKept = 1000
 
 interface Gone {
@@ -25,15 +25,15 @@ export function lastIn({ messages }: Chat): string {
 
 /** False while the others can't be told. */
 export function tellGone(id: string, last: string): Promise<boolean> {
-  return changeSharedBlob(record, ({ chats }) => ({
+  return changeSharedBlob(goneChats, ({ chats }) => ({
     v: 150,
     chats: [...without(chats, [id]), { id, last }].slice(-mostKept),
   }))
 }
 
-/** Those that go from here, for the caller to remove. */
-export async function findGone(): Promise<Chat[]> {
-  const told = readGone((await sharedBlobGet150(record))?.chats)
+/** Those that go from here, for the caller to remove, by what stands in the common record. */
+export async function findGone(record: unknown): Promise<Chat[]> {
+  const told = readGone(recordOf(record).chats)
   const gone: Chat[] = []
   const alive: string[] = []
   for (const { id, last } of told) {
@@ -42,7 +42,7 @@ export async function findGone(): Promise<Chat[]> {
     if (lastIn(chat) === last && !isAnswering(id)) gone.push(chat)
     else alive.push(id)
   }
-  if (alive.length > 0) await changeSharedBlob(record, ({ chats }) => ({ v: 150, chats: without(chats, alive) }))
+  if (alive.length > 0) await changeSharedBlob(goneChats, ({ chats }) => ({ v: 150, chats: without(chats, alive) }))
   return gone
 }
 

@@ -1,5 +1,7 @@
 import type { Chat, Message } from '#core/records'
+import { isSame } from '#core/same'
 import { stringify } from '#core/stored-text'
+import { recordOf } from '#rules/record'
 
 declare module '#core/records' {
   interface Chat {
@@ -49,6 +51,20 @@ export function joinChat(mine: Chat, theirs: Chat, isFormer = false): boolean {
     mine.updated = theirs.updated
   }
   return stringify(mine) !== before
+}
+
+/** Neither has anything that the other one lacks. What is under way in them may differ. */
+export function isSameTalk(one: Chat, other: Chat): boolean {
+  return isSame(one.messages, other.messages) && choices.every((choice) => isSame(one[choice] ?? null, other[choice]))
+}
+
+/** Some device is answering, driving a browser or building something there. */
+export function isAtWork(chat: Chat): boolean {
+  const { pendingGen57, buildJob } = recordOf(chat)
+  const isBuilding = ['planning', 'building', 'verifying'].includes(String(recordOf(buildJob).status))
+  const isUnderWay = (message: Message) =>
+    message.sendState20 === 'sending' || ['working', 'needs-you'].includes(String(recordOf(message.lvTask).status))
+  return Boolean(pendingGen57) || isBuilding || chat.messages.some(isUnderWay)
 }
 
 /** What both have keeps its place; between two such messages, what was said first comes first, each talk in one piece. */

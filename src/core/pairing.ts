@@ -1,7 +1,7 @@
 import { backUpAnew } from '#core/backup'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
-import { offerAgain } from '#core/restore'
+import { endOffer, offerAgain } from '#core/restore-answer'
 import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
 import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/safety/pairing'
 
@@ -18,6 +18,8 @@ export function pairNewCode150(): string {
   const code = guard('Making a pairing code', () => makePairCode(secureRandom), '')
   if (!code || !take(code)) return ''
   writeDeviceText(madeAt, String(Date.now()))
+  // Whoever gives the code to another device wants both to hold the same.
+  endOffer()
   return code
 }
 

@@ -4,6 +4,7 @@ import { isRecord } from '#core/readers'
 import { isOpen } from '#core/record-store'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { storedValue } from '#core/stored-text'
+import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
 
 /**
@@ -11,6 +12,9 @@ import { recordOf } from '#rules/record'
  * of it, or not taken it back yet, writes to a new place there: nothing is overwritten that isn't here.
  */
 const places = '__plans:'
+
+/** Paired devices write to one place, each what it has changed itself. */
+export const sharedPlace = `${places}paired`
 
 export const isPlans = (id: string): boolean => id.startsWith(places)
 export const newPlace = (): string => newId(places)
@@ -39,7 +43,7 @@ const namedProjects = () => Object.entries(state.projects).filter(([, project]) 
 /** Adds what is missing here, and replaces nothing. True when there was anything. */
 export function takePlans(copy: unknown): boolean {
   const missing = missingIn(copy)
-  for (const add of missing) add()
+  for (const { put } of missing) put()
   return missing.length > 0
 }
 
@@ -47,27 +51,83 @@ export function hasMorePlans(copy: unknown): boolean {
   return missingIn(copy).length > 0
 }
 
-/** Each adds one thing. */
-function missingIn(copy: unknown): (() => void)[] {
+const missingIn = (copy: unknown) => {
+  const here = thingsHere()
+  return Array.from(thingsIn(copy)).flatMap(([name, thing]) => (here.has(name) ? [] : [thing]))
+}
+
+/** Each thing in a copy, by its name, with a quick print of what it says. */
+export type Prints = Record<string, string>
+
+export function printsOf(things: ReadonlyMap<string, Thing>): Prints {
+  return Object.fromEntries(Array.from(things, ([name, { value }]) => [name, hash76(JSON.stringify(value))]))
+}
+
+/**
+ * Brings in what has been added, changed and deleted in the copy that paired devices share since this one last saw it.
+ * What was changed here as well stays as it is here, and goes there. True when anything is another here.
+ */
+export function followPlans(copy: unknown, known: Prints): boolean {
+  const [here, there] = [thingsHere(), thingsIn(copy)]
+  const [mine, theirs] = [printsOf(here), printsOf(there)]
+  const news = Object.keys({ ...known, ...theirs }).filter((name) => {
+    const isAsKnown = theirs[name] === known[name] || theirs[name] === mine[name]
+    return !isAsKnown && (mine[name] === undefined || mine[name] === known[name])
+  })
+  for (const name of news) (there.get(name)?.put ?? here.get(name)?.remove)?.()
+  return news.length > 0
+}
+
+interface Thing {
+  value: unknown
+  /** Puts it among those that are here, in the place of the one with its name. */
+  put(): void
+  remove(): void
+}
+
+/** As a copy of them says it, so that the same thing has the same print wherever it lies. */
+export const thingsHere = () => thingsIn(JSON.parse(plansToCopy()))
+
+export function thingsIn(copy: unknown): Map<string, Thing> {
   const given = recordOf(copy)
   const rows = names.flatMap((name) => {
-    const theirs = fields[name].read(given[name])
-    const here = rowsOf(name, state[name])
-    const ids = new Set(here.map(({ id }) => id))
-    const missing = theirs ? rowsOf(name, theirs).filter(({ id }) => id && !ids.has(id)) : []
-    return missing.map((row) => () => void here.push(row))
+    const found = fields[name].read(given[name])
+    // What is under way belongs to the device that works on it.
+    const done = found ? rowsOf(name, found).filter((row) => row.id && recordOf(row).status !== 'running') : []
+    return done.map((row): [string, Thing] => [`${name} ${row.id}`, rowIn(name, row)])
   })
   const longTerm = recordOf(given.longTerm)
-  const written = texts.flatMap((name) => {
+  const written = texts.flatMap((name): [string, Thing][] => {
     const text = longTerm[name]
-    const isMissing = typeof text === 'string' && text.trim() && !state.longTerm[name].trim()
-    return isMissing ? [() => void Object.assign(state.longTerm, { [name]: text })] : []
+    const put = (value: unknown) => void Object.assign(state.longTerm, { [name]: value })
+    if (typeof text !== 'string' || !text.trim()) return []
+    return [[`longTerm ${name}`, { value: text, put: () => put(text), remove: () => put('') }]]
   })
-  const projects = Object.entries(recordOf(given.projects)).flatMap(([id, project]) => {
-    const isMissing = isRecord(project) && !Object.hasOwn(state.projects, id) && id !== '__proto__'
-    return isMissing ? [() => void Object.assign(state.projects, { [id]: project })] : []
+  const projects = Object.entries(recordOf(given.projects)).flatMap(([id, project]): [string, Thing][] => {
+    if (!isRecord(project) || id === '__proto__') return []
+    const put = () => void Object.assign(state.projects, { [id]: project })
+    return [[`projects ${id}`, { value: project, put, remove: () => void delete state.projects[id] }]]
   })
-  return [...rows, ...written, ...projects]
+  return new Map([...rows, ...written, ...projects])
+}
+
+function rowIn(name: keyof State, row: { id: string }): Thing {
+  const here = () => rowsOf(name, state[name])
+  const own = () => here().find(({ id }) => id === row.id)
+  return {
+    value: row,
+    put() {
+      const former = own()
+      if (!former) return void here().push(row)
+      // Whoever shows it or works on it holds on to the same record.
+      for (const member of Object.keys(former)) if (!Object.hasOwn(row, member)) Reflect.deleteProperty(former, member)
+      Object.assign(former, row)
+    },
+    remove() {
+      const former = own()
+      if (former) here().splice(here().indexOf(former), 1)
+    },
+  }
 }
 
 /** The rows themselves: what is added to them is added to the state. */

@@ -36,11 +36,13 @@ interface Command {
 }
 
 const everyMs = 5 * 60_000
+/** What is said or written down on one device is on the others within a minute. */
+const newsMs = 20_000
 const deliveryMs = 7 * DAY_MS
 const commandMs = 3_600_000
 const mostCommands = 20
 
-let timer: ReturnType<typeof setInterval> | undefined
+let timers: ReturnType<typeof setInterval>[] = []
 
 /** A result is announced on the device that is to show it. */
 export async function announceReadPending150(chatId: string, deviceId: string, outcome: string): Promise<boolean> {
@@ -64,6 +66,7 @@ export async function sendDeviceCommand150(to: string, type: DeviceCommand, chat
 export async function syncPullShared150(): Promise<void> {
   if (!isPaired150() || !sharedBase150()) return
   await pullHistory76()
+  void syncPush76()
   await takeReadState()
   await takeDevices()
   await runCommands()
@@ -72,12 +75,14 @@ export async function syncPullShared150(): Promise<void> {
 
 /** Now, every few minutes, and whenever the user comes back. */
 export function scheduleSharedPull150(): void {
-  if (timer === undefined) {
-    whenBack(reconcile)
-  }
-  clearInterval(timer)
-  timer = setInterval(reconcile, everyMs)
+  if (timers.length === 0) whenBack(reconcile)
+  for (const timer of timers) clearInterval(timer)
+  timers = [setInterval(reconcile, everyMs), setInterval(followNews, newsMs)]
   void reconcile()
+}
+
+function followNews(): void {
+  if (isMainTab() && isPaired150()) void syncPush76()
 }
 
 let isAtWork = false

@@ -322,6 +322,28 @@ export async function replaceStore(
   return next && { done: tx.done.then(ring) }
 }
 
+/** What was last written under a name of the key-value store: nothing where it was removed. */
+export interface Write {
+  name: string
+  text: string | null
+  at: number
+}
+
+export async function readWrites(): Promise<Write[]> {
+  return (await begin('readonly')).objectStore('records').getAll(IDBKeyRange.bound(['write'], ['write', []]))
+}
+
+export async function keepWrite(write: Write): Promise<void> {
+  const tx = await begin('readwrite')
+  recordsOf(tx).put(write, ['write', write.name])
+  tx.commit()
+  await tx.done
+}
+
+export async function dropWrite({ name }: Write): Promise<void> {
+  await (await begin('readwrite')).objectStore('records').delete(['write', name])
+}
+
 /** It isn't deleted, since that would wait for each tab that has it open. Other tabs begin anew as well. */
 export async function emptyStore(): Promise<void> {
   if (database) await (await replaceStore(newAbout({ isChosen: true }), () => []))?.done

@@ -1,11 +1,11 @@
 import { noteTakenPlans } from '#core/backup'
-import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
 import { hasMorePlans, isPlans, takePlans } from '#core/plans-copy'
 import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
+import { endOffer, isAnswered, noteAsked } from '#core/restore-answer'
 import { openChat, session, state } from '#core/state'
 import { savingHeld, stored } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
@@ -19,14 +19,12 @@ import { recordOf } from '#rules/record'
 /** What the copy holds, by its id there: chats, and what was planned and written down beside them. */
 export type Envelopes = Record<string, unknown>
 
-export const decided = 'vexora_pull76'
-
 /**
  * Offers the chats of the backup, in each tab until the user has answered in one of them. A node that can't be read says
  * nothing of what there is.
  */
 export async function pullHistory76(): Promise<void> {
-  if (readDeviceText(decided) === 'done' || !fleet.cfg.historySync || isHeld()) return
+  if (isAnswered() || !fleet.cfg.historySync || isHeld()) return
   const key = syncKey150()
   const isOver = () => isHeld() || syncKey150() !== key
   const copy = await firstCopy(key)
@@ -62,23 +60,8 @@ async function firstCopy(key: string): Promise<Record<string, unknown> | null> {
 }
 
 function offer(show: () => void): void {
-  writeDeviceText(decided, 'asked')
+  noteAsked()
   show()
-}
-
-/** Whoever goes on without an answer is asked again at the next start, though there are chats by then. */
-export function isUnanswered(): boolean {
-  return readDeviceText(decided) === 'asked'
-}
-
-/** The user has answered, or there is nothing to ask. */
-export function endOffer(): void {
-  writeDeviceText(decided, 'done')
-}
-
-/** The chats of another key are offered anew. */
-export function offerAgain(): void {
-  removeDevice(decided)
 }
 
 /**
@@ -97,7 +80,8 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     await wholeChat(id)
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
-    if (!isHere(id)) state.chats[id] = chat
+    // What a paired device is still at work on stays its own.
+    if (!isHere(id)) state.chats[id] = (isPaired150() && late.settleCopy?.(chat)) || chat
     else if (!joinChat(state.chats[id]!, chat)) continue
     isNew = true
     restoreFacts(envelope)

@@ -9,6 +9,7 @@ import { newId } from '#core/ids'
 import { joinChat } from '#core/join-chat'
 import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/kept'
 import { late } from '#core/late'
+import { putBackWrites } from '#core/late-writes'
 import { nextTurn } from '#core/next-turn'
 import {
   type About,
@@ -252,6 +253,7 @@ async function hearLastWords(store: About): Promise<void> {
 /** Before the page starts, since nothing can be read from this store at once. Where there is none, `load` reads the text. */
 export async function openState(): Promise<void> {
   const found = await guard('Opening the saved state', findState, null)
+  if (isOpen()) await guard('Putting back late writes', putBackWrites, undefined)
   if (found) about = found
 }
 

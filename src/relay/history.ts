@@ -22,6 +22,19 @@ export async function listCopy(base: string, key: string): Promise<Record<string
   return answer?.ok && ok === true && isRecord(chats) ? chats : null
 }
 
+export interface CopyNews {
+  /** To be given the next time. */
+  last: number
+  chats: Record<string, unknown>
+}
+
+/** What other devices have stored under the key since. A node of an earlier version gives everything each time. */
+export async function newsOfCopy(base: string, key: string, since: number, device: string): Promise<CopyNews | null> {
+  const answer = await ask(base, `${key}?since=${since}&device=${device}`, { method: 'GET' })
+  const { ok, chats, last } = isRecord(answer?.body) ? answer.body : {}
+  return answer?.ok && ok === true && isRecord(chats) ? { chats, last: Number(last) || 0 } : null
+}
+
 /** One blob, "missing" where there is none, or null when that could not be found out. */
 export async function readBlob(base: string, key: string, id: string): Promise<Blob | 'missing' | null> {
   const answer = await ask(base, `${key}/${encodeURIComponent(id)}`, { method: 'GET' })
@@ -31,8 +44,15 @@ export async function readBlob(base: string, key: string, id: string): Promise<B
 }
 
 /** Takes the blob as JSON, since large ones have been written out already. */
-export function storeBlob(base: string, key: string, id: string, json: string): Promise<HistoryAnswer | null> {
-  return ask(base, key, { method: 'PUT', body: `{"chatId":${JSON.stringify(id)},"chat":${json}}` })
+export function storeBlob(
+  base: string,
+  key: string,
+  id: string,
+  json: string,
+  device = '',
+): Promise<HistoryAnswer | null> {
+  const by = device && `"device":${JSON.stringify(device)},`
+  return ask(base, key, { method: 'PUT', body: `{"chatId":${JSON.stringify(id)},${by}"chat":${json}}` })
 }
 
 /** The same in place of the blob of that moment. "outrun" when another device has stored a newer one since. */

@@ -53,6 +53,8 @@ interface Seen {
   postedFiredAt20?: number
   /** Which firing was held back last, and why, so that the history tells it once. */
   held20?: string
+  /** The latest firing that the user has seen waiting in another chat, and closed. */
+  closed20?: number
 }
 
 /** For tasks without a copy here. */
@@ -90,6 +92,8 @@ export function isTold(firing: Firing, chat: Chat): boolean {
     postedFiredAt20 > firing.firedAt - clocksDiffer || chat.messages.some(({ id20 }) => id20 === messageIdOf(firing))
   )
 }
+
+export const isClosed = (firing: Firing): boolean => (seenOf(firing).closed20 ?? 0) > firing.firedAt - clocksDiffer
 
 /** True the first time for each firing and reason: it's looked at once a minute. */
 function isNews(firing: Firing, reason: string): boolean {

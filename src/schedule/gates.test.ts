@@ -3,6 +3,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { byId, findId } from '#kit/page'
 import { createGoal104 } from '#memory/goals'
 import { setPerm105 } from '#rules/records/item-rules'
 import { deliver } from '#schedule/deliver'
@@ -38,6 +39,8 @@ async function due(more: NewReminder = {}, before?: (reminder: Reminder) => unkn
   return schedulerMirrorRead20()[0]!
 }
 const look = () => schedulerLocalDue20(chat!)
+const buttonNamed = (name: string) =>
+  Array.from(byId('dueElsewhere').querySelectorAll('button')).find(({ textContent }) => textContent === name)!
 const said = (one: Chat | undefined = chat) => one!.messages.map(({ content }) => content)
 const runs = () => state.runs105.list.map(({ outcome, found }) => `${outcome}: ${found}`)
 const next = start + 2 * 3_600_000
@@ -47,16 +50,27 @@ test('what is due is told once, and goes on to its next time', async () => {
   expect([said(), runs()]).toEqual([['⏰ Reminder: Tea'], ['delivered: Tea']])
 })
 
-test('what belongs to another chat waits there, with one notice, and is said aloud when it is due', async () => {
+test('what belongs to another chat waits there, in view until it is opened, and is said aloud when it is due', async () => {
   const speak = vi.fn(async () => ({ ok: false as const }))
   late.speakDeliveryText117 = speak
   await due({ chatId: other!.id })
   expect(speak.mock.calls).toEqual([['Reminder: Tea', { speak: false }]])
   expect([said(), said(other), other!.hasNew76]).toEqual([[], [], true])
-  expect(document.querySelectorAll('#notify20 > *')).toHaveLength(1)
-  state.currentChatId = other!.id
+  expect(byId('dueElsewhere').textContent).toContain('⏰ Tea — it waits in “Kitchen”.')
+  buttonNamed('Open').click()
+  expect([state.currentChatId, findId('dueElsewhere')]).toEqual([other!.id, null])
   await schedulerLocalDue20(other!)
   expect([said(other), speak.mock.calls.length]).toEqual([['⏰ Reminder: Tea'], 1])
+})
+
+test('whoever has closed it hears of the next time again', async () => {
+  await due({ chatId: other!.id })
+  buttonNamed('Close').click()
+  await look()
+  expect(findId('dueElsewhere')).toBe(null)
+  vi.setSystemTime(start + 2 * 3_600_000)
+  await look()
+  expect(findId('dueElsewhere')).not.toBe(null)
 })
 
 test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([

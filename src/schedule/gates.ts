@@ -3,15 +3,14 @@ import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
-import { notify20 } from '#kit/notices'
 import { decideDelivery149 } from '#memory/delivery'
 import { type Level, permFor105 } from '#rules/records/item-rules'
 import type { DeliveryReason } from '#rules/records/life-records'
-import { cut, safely, shorten } from '#rules/text'
+import { cut, safely } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
-import { claimFiring, noticeFiring } from '#schedule/client'
+import { claimFiring } from '#schedule/client'
+import { showWaiting } from '#schedule/due-banner'
 import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/firing'
-import { chatTitle102 } from '#schedule/landing'
 import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
 
@@ -46,11 +45,9 @@ export const gates: readonly Gate[] = [
       const other = state.chats[firing.chatId]
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
-      if (isNewsElsewhere(firing)) {
-        if (!['task', 'watch', 'podcast117', 'publish'].includes(firing.kind)) sayReminder(firing)
-        notify20('action', `⏰ ${shorten(firing.text, 60) || 'A reminder'} — it waits in “${chatTitle102(other)}”.`)
-        if (firing.isRelayThere) void noticeFiring(firing.id, firing.firedAt)
-      }
+      showWaiting(firing)
+      const isWork = ['task', 'watch', 'podcast117', 'publish'].includes(firing.kind)
+      if (isNewsElsewhere(firing) && !isWork) sayReminder(firing)
       return 'waits'
     },
   },

@@ -44,6 +44,8 @@ export interface Reminder {
   extra?: ReminderExtra
   /** The latest firing that was told here. */
   postedFiredAt20?: number
+  /** The latest firing that was seen waiting in another chat, and closed. */
+  closed20?: number
   decision149?: 'send' | 'skip'
   decisionReason149?: string
   serverStatus147?: ServerStatus | null

@@ -20,6 +20,7 @@ import {
   schedulerWorkerBase20,
 } from '#schedule/client'
 import { deliver } from '#schedule/deliver'
+import { endLook } from '#schedule/due-banner'
 import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
 import {
   droppedReminders,
@@ -58,6 +59,7 @@ async function look(open: Chat | null): Promise<void> {
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
   await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, listed), undefined)
   await schedulerLocalDue20(chat, due !== null)
+  endLook()
   if (due) await processTtsRetries117()
 }
 

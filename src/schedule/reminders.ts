@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
+import { onDisk } from '#core/late-writes'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -67,7 +68,7 @@ export interface Saved {
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
   const localId = schedulerMirrorAdd20(given)
   const isKept = reminderNamed(localId) !== undefined
-  const isOnServer = await sendToRelay(localId, serverKind)
+  const [isOnServer] = await Promise.all([sendToRelay(localId, serverKind), onDisk()])
   repaint()
   return { localId, isKept, isOnServer }
 }

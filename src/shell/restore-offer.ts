@@ -1,13 +1,6 @@
 import { guard } from '#core/guard'
-import {
-  decided,
-  type Envelopes,
-  endOffer,
-  offerAgain,
-  pullHistory76,
-  restoreChats76,
-  restoreLostBrowser,
-} from '#core/restore'
+import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
+import { decided, endOffer, offerAgain, refuseOffer } from '#core/restore-answer'
 import { hideBanner, showBanner } from '#kit/banners'
 import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
@@ -43,11 +36,11 @@ function showOffer(text: string, restore: () => Promise<boolean>): void {
   const hide = () => hideBanner(id)
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === decided && newValue === 'done') hide()
+    if (key === decided && newValue !== 'asked') hide()
   })
   const refuse = () => {
     hide()
-    endOffer()
+    refuseOffer()
   }
   const accept = async () => {
     hide()

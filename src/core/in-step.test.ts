@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { settleCopy } from '#chats/settle-copy'
+import { syncPush76 } from '#core/backup'
+import { offer } from '#core/late'
+import { claimMainTab } from '#core/main-tab'
+import { pairFromCode150 } from '#core/pairing'
+import { endOffer } from '#core/restore-answer'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { syncKey150 } from '#core/sync-key'
+import { loadNodes76 } from '#relay/nodes'
+import { emptyNote } from '#rules/records/life-records'
+import { freshState } from '../../tests/support/fresh-state'
+import type { LocalApp } from '../../tests/support/local-app'
+import { reachLocalRelay } from '../../tests/support/local-relay'
+import { savedChat } from '../../tests/support/saved-state'
+
+let app: LocalApp
+
+beforeEach(async () => {
+  localStorage.clear()
+  freshState()
+  offer({ settleCopy })
+  app = reachLocalRelay({})
+  await Promise.all([claimMainTab(), loadNodes76()])
+  pairFromCode150('ABCDEFGH23')
+  endOffer()
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+/** What the other device does. */
+const put = (chatId: string, chat: object) =>
+  app.ask(`/relay/history/${syncKey150()}`, { method: 'PUT', body: { chatId, chat, device: 'other' } })
+const putChat = (id: string, said: string[], more: object = {}) =>
+  put(id, { v: 76, chat: { ...savedChat(id, said), ...more }, updatedAt: 1 })
+const read = async (id: string) => (await (await app.ask(`/relay/history/${syncKey150()}/${id}`)).json()).chat
+const said = (id: string) => state.chats[id]?.messages.map(({ content }) => content)
+
+test('what is said and named on one device is on the other with the next look, without a question', async () => {
+  state.chats.a = savedChat('a', ['Hello'])
+  save()
+  await syncPush76()
+  await putChat('a', ['Hello', 'Hi'], { title: 'Greetings', updated: Date.now() + 1000 })
+  await putChat('b', ['Bye'])
+  await syncPush76()
+  expect([said('a'), state.chats.a.title, said('b')]).toEqual([['Hello', 'Hi'], 'Greetings', ['Bye']])
+
+  // Deleted here, it doesn't come back from there.
+  delete state.chats.b
+  save()
+  await syncPush76()
+  await syncPush76()
+  expect([said('b'), await read('b')]).toEqual([undefined, undefined])
+})
+
+test('what another device works on comes when it is done, or has been left', async () => {
+  const now = Date.now()
+  await putChat('busy', ['Why?'], { pendingGen57: { t: 1 }, updated: now })
+  await putChat('left', ['How?'], { pendingGen57: { t: 1 }, updated: now - 3_600_000 })
+  await syncPush76()
+  expect(Object.keys(state.chats)).toEqual(['left'])
+  expect(state.chats.left).not.toHaveProperty('pendingGen57')
+  await putChat('busy', ['Why?', 'Because.'])
+  await syncPush76()
+  expect(said('busy')).toEqual(['Why?', 'Because.'])
+})
+
+const note = (id: string, text = id) => ({ ...emptyNote(), id, text })
+const texts = () => state.notes74.map(({ text }) => text)
+const place = '__plans:paired'
+
+test('notes that are added, changed or deleted on one device are so on the other', async () => {
+  state.notes74 = [note('mine'), note('both')]
+  await put(place, { v: 1, notes74: [note('theirs')], longTerm: { identity: 'A baker' } })
+  await syncPush76()
+  expect([texts(), state.longTerm.identity]).toEqual([['mine', 'both', 'theirs'], 'A baker'])
+  const shared = await read(place)
+  expect(shared.notes74).toHaveLength(3)
+
+  // Both change something at the same time.
+  state.notes74 = state.notes74.filter(({ id }) => id !== 'mine')
+  state.notes74[1]!.text = 'changed here'
+  save()
+  const theirs = [note('mine'), note('both', 'changed there'), note('theirs', 'changed there too'), note('new')]
+  await put(place, { ...shared, notes74: theirs, updatedAt: 7 })
+  await syncPush76()
+  expect(texts()).toEqual(['changed there', 'changed here', 'new'])
+  expect((await read(place)).notes74.map(({ text }: { text: string }) => text)).toEqual(texts())
+
+  await put(place, { ...(await read(place)), notes74: [note('new')], updatedAt: 8 })
+  await syncPush76()
+  expect(texts()).toEqual(['new'])
+})

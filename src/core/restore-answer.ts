@@ -1,0 +1,36 @@
+import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
+
+/** What the user has said to the offer of what the server keeps. */
+export const decided = 'vexora_pull76'
+
+/** Whoever goes on without an answer is asked again at the next start, though there are chats by then. */
+export function isUnanswered(): boolean {
+  return readDeviceText(decided) === 'asked'
+}
+
+export function noteAsked(): void {
+  writeDeviceText(decided, 'asked')
+}
+
+/** The user has said yes, or there is nothing to ask. From then on paired devices hold the same. */
+export function endOffer(): void {
+  writeDeviceText(decided, 'done')
+}
+
+export function isInStep(): boolean {
+  return readDeviceText(decided) === 'done'
+}
+
+/** Nobody asks again: it waits in Settings. */
+export function refuseOffer(): void {
+  writeDeviceText(decided, 'refused')
+}
+
+export function isAnswered(): boolean {
+  return ['done', 'refused'].includes(readDeviceText(decided) ?? '')
+}
+
+/** The chats of another key are offered anew. */
+export function offerAgain(): void {
+  removeDevice(decided)
+}
