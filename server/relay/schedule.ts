@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cut, messageOf } from '#rules/text'
+import { cut, messageOf, safely } from '#rules/text'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
 import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
@@ -101,6 +101,7 @@ export function openSchedule(store: Store): Schedule {
   )
   const byId = store.prepare<[string], Row>('select * from tasks where id = ?')
   const ready = store.prepare<[number], Row>('select * from tasks where nextFire <= ? order by nextFire')
+  const tooEarly = store.prepare<[number], Row>("select * from tasks where lastRun > ? and phase <> 'gone'")
   const justFired = store.prepare<[number], Row>("select * from tasks where phase = 'due' and firedAt > ?")
   const unfinished = store.prepare<[], Row>("select * from tasks where phase = 'running'")
   const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
@@ -147,8 +148,28 @@ export function openSchedule(store: Store): Schedule {
     return rows.map(({ id }) => byId.get(id)!)
   })
 
+  let latestNow = Number.POSITIVE_INFINITY
+
+  /**
+   * A clock that was ahead for a moment, as after a start without a network, has fired what was still to come, and has
+   * everything else wait for a time far off. Once it is right, each task gets the time that it would have had.
+   */
+  function followClock(now: number): void {
+    const isSetBack = now < latestNow - clocksDiffer
+    latestNow = now
+    if (!isSetBack) return
+    for (const row of tooEarly.all(now + clocksDiffer)) {
+      const isStillToCome = row.phase === 'due' && row.firedAt! > now
+      // A one-off that was told already, however early, isn't told again.
+      const next = !isOnce(ruleOf(row)) ? nextTime(row, now) : isStillToCome ? row.firedAt : null
+      const untold = isStillToCome && { phase: 'told' as const, status: '', missedAt: 0 }
+      update(row.id, { nextFire: row.enabled ? next : null, lastRun: now, ...untold })
+    }
+  }
+
   /** Also done by whoever asks for something, so that nobody sees the schedule of a minute ago. */
   function fire(): void {
+    followClock(Date.now())
     for (const row of fireReady.immediate()) void begin(row)
   }
 
@@ -422,9 +443,7 @@ function timesOf(row: Row, now: number): [firedAt: number, nextFire: number | nu
   const meant = row.nextFire!
   const rule = ruleOf(row)
   if (isOnce(rule)) return [meant, null]
-  try {
-    return [lastFire(rule, meant, now, row.tz) ?? meant, nextFire(rule, now, row.tz)]
-  } catch {
-    return [meant, null]
-  }
+  return [safely(() => lastFire(rule, meant, now, row.tz), null) ?? meant, nextTime(row, now)]
 }
+
+const nextTime = (row: Row, now: number) => safely(() => nextFire(ruleOf(row), now, row.tz), null)

@@ -20,6 +20,7 @@ export const deviceKeys = {
   'vexora-job:': 'reset',
   'vexora-browser-job:': 'reset',
   vexora_push_offered: 'reset',
+  vexora_relay_list: 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',
   'vexora-sessions20': 'reset',

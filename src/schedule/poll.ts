@@ -31,6 +31,7 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
+import { bringForward, hasGoneBack, noteVersion } from '#schedule/relay-past'
 import { movePermission, sendToRelay, takeBack } from '#schedule/reminders'
 import { missedLine } from '#schedule/replies'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
@@ -46,7 +47,11 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
 })
 
 async function look(open: Chat | null): Promise<void> {
-  const due = await dueTasks()
+  let due = await dueTasks()
+  if (due && hasGoneBack(due.version)) {
+    // Until it knows better, the copies here count alone.
+    due = (await guard('Bringing an old list up to date', bringForward, false)) ? await dueTasks() : null
+  }
   const dropped = new Set(droppedReminders().flatMap(({ localId, workerId }) => [localId, workerId]))
   const tasks = (due?.tasks ?? []).filter(({ id, localId }) => !dropped.has(id) && !dropped.has(localId ?? null))
   // First, so that nothing tells that one of them was missed.
@@ -105,6 +110,7 @@ async function follow(
   for (const row of tasks) isAll = (await guard('Following a task', () => followTask(row, due, chat), false)) && isAll
   for (const task of closed) followEnd(task)
   if (isAll) followed = version
+  noteVersion(version)
   return tasks
 }
 

@@ -159,7 +159,7 @@ async function followBackup(entry: Reminder, task: FullTask): Promise<boolean> {
 const refusal = ({ error, isFinal = false }: Failed) => ({ lastError: error, isRefused: isFinal })
 
 /** The relay may have had it all along, as it was before the user moved or paused it here. */
-async function bringUpToDate(task: FullTask, localId: string): Promise<{ ok: true } | Failed> {
+export async function bringUpToDate(task: FullTask, localId: string): Promise<{ ok: true } | Failed> {
   const entry = reminderNamed(localId)
   if (!entry) return { ok: true }
   const { rule = null, text = '', tz = task.tz } = entry

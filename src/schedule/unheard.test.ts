@@ -2,11 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { takeLists } from '#agents/settings-lists'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
+import { inLine } from '#rules/in-line'
 import { setPerm105 } from '#rules/records/item-rules'
 import { partsIn } from '#rules/time/calendar'
-import type { StoredRule } from '#rules/time/schedule'
+import { nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { schedulerList20, schedulerPatch20 } from '#schedule/client'
-import { dropReminder, isPaused, schedulerMirrorRead20 } from '#schedule/mirror'
+import { dropReminder, isPaused, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
@@ -34,7 +35,9 @@ beforeEach(() => {
   folder = dataDir
   isDiskFull = false
   ahead = 0
-  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+  // One after another, since each sets the clock of the relay.
+  const next = inLine()
+  const fetchNow = async (address: string, options?: RequestInit) => {
     if (isDiskFull) return new Response('', { status: 500 })
     const isSet = Date.now()
     vi.setSystemTime(isSet - ahead * 60 * minute)
@@ -43,7 +46,8 @@ beforeEach(() => {
     vi.setSystemTime(isSet)
     if (isAnswerLost) throw new TypeError('offline')
     return new Response(await answer.text(), { status: answer.status, headers })
-  })
+  }
+  vi.stubGlobal('fetch', (address: string, options?: RequestInit) => next(() => fetchNow(address, options)))
 })
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -143,6 +147,34 @@ test('what the relay has lost is put back by the device, and goes on as it was',
   expect(await dropTask(taskOfCopy(localId)!)).toBe(true)
   expect(await toldWithin(20)).toEqual([])
   expect(await onRelay()).toEqual(['Water the plants'])
+})
+
+test('an old copy of the relay’s data undoes nothing that was changed since', async () => {
+  const keep = async (text: string) => (await keepReminder({ text, rule: daily, chatId: 'kitchen' })).localId
+  const [roses, tom, paused] = [await keep('Roses'), await keep('Call Tom'), await keep('Gym')]
+  await schedulerPatch20(paused, { enabled: false })
+  await keepReminder({ text: 'Tea', rule: inMinutes(5), chatId: 'kitchen' })
+  const store = openStore(folder)
+  store.exec('create table copy as select * from tasks')
+  const moved = { ...daily, time: '11:00', days: [7] } as ScheduleRule
+  await moveTask(taskOfCopy(roses)!, moved)
+  await dropTask(taskOfCopy(tom)!)
+  await schedulerPatch20(reminderNamed(paused)!.workerId!, { enabled: true })
+  expect(await toldWithin(10)).toEqual([5])
+  store.exec('delete from tasks; insert into tasks select * from copy')
+  store.close()
+  await schedulerPoll20(chat)
+  await schedulerPoll20(chat)
+  expect((await schedulerList20()).tasks.map(({ textPreview, on }) => [textPreview, on])).toEqual([
+    ['Roses', true],
+    ['Gym', true],
+  ])
+  const next = nextFire(moved, Date.now(), zone)
+  expect([schedulerMirrorRead20()[0], (await schedulerList20()).tasks[0]]).toMatchObject([
+    { rule: moved, nextTs: next },
+    { nextFire: next },
+  ])
+  expect(chat.messages).toHaveLength(1)
 })
 
 test('what the device has lost is taken back from the relay', async () => {
