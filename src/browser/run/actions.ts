@@ -58,9 +58,10 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
       await typeCode(message, run, text, field, page)
       return `Typed the code into ${field ? nameOf(field) : 'the code field'}`
     }
+    // What the page sends of it at the first letter is judged by it already.
+    task.filled = filledWith(task, field, text)
     landed(await lvTypeTool40(task, text, field))
     perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
-    if (field) task.filled = filledWith(task, field, text)
     run.field = field
     if (field) mark(message, page, field)
     return `Typed "${cut(oneLine(text), 40)}"${field ? ` into ${nameOf(field)}` : ''}`
@@ -153,9 +154,9 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
 }
 
 /** What stood in the field before has made room. */
-function filledWith({ filled = [] }: BrowserTask, field: PageElement, text: string): BrowserTask['filled'] {
-  const name = nameOf(field)
-  const others = filled.filter(([other]) => other !== name || name === field.tag)
+function filledWith({ filled = [] }: BrowserTask, field: PageElement | null, text: string): BrowserTask['filled'] {
+  const name = field ? nameOf(field) : 'Text'
+  const others = filled.filter(([other]) => other !== name || !field || name === field.tag)
   return [...others, [name, cut(text, 200)] as const].slice(-20)
 }
 

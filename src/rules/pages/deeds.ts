@@ -197,18 +197,19 @@ const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order
 /** Links are made to be followed: one does something only where a word of it says so, and for what. */
 function doesAtOnce(f: Facts): boolean {
   const { it, press, words, parts, label, binding } = f
-  if (it.way === 'page' && (monthly.test(plain(press.around)) || f.holdsPerson)) return true
+  const isFor = f.holdsTyped || it.values.length > 0 || new URL(it.url).pathname.split('/').some(isToken)
+  if (it.way === 'page' && ((isFor && monthly.test(plain(press.around))) || f.holdsPerson)) return true
   if (has(words, says.help)) return false
   const isAnswer = wants.toAnswer.test(label)
   // "Cancel" with "status=cancelled", and not the list of all that were.
   const isNamed = has(wordsIn(label), says.atOnce) && fieldsOf(f).some((name) => /id$|^n[or]$/.test(name))
   const isActed = it.values.some(
     ([name, value]) =>
+      (/^(?!0|false|no$)./.test(value) && (says.atOnce.test(plain(name)) || /^send(?:en)?$/.test(plain(name)))) ||
       (named.action.test(plain(name)) &&
         (isAnswer || wants.toAnswer.test(plain(value)) || has(wordsIn(value), says.atOnce))) ||
       (isNamed && has(wordsIn(value), says.atOnce)),
   )
-  const isFor = f.holdsTyped || it.values.length > 0 || new URL(it.url).pathname.split('/').some(isToken)
   const verb = parts.findIndex((part) => part.length <= 3 && has([part[0]!, part.at(-1)!], says.atOnce))
   const isShown = verb >= 0 && has(parts.slice(verb + 1).flat(), says.shown)
   // "/u/9f2k" says nothing, but its label does.
@@ -232,12 +233,12 @@ function asks(f: Facts): boolean {
   // Nobody buys at such an address, whatever the button is called.
   if (has(last, says.searches)) return true
   if (binding) return false
-  if (it.isShort) return f.isBare && (isLook || it.values.every(([name]) => !/id$/i.test(name)))
-  if (has(last, says.asks)) return isLook || (it.values.length > 0 && !f.isCostly && !mayDo(f.words))
+  const isQuestion = has(last, says.asks) ? it.values.length > 0 : f.holdsTyped && has(last, says.checks)
+  if (isQuestion) return isLook || (!f.isCostly && !mayDo(f.words))
   const isWhole = !isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
   const isShown = isLook || f.press.hasLedOn === true
-  return isSearch && isWhole && (has(last, says.things) || (isShown && has(last, says.lists)))
+  return isSearch && isWhole && (has(last, says.things) || (isShown && (it.isShort || has(last, says.lists))))
 }
 
 function showsMore(f: Facts): boolean {
@@ -272,7 +273,9 @@ function leadsOn(f: Facts): boolean {
   if (!wants.toGoOn.test(label) || press.isLate || step === 'last' || has(words, says.atOnce) || agrees(f)) return false
   if (step === 'earlier') return true
   const isBuying = has(words, says.till) || has(words, says.cart)
-  return isBuying ? has(last, says.stages) : has(words, says.steps) && !has(words, says.deeds)
+  return isBuying
+    ? has(last, says.stages)
+    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !price.test(press.page.text)
 }
 
 /** To terms, or to a payment. */

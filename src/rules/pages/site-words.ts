@@ -19,19 +19,22 @@ export const says = {
     words(`search searchresults? search(?!es$)\\p{L}* find lookup autocomplete typeahead such(?:e|en|ergebnis\\p{L}*) auskunft buscar buscador busqueda
     recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calculat* calc estimate* simul* translate berechn* rechner calcul* estim* calcol*`),
   /** Something is asked for, and what is asked with goes along. */
-  asks: words(`quer(?:y|ies) fetch list filter sort check validate preview compare hits? results? resultats? resultados? risultat* ergebnis* pruef*
-    vergleich* vorschau verifier comparar apercu trier confronta* anteprima`),
+  asks: words(
+    'quer(?:y|ies) fetch filter sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
+  ),
+  /** Where nothing was typed, it may be ticked off. */
+  checks: words('check validate pruef* verifier'),
   /** At the beginning of what is called: "loadMore". */
   reads: words(
     'get load read list fetch find search query lookup show view count check calculate estimate suggest preview is has',
   ),
   /** They can only be asked for, unless somebody writes into them. */
   things: words(
-    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispon* precios prezzi tarifs`,
+    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispon*`,
   ),
   /** The same, if the label says that it is to be shown. */
   lists:
-    words(`infos? details? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
+    words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
     phone slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
   counts: words(
     'collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat presence',
@@ -58,7 +61,7 @@ export const says = {
   /** What is done to a cart, and nothing beside it. */
   fills:
     words(`add addtocart remove delete update change clear empty items? lines? quantity qty coupons? voucher products? guest ajax wc js to
-    from mine hinzufuegen hinzufugen entfernen loeschen menge gutschein ajouter retirer supprimer lignes? articles? quantite anadir agregar
+    from mine hinzufuegen hinzufugen entfernen loeschen menge gutschein ajouter retirer supprimer lignes? arti[ck](?:le|el|olo|ulo)s? articoli product[ot]s? produits? produkte? quantite anadir agregar
     quitar eliminar cupon lineas? cantidad aggiungi rimuovi righe quantita toevoegen dodaj`),
   till: words('checkout kasse caisse caja cassa'),
   /** What stands before the last step there. */
@@ -76,10 +79,14 @@ export const says = {
     commandes? achats? paiement reservation* dons? envo* postuler partage* publi* enregistr* retours? accord essai*
     pedidos? compras? pagos? reservas? reservar donar envia* suscri* tramit* recarga* ampliar oferta*
     ordin[ei] acquist* pagament* prenot* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
+  /** What runs for months or years. */
+  contracts:
+    words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
+    credit* prets? loans? mitglied* member* abo* plans? trials?`),
   /** A mere link is enough for it, if it says for what. */
   atOnce:
     words(`delet* del rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
-    (?:super|dis|un)?like gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
+    (?:super|dis|un)?like teilnehm* particip* aderi* apunt* freischalt* gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
     kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
     verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
     annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser accepter payer acheter commander
@@ -108,7 +115,7 @@ export const named = {
   visitor: words('anonymousid distinctid visitorid sessionid clientid'),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   action: words(
-    'a do op cmd act action aktion accion azione faire wahl choice answer reponse respuesta risposta antwort vote rsvp',
+    'a do op cmd act action aktion accion azione faire wahl choice answer reponse rep respuesta risposta antwort vote rsvp',
   ),
   product:
     /(?:id|sku|qty|quantity|menge|anzahl|cantidad|quantite|variant|size|color|items?|lines?|updates|token)$|^(?:num|from|csrf)/,
@@ -123,7 +130,7 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|see|view|load|expand|details|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+    /^(?:show|more|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|显示|もっと)/u,
   /** What was typed goes along with these. */
