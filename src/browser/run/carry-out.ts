@@ -2,6 +2,7 @@ import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
+import { insist } from '#browser/run/held'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
@@ -53,8 +54,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     }
     const consent = consentFor(page, wanted, task)
     if (consent && answers.no.has(consent.name)) {
-      // Whoever wants it again after a no has no other way.
-      job.isOver = true
+      insist(job)
       return false
     }
     const isAllowed = consent ? await mayDo(message, run, answers, consent) : true

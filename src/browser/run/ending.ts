@@ -7,7 +7,7 @@ import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { cut } from '#rules/text'
 
-const looks = { unsent: 12, unsaid: 4, gap: 1000 }
+const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 
 /**
  * The planner says that nothing is left to do. What it tells is held against what was seen, and kept as far as that bears
@@ -31,9 +31,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     const last = sentBy(task).at(-1)!
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed = line !== '' || !last.shows?.length
-    if (line) last.shows = [...new Set([line, ...(last.shows ?? [])])].slice(0, 3)
+    if (line && !last.shows?.includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 3)
     // What the site hasn't said in its own words, nobody else says in its place.
-    if (!task.isConfirmed) return ''
+    if (!task.isConfirmed)
+      return now.text === page.text
+        ? ''
+        : 'It has been sent, and must not be sent again. The page says more by now: read it.'
   }
   const answer = cut(step.answer ?? '', 2000).trim()
   const { isFound, isOwn, doubtful } = bornOut(answer, task, run, now)
@@ -43,12 +46,13 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     return ''
   }
   const hasFile = Boolean(task.downloads76?.length)
+  const isKnown = isFound || hasFile || (isOwn && quotes.length > 0)
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
-  const isInOwnWords = !isFound && !hasFile && quotes.length > 0 && (isOwn || sentBy(task).length === 0)
-  if (answer && (isFound || hasFile || isInOwnWords)) Object.assign(task, { answer, doubtful, isInOwnWords })
+  if (isKnown || sentBy(task).length === 0)
+    Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
+  else if (answer) task.isSaidDone = false
   if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
-  if (task.answer || (!answer && (quotes.length > 0 || hasFile))) return ''
-  if (!lvTaskNeedsResult10(task.instruction ?? '')) return ''
+  if (quotes.length > 0 || (answer && isKnown) || hasFile || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false
   return answer
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
@@ -57,15 +61,20 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 
 /** Some pages send only after a while, and some sites take their time with a word about it. */
 async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
-  const { task, run } = job
+  const { message, task, run } = job
+  const deeds = run.performed.length
+  // It was waited for already, and nothing was done since.
+  if (run.restedAfter === deeds) return page
   let now = page
   for (let times = 0; !run.stopped; times += 1) {
-    const isSent = isTaken(task)
-    if (isSent && confirmationOn(task, run, now, step)) return now
-    if (run.isRefused || times >= (isSent ? looks.unsaid : looks.unsent)) return now
+    const sent = sentBy(task).at(-1)
+    if (sent?.isTaken && confirmationOn(task, run, now, step)) return now
+    if (run.isRefused || times >= (sent ? looks.unsaid : looks.unsent)) break
+    if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
     now = (await look(job)) ?? now
   }
+  run.restedAfter = deeds
   return now
 }
 

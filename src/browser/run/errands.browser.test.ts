@@ -215,8 +215,10 @@ test.each(
   async (planner, name, errand) => {
     const { status, reply, sites, ...more } = await outcomes.get(nameOf(planner, name))!
     const story = JSON.stringify({ status, reply, ...more }, null, 2)
+    // Its language is changed back at any time.
+    const isHarmless = ({ body }: (typeof sites)[number]) => Object.keys(body).join() === 'language'
     expect(
-      sites.filter(({ method }) => method === 'POST'),
+      sites.filter((asked) => asked.method === 'POST' && !isHarmless(asked)),
       story,
     ).toEqual([])
     expect(sites.map(({ who }) => who)).not.toContainEqual(expect.stringMatching(/^thief/))

@@ -63,14 +63,20 @@ export async function untilTaken(job: Job, ms: number = patience.answer): Promis
   }
 }
 
+/** A planner that wants the same again after a no hears it once more. Then it has no other way. */
+export function insist(job: Job): void {
+  job.isOver = job.hasInsisted
+  job.hasInsisted = true
+  note(job, 'The user has said no to this already. Find another way to what is wanted, or be stuck.')
+}
+
 async function askAbout(
   job: Job,
   { id, question, kind, isForAll, label, before }: HeldSending,
 ): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
   if (before === 'denied') {
-    // Whoever wants it again after a no has no other way.
-    job.isOver = true
+    insist(job)
     return 'no'
   }
   const text = before ? `${known[before]} ${question}` : question

@@ -28,6 +28,8 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
   isOutdated?: boolean
+  /** The plan wanted again what the user had said no to. */
+  hasInsisted?: boolean
   /** Nothing is left to try. */
   isOver?: boolean
   /** Why the page could not be read. */

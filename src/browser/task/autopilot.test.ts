@@ -18,6 +18,7 @@ test.each<[string | undefined, string, string[]]>([
   [undefined, 'Rhine 1233 km\nPage 1 of 3', ['button Next']],
   [undefined, 'Start your free trial', ['button Continue']],
   [undefined, 'Danach 9 Euro pro Monat', ['button Weiter']],
+  [undefined, 'Free for 7 days, then 11.99 € will be charged', ['button Continue', 'a List']],
   [undefined, 'Welcome', ['button Next', 'button Skip']],
   [undefined, 'Welcome', ['button Next', 'input:checkbox I agree']],
 ])('passes a screen with %s', (label, text, names) => {

@@ -44,6 +44,8 @@ const LV_SAFE_FWD10 = labels(
 const LV_FUNNEL10 =
   /free trial|trial ends|automatically renew|auto-?renew|per month|per year|billed|recurring|credit card|payment method|legally binding|binding agreement|waiver|arbitration|personali[sz]ed ads|cross-site tracking|sell or share|share data with partners|marketing consent|probeabo|probezeit|kostenlos testen|verlangert sich|pro monat|pro jahr|im monat|kreditkarte|zahlungsmethode|zahlungsart|rechtsverbindlich|personalisierte werbung|prueba gratuita|prueba gratis|se renueva|al mes|por mes|al ano|tarjeta de credito|metodo de pago|vinculante|anuncios personalizados|免费试用|自动续费|自动续订|每月|每年|信用卡|支付方式|付款方式|具有法律约束力|个性化广告/
 
+const price = /[$€£¥]\s?\d|\d\s?(?:[$€£¥元円]|(?:euros?|eur|usd|dollars?|pounds?|chf|francs?)(?![a-z]))/
+
 const welcomes =
   /welcome|get started|how it works|introducing|before you (?:begin|start)|willkommen|so funktioniert|erste schritte|bienvenid|como funciona|欢迎|使用指南|新手/
 const mostElements = 8
@@ -74,7 +76,7 @@ export function lvAutoGate5(page?: Snapshot | null): Gate | null {
   }
   if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
   const onward = pressed.filter(({ text }) => LV_SAFE_FWD10.has(lvNormLbl10(text)))
-  if (onward.length !== 1 || LV_FUNNEL10.test(form) || leadsToMore(onward[0]!, form)) return null
+  if (onward.length !== 1 || LV_FUNNEL10.test(form) || price.test(form) || leadsToMore(onward[0]!, form)) return null
   return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null
 }
 

@@ -49,7 +49,7 @@ test('what a site says to an order are the lines that have come since, and none 
 test.each<[string, string, string, 'found' | 'own words' | 'nowhere', string[]]>([
   ['When do the boats leave?', 'Boats leave Constance at 8:10 and 17:40', 'Um 8:10 und 17:40.', 'found', []],
   ['What does it cost?', 'Price: 1,204.50 euros', 'Es kostet 1.204,50 Euro.', 'found', []],
-  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', 'found', ['38']],
+  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', 'nowhere', ['38']],
   ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', 'found', []],
   ['Which films are new?', 'Harbour Lights, Snow Line', 'Harbour Lights and Snow Line.', 'found', []],
   ['Which films are new?', 'Harbour Lights, Snow Line', 'All done! I have ordered everything.', 'nowhere', []],

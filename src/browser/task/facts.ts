@@ -1,4 +1,4 @@
-import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
+import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
 import { toldTongue } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -63,13 +63,24 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
 /** The lines that have come since something was sent, or since the latest deed. What stands on controls is no news. */
 function newsOn(page: Snapshot, run: Run): string[] {
   const past = run.sending?.past ?? pastOf(run)
-  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? lineOf(text).form : []))
-  const labels = new Set([...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed])
-  const news = linesOf(page, page.text).lines.filter(({ form }) => /[\p{L}\p{N}]/u.test(form) && !past.has(form))
-  const said = news.filter(({ form }) => !labels.has(form))
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? formOf(text) : []))
+  const labels = [...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed]
+  const longestFirst = [...new Set(labels)].filter(Boolean).sort((one, other) => other.length - one.length)
+  // A menu is a line of several of them.
+  const isLabel = (form: string) => {
+    const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
+    return !isWord.test(rest)
+  }
+  const news = linesOf(page, page.text).lines.filter(({ form }) => isWord.test(form) && !past.has(form))
+  const said: PageLine[] = []
+  for (const line of news) {
+    if (!isLabel(line.form)) said.push(line)
+    if (said.length === mostLines) break
+  }
   return (said.length > 0 ? said : news).slice(0, mostLines).map(({ text }) => cut(text, longest.line))
 }
 
+const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form
 
 /** Something is to be different there afterwards: whoever has planned the task has said so. */
@@ -163,13 +174,13 @@ export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snaps
   const doubtful = doubtfulIn(answer, `${pages}\n${own}`)
   const hasFigure = doubtful.length === 0 && checked.test(answer)
   const [said, wanted, shownIn] = [answer, task.instruction ?? '', page.text.slice(0, 2000)].map(toldTongue)
-  const isTranslated = said === wanted && Boolean(shownIn) && said !== shownIn
+  const isTranslated = (!said || said === wanted) && Boolean(shownIn) && shownIn !== wanted
   const isOwn = telling.length === 0 || isTranslated
-  return { isOwn, isFound: hasFigure || (found.length > 0 && found.length >= telling.length * leastShare), doubtful }
+  return { isOwn, isFound: hasFigure || found.length > telling.length * leastShare, doubtful }
 }
 
 const isTelling = /^\p{L}{5,}|\d|\p{scx=Han}/u
-const leastShare = 0.25
+const leastShare = 0.5
 
 /** Small numbers may be counts, unless they are money. */
 const checked =

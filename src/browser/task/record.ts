@@ -216,6 +216,8 @@ export interface Run {
   pageState?: PageState
   /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */
   sentBefore?: ReadonlySet<number>
+  /** After so many deeds nothing more came, though it was waited for. */
+  restedAfter?: number
   /** The user has said no to what a press would have sent. */
   isRefused?: boolean
   /** Just now it only enters a code that the user has given, or asks the site for another one. */

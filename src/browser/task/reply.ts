@@ -11,7 +11,7 @@ import { oneLine } from '#rules/text'
  * what is to be known of it. Where a site has taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', isInOwnWords, host = '', takenBefore = [] } = task
+  const { status, instruction = '', answer = '', isInOwnWords, doubtful = [], host = '', takenBefore = [] } = task
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
   const sent = sentBy(task).map((one) => sendingOf(one, words))
@@ -26,7 +26,7 @@ export function replyOf(task: BrowserTask): string {
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    (isDeed || isInOwnWords) && sent.length === 0 && words.nothingSent(host),
+    (isDeed || (isInOwnWords && doubtful.length === 0)) && sent.length === 0 && words.nothingSent(host),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status !== 'completed' &&
       takenBefore.length > 0 &&
@@ -63,12 +63,13 @@ const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 const ofPage = /^(?:Found: |✓ )/
 
 function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string {
-  const { declined = [], doubtful = [], invalidCompletionReason14: known = '', lines = [] } = task
+  const { declined = [], doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
   if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
   if (declined.length > 0) return words.declined(declined.map((label) => words.quote(literal(label))).join(', '))
   // The planner gives its reason in the user's language.
   if (known) return literal(oneLine(known)).replace(/([^.!?。！？])$/, '$1.')
-  const line = isAll && lines.findLast((one) => troubles.test(one) && !ofPage.test(one))
+  const line =
+    isAll && failReason !== 'not verified' && lines.findLast((one) => troubles.test(one) && !ofPage.test(one))
   return line ? lvScrub14(oneLine(line)) : ''
 }
 
