@@ -30,12 +30,15 @@ const holdsFiles = (chat?: Chat) =>
   chat?.messages.some((message) => (message.role === 'user' && message.files?.length) || madeIn(message)) === true
 
 /** "Replace Bob with Alice" is said of the file at hand, and "Change the second column" of any that the chat holds. */
-function isOfFile({ what = '', repair, take, rename, convert, make, move }: Found, clause: string, chat: Chat) {
+function isOfFile({ what = '', repair, take, rename, convert, make, move, sets }: Found, clause: string, chat: Chat) {
   const sent = sentNow(chat)
   if (chat.build || isQuestion(clause) || sent.some(isSeen)) return false
   const isAtHand = sent.length > 0 || wasJustChanged(chat)
   const { marks, pieces } = said(what)
   const isNamed = /\w\.[a-z]\w{1,4}(?!\w)/i.test(what) && marks.has('stored')
+  // "Set the tax to 0.1", and neither an alarm nor the table.
+  if (sets)
+    return isAtHand && says(clause, 'becomes') && /\d/.test(what) && !says(clause, 'alarm', 'remind', 'look', 'ahead')
   if (repair ?? rename ?? take) {
     const isWhole = sent.length > 0 && take === undefined
     return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
@@ -72,7 +75,7 @@ export const wishes: Wish[] = [
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
       (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs) && mayOrder(message)),
-    sure: [`${verbs.join('/')} what`, 'what repair/take/put what?'],
+    sure: [`${verbs.join('/')} what`, 'what repair/take/put what?', 'sets what'],
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
     isMeant: (_, __, chat) => holdsFiles(chat),
     isOrdered: statesMore,
