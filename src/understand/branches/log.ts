@@ -42,7 +42,8 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (action === 'list') return list(asked, latest)
   const last = lastMeant(text, latest)
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, words), entry }))
-  const found = what ? await theOne(asked, named, what, words) : { record: { entry: last } }
+  const exact = latest.find(({ id }) => id === what)
+  const found = what && !exact ? await theOne(asked, named, what, words) : { record: { entry: exact ?? last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
   return action === 'change' ? correct(asked, entry, words) : remove(asked, entry)
