@@ -4,6 +4,7 @@ import { liveNotes } from '#memory/notes'
 import { contentWords104 } from '#rules/language/titles'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
+import { wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -15,8 +16,8 @@ const several = /(?<!\p{L})(?:goals|ziele[nr]?|metas|objetivos|objectifs|obietti
 /** "I learnt 20 Swahili words, add it to the goal" is progress of that goal, and no new goal or count. */
 export function progressIn(clause: string): Order | null {
   const open = state.goals104.list.filter(({ status }) => status === 'active')
-  if (!says(clause, 'goal') || !says(clause, 'put', 'count', 'keep') || !/\d/.test(clause) || several.test(clause))
-    return null
+  const isOrder = says(clause, 'goal') && says(clause, 'put', 'count', 'keep') && !wantsWords(clause)
+  if (!isOrder || !/\d/.test(clause) || several.test(clause) || says(clause, 'list')) return null
   const words = contentWords104(clause)
   const named = open.filter(({ title }) => [...contentWords104(title)].some((word) => words.has(word)))
   const [goal, ...others] = named.length > 0 ? named : open

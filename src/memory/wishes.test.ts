@@ -291,6 +291,9 @@ test.each([
   ['log 20 words for the swahili goal', '20 words'],
   ['Add running 10 km to my goals', null],
   ['My goal is to learn 20 words', null],
+  ['Put 10 km of running on my goal list', null],
+  ['what was the goal of the 3rd chapter, note it', null],
+  ['my goal was 2:1, keep that in mind', null],
 ])('“%s” is progress of the goal: %s', (text, entry) => {
   const { goal104 } = ordered(text) ?? {}
   const goal = state.goals104.list[0]!.id

@@ -256,13 +256,9 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   const at = pieces.findIndex(({ marks }) => marks.has('meeting'))
   if (!first?.marks.has('count')) return null
   // "Record the project sync: we ship on Friday", and "Record my weight: 80 kg" is for the log.
-  if (
-    at < 0 &&
-    /^record$|^protokollier|^registra|^enregistre/i.test(first.text) &&
-    /\S+\s\S+\s\S+/.test(text) &&
-    !logOrder(clause)
-  )
-    return { meeting: titleOf(head.slice(first.end).trim()), text }
+  const name = head.slice(first.end).trim()
+  const isTold = /^record$|^protokollier|^registra|^enregistre/i.test(first.text) && /\S+\s\S+\s\S+/.test(text)
+  if (at < 0 && name && isTold && !logOrder(clause)) return { meeting: titleOf(name), text }
   if (at < 0 || pieces[at - 1]?.marks.has('some')) return null
   const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))
   return { meeting: title ? head.slice(title.start).trim() : '', text }

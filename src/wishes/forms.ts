@@ -130,7 +130,7 @@ function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piec
   if (goesOn) return isCapital || piece.marks.size === 0 || isWithin.test(piece.text) || isShortened(before.text)
   return leadsToPlace.test(before.text)
     ? beginsPlace(piece, text) || (isCapital && !namesMonth(piece.text))
-    : is(before, 'sky') && (isCapital || piece.marks.size === 0)
+    : is(before, 'sky') && !leadsToPlace.test(piece.text) && (isCapital || piece.marks.size === 0)
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
 const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au)$/i

@@ -8,7 +8,8 @@ const never: readonly Mark[] = [
 ]
 
 /** The article is a part of these. */
-const withArticle = /^the (?:hague|bronx|netherlands|gambia|bahamas|maldives|philippines)(?!\p{L})/iu
+const withArticle =
+  /^(?:the (?:hague|bronx|netherlands|gambia|bahamas|maldives|philippines)|la (?:rochelle|spezia|paz|plata|haye|coruña|habana|réunion)|le (?:havre|mans|puy|caire)|el (?:paso|cairo)|las (?:vegas|palmas)|los (?:angeles|ángeles))(?!\p{L})/iu
 
 /** Whether a word that stands behind "in" begins the name of a place, however it is written. */
 export function beginsPlace({ marks, start, text: name }: Piece, text: string): boolean {
