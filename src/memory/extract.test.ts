@@ -111,6 +111,19 @@ test.each([
   expect(state.facts).toEqual(facts)
 })
 
+test.each([
+  [
+    ['The user lives in Gdansk', 'The user works at a bakery'],
+    ['The user works at a bakery', "The user's flat is in Sopot"],
+  ],
+  [['The user moved to Gdansk for a new job at a bakery'], ['The user moved to Sopot for a new job at a bakery']],
+])('a correction of the home leaves the job: %j', async (known, left) => {
+  for (const fact of known) addFact(fact)
+  answers(JSON.stringify([learnt("The user's flat is in Sopot", "it's Sopot", 1, 2)]))
+  await extract("turns out it's Sopot not Gdansk where the flat is")
+  expect(state.facts).toEqual(left)
+})
+
 test('what a model has taken away comes back with Undo', async () => {
   document.body.innerHTML = '<div id="toastWrap132"></div>'
   state.longTerm.identity = 'Name: Ann; Nurse'

@@ -98,7 +98,8 @@ async function askAndKeep(text: string, chatId: string | null, takenBack?: Abort
 function keep(learnt: readonly Learnt[], message: string, chatId: string | null): void {
   dropDrafts(message, learnt)
   const ways: (() => void)[] = []
-  for (const { fact, replaced } of learnt) {
+  for (const { fact: found, replaced } of learnt) {
+    const fact = withTheRest(found, replaced, message)
     ways.push(...replaced.map((known) => known.hide(fact)))
     const name = saysName.exec(fact)?.[1]
     const { longTerm } = state
@@ -110,6 +111,20 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
   const hidden = learnt.flatMap(({ replaced }) => replaced.map(({ text }) => text))
   if (hidden.length > 0) offerBack(hidden, ways, message)
 }
+
+/**
+ * "It's Sopot, not Gdansk" corrects the town of "The user moved to Gdansk for a job at a bakery", and the bakery stays.
+ */
+function withTheRest(fact: string, replaced: readonly Known[], message: string): string {
+  const [, right = '', wrong = ''] = inItsPlace.exec(message) ?? []
+  const [former, ...others] = replaced.map(({ text }) => text).filter((text) => wrong && text.includes(wrong))
+  const rest = new Set([...factTokens(former ?? '')].filter((word) => !factTokens(fact).has(word)))
+  return former && others.length === 0 && rest.size > mostOfOne ? former.replace(wrong, right) : fact
+}
+
+const inItsPlace = /(\p{Lu}[\p{L}'-]+),? (?:and |und |y |et )?(?:not|nicht|no|pas) (?:in |en |à )?(\p{Lu}[\p{L}'-]+)/u
+/** "Lives in Gdansk" tells one thing. */
+const mostOfOne = 3
 
 /** "Remember that my sister …" is kept at once, word for word, until it's there as a fact that stands alone. */
 function draftsIn(message: string): string[] {

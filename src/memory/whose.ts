@@ -43,7 +43,7 @@ function isOfWriter(text: string): boolean {
 export const userFirst =
   "^(?:the user|(?:(?:der|die|dem|den) )?nutzer(?:in)?|(?:(?:el|la|al|a la) )?usuari[oa]|l'utilisat(?:eur|rice)|l'utente|[ou] (?:usuário|utilizador)|de gebruiker|用户)"
 const aboutUser = new RegExp(
-  `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|address)\\b|(?!['’]s|的))`,
+  `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|house|flat|apartment|address)\\b|(?!['’]s|的))`,
   'iu',
 )
 
