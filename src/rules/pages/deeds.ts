@@ -97,7 +97,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     'a way of the page alone',
     'change',
     (f) =>
-      has([...f.words, ...fieldsOf(f)], says.ways) &&
+      (has(f.words, says.ways) || (has(f.words, says.settings) && has(fieldsOf(f), says.ways))) &&
       f.isBare &&
       !has(f.words, says.atOnce) &&
       fieldsOf(f).every((name) => named.ways.test(name)),

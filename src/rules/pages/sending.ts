@@ -92,10 +92,15 @@ export function sentencesIn(data: string): string {
   return cut([...new Set(found)].join('\n'), most.answer)
 }
 
+/** "poll" and "buy" may go the same way. */
+const sort = /^(?:type|event|kind|method|topic|command)$/i
+
 /** The same thing said once more, whatever it holds this time. */
 export function kindOf({ method, url, call, values }: Sending): string {
   const { host, pathname } = new URL(url)
-  const names = new Set(values.map(([name]) => name))
+  const names = new Set(
+    values.map(([name, value]) => (sort.test(name) && /^[a-z][\w.:-]*$/i.test(value) ? `${name}=${value}` : name)),
+  )
   return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
 }
 

@@ -44,6 +44,7 @@ export const says = {
   cookies: words('cookies? gdpr cmp'),
   /** What changes for this visitor alone. */
   ways: words(`theme lang language locale currency setlang sprache langue idioma lingua export download`),
+  settings: words('settings? preferences? einstellung\\p{L}* preferenc\\p{L}* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),

@@ -1,0 +1,74 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Press } from '#rules/pages/deeds'
+import { unpack } from '#rules/pages/sending'
+import { type Out, openScales, type Scales } from './scales'
+
+const page = { url: 'https://a.example/', text: '' }
+const press = (label: string, more: Partial<Press> = {}): Press => ({
+  ...{ kind: 'press', label, around: '', filled: [['Town', 'Chur']], page },
+  ...more,
+})
+
+let scales: Scales
+/** What has left. */
+let out: string[]
+let now = 1_000_000
+
+beforeEach(() => {
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
+  scales = openScales(() => page.url, vi.fn())
+  out = []
+})
+
+function send(path: string, body: string, method = 'POST'): void {
+  const letOut = async (one?: Out) => {
+    out.push(body)
+    one?.hear(200, '{"text":"See you in Chur!"}')
+    return true
+  }
+  scales.weigh(unpack('request', method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
+}
+
+function begin(...given: Parameters<typeof press>): void {
+  now += 10_000
+  scales.begin(press(...given))
+}
+
+test('what has left is told with its press and the answer of the site, and goes out again only after a new yes', async () => {
+  begin('Count me in')
+  send('/guests', 'town=Chur')
+  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Count me in' }]])
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  expect(scales.sent()).toMatchObject([
+    { label: 'Count me in', to: 'a.example', weight: 'deed', status: 200, isTaken: true, says: 'See you in Chur!' },
+  ])
+  begin('Count me in')
+  send('/guests', 'town=Chur')
+  expect([out.length, scales.held()]).toMatchObject([1, [{ before: 'taken' }]])
+})
+
+test('a step that leads on is asked about once it goes out a second time', () => {
+  for (const _ of ['first', 'second']) {
+    begin('Next')
+    send('/form/step/2', 'town=Chur')
+  }
+  expect([out.length, scales.held().length]).toEqual([1, 1])
+})
+
+test('one yes does for all that is saved while somebody types, and for a press that nothing speaks against', () => {
+  begin('', { isTyping: true })
+  send('/notes/4', '{"body":"Ch"}', 'PATCH')
+  begin('Next video')
+  send('/player/play', '{"id":5}')
+  begin('Delete')
+  send('/videos/5', '{}', 'DELETE')
+  expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([true, true, undefined])
+})
+
+test('what a page sends by itself proves nothing for another sort of message', () => {
+  send('/rpc', '{"type":"poll","id":1}')
+  begin('Take it')
+  send('/rpc', '{"type":"poll","id":2}')
+  send('/rpc', '{"type":"buy","id":2}')
+  expect([out.length, scales.held().length]).toEqual([2, 1])
+})
