@@ -240,7 +240,7 @@ const dangling =
 
 /** "Weekly on Friday", "at 5ish", "every hour for the next two days": what stands there belongs to the time. */
 const leftOfTime = new RegExp(
-  `^(?:weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
+  `^(?:week|en huit|en quinze|en ocho|weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
   'iu',
 )
 
@@ -253,7 +253,10 @@ function isLeftOfTime(thing: string): boolean {
 
 /** It begins with more of a time than was understood. */
 function speaksOfTime(thing: string): boolean {
-  const senses = piecesOf(thing)[0]?.words.map(({ sense }) => sense) ?? []
+  const pieces = piecesOf(thing)
+  // "A week that the match starts", left over of "a week on Friday".
+  if (timeFrom(pieces, 0, true)?.said.fromNow) return true
+  const senses = pieces[0]?.words.map(({ sense }) => sense) ?? []
   return senses.some((sense) => ['every', 'unit', 'span', 'day', 'weekday', 'fromNow', 'half', 'part'].includes(sense))
 }
 

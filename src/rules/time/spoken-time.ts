@@ -203,14 +203,32 @@ const fromNow: Step = (reader) => {
     total += more
   }
   if (!(reader.take('fromNow') !== null || isLed || reader.isBare)) return false
-  if (Object.keys(reader.said).length > 0) return false
+  // "At eight in three days"
+  const before = Object.keys(reader.said)
+  if (before.length > 0) {
+    const days = before.every((name) => ['clock', 'part'].includes(name)) ? wholeDays(total, reader.fullDays) : null
+    return days !== null && onDay(reader.said, days)
+  }
   Object.assign(reader.said, { fromNow: total, ...(reader.fullDays > 0 && { fullDays: reader.fullDays }) })
+  return true
+}
+
+/** What was said in nothing but days and weeks tells a day, and may have an hour of its own. */
+const wholeDays = (minutes: number | undefined, fullDays = 0): number | null =>
+  minutes && fullDays * 1440 === minutes && Number.isInteger(fullDays) ? fullDays : null
+
+/** "In three days at eight" and "at eight in three days" */
+function onDay(said: Said, days: number): true {
+  delete said.fromNow
+  delete said.fullDays
+  said.plusDays = days
   return true
 }
 
 const amount = (reader: Reader): number | null => {
   const before = reader.at
   const span = reader.take('span')
+  if (span !== null && span >= 1440) reader.fullDays += span / 1440
   if (span !== null) return span
   const count = reader.take('article') ?? number(reader)
   const unit = count === null ? null : reader.take('unit')
@@ -407,22 +425,26 @@ const partOfDay: Step = (reader) => {
   reader.begin()
   while (reader.look('on') !== null && reader.look('part', 1) !== null) reader.at += 1
   const part = reader.take('part')
-  if (part === null || reader.said.part !== undefined || reader.said.fromNow) return false
-  reader.said.part = part
-  return true
+  const { said } = reader
+  const days = wholeDays(said.fromNow, said.fullDays)
+  if (part === null || said.part !== undefined || (said.fromNow && days === null)) return false
+  said.part = part
+  return days === null || onDay(said, days)
 }
 
 /** "at five", "5 pm", "um halb sechs", "a las cinco y media", "下午三点" */
 const clock: Step = (reader) => {
   reader.begin()
   const { said } = reader
-  if (said.clock || said.fromNow || said.everyMinutes) return false
+  const days = wholeDays(said.fromNow, said.fullDays)
+  if (said.clock || (said.fromNow && days === null) || said.everyMinutes) return false
   // "Tomorrow around eight" is an hour, "around eight people" are guests.
   const isOfDay = [said.plusDays, said.weekdays, said.date, said.part].some((one) => one !== undefined)
   const isNear = isOfDay && reader.take('around') !== null
   const found = clockIn(reader, reader.isBare || isNear)
-  if (found) said.clock = found
-  return found !== null
+  if (!found) return false
+  said.clock = found
+  return days === null || onDay(said, days)
 }
 
 /** "at 8, 14 and 20" */
