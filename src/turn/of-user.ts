@@ -40,8 +40,8 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 export async function learnFrom(chat: Chat, text: string, message: Message): Promise<void> {
   if (chat.ephemeral || !isOfUser(message)) return
   // Its tables are a tenth of what the start would load.
-  const { said } = await import('#wishes/said')
-  if (said(text).marks.has('hush')) return
+  const { isPrivate } = await import('#wishes/private')
+  if (isPrivate(text)) return
   maybeLearn(withoutPasted(message), chat)
   noteLearnt(chat, message)
 }

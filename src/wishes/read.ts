@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { fits, wholly } from '#wishes/forms'
+import { isPrivate } from '#wishes/private'
 import { type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
@@ -26,7 +27,7 @@ const mostLikely = 3
 /** What a message says by its words alone. */
 export function read(message: string, chat?: Chat): Read {
   const words = said(message)
-  const hush = words.marks.has('hush')
+  const hush = isPrivate(message)
   const orders = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
   const sure = orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), [])
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }

@@ -30,8 +30,14 @@ export function isToldAsOrder(clause: string): boolean {
   return parts.some(isOrder)
 }
 
+/** With what a message begins, behind "Hey", "please" and "tomorrow at noon". */
+export function firstWord(text: string): Piece | undefined {
+  const { pieces } = said(text)
+  return pieces[leadOf(pieces)]
+}
+
 /** Between its commas and stops, and before "and make it a goal". A colon stays with what it follows. */
-function partsIn(pieces: readonly Piece[]): Piece[][] {
+export function partsIn(pieces: readonly Piece[]): Piece[][] {
   const parts: Piece[][] = [[]]
   for (const [at, piece] of pieces.entries()) {
     if (is(piece, 'and') && is(pieces[at + 1], 'turn', 'count', 'know')) parts.push([])
@@ -53,11 +59,20 @@ function isRefusal(part: readonly Piece[], place: number, parts: readonly Piece[
     : part
   // "Every day, but not on Sundays"
   const isException = place > 0 && parts[0]!.some((piece) => is(piece, 'every')) && !part.some(isVerb)
-  return (!isException && said.some(negates)) || (place > 0 && is(part[0], 'no', 'mend'))
+  return (!isException && said.some(negates)) || (place > 0 && is(part[0], 'no', 'mend')) || said.some(isCorrection)
+}
+
+/** "At seven, no eight", "at five, I mean six" */
+function isCorrection(piece: Piece, at: number, part: readonly Piece[]): boolean {
+  const next = part[at + 1]
+  return at > 0 && is(piece, 'no', 'mend') && (is(next, 'time', 'amount', 'turn') || /^\d/.test(next?.text ?? ''))
 }
 
 /** Also the "not yet" among the answers that say no. "Cancel" is one too, and orders something. */
-const negates = (piece: Piece) => is(piece, 'not') || (is(piece, 'no') && !isVerb(piece))
+export const negates = (piece: Piece): boolean =>
+  (is(piece, 'not') && !lacks.test(piece.text)) || (is(piece, 'no') && !isVerb(piece))
+/** "A password without symbols" is ordered all the same. */
+const lacks = /^(?:without|ohne|sin|sans|senza|sem)$/i
 
 /** Whether it holds a "not" or "never". */
 export const isNegated = (text: string): boolean => said(text).pieces.some(negates)

@@ -1,7 +1,7 @@
 export const it = {
   little: `fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
   please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, dai, senti, ok`,
-  not: `non, mai, niente, nessuno, senza`,
+  not: `non, da nessuna parte, mai, niente, nessuno, senza`,
   asks: `cosa, che cosa, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
   and: `e, ed, poi, inoltre, dopo`,
   some: `un, uno, una, un', qualche, dei, delle`,
@@ -22,7 +22,7 @@ export const it = {
   notes: `nota, note, appunti`,
   know: `ricorda, ricorda che, ricordati che, ricordati di questo, tieni presente, tieni presente che, tieni a mente, tieni a mente che, non dimenticare, non dimenticare che, sappi che, per la prossima volta, così lo sai`,
   drop: `dimentica, dimentica che, dimenticati, scorda, scordati`,
-  hush: `non ricordarlo, non ricordare questo, non salvarlo, non salvare questo, non annotarlo, non memorizzarlo, resti tra noi, rimanga tra noi, tra noi, tra me e te, non dirlo a nessuno`,
+  hush: `tra me e te, tra noi due, che resti tra noi, resti tra noi, rimanga tra noi, in confidenza, in via confidenziale, tienilo per te, tieni per te, tientelo per te, non dirlo a nessuno, non lo dire a nessuno, non dire niente a nessuno, non dire a nessuno, acqua in bocca, nessuno lo sa, nessuno deve saperlo, non lo sa nessuno, non ricordarlo, non ricordare questo, non salvarlo, non salvare questo, non annotarlo, non memorizzarlo`,
   count: `registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,
   did: `corso, camminato, dormito, peso, speso, spesi, bevuto, nuotato, guadagnato`,
   open: `apri, aprilo, aprila, aprimi, vai su, vai a, portami su, carica, visita`,
@@ -173,7 +173,10 @@ export const it = {
   callYou: `ti chiamo, ti chiamerò, chiamarti`,
   could: `puoi, mi puoi, potresti, mi potresti`,
   sets: `metti, mettimi, imposta`,
+  mend: `cioè, volevo dire, anzi, aspetta, scusa, un attimo, correggi, correzione, in realtà, invece, sbagliato, aggiorna`,
   begs: `per favore, per piacere`,
   bell: `sveglia, sveglie, timer, promemoria, conto alla rovescia`,
   tells: `io, lui, lei, loro, è, sono, era, ha, hanno, aveva, c'è, se, forse, magari`,
+  store: `tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare`,
+  secret: `privata, riservata, segreta, tra noi, privato, riservato, confidenziale, segreto, un segreto`,
 }

@@ -1,7 +1,7 @@
 export const pt = {
   little: `faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
   please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, obrigado, obrigada, valeu, ok, olha`,
-  not: `não, n, nunca, nada, nem, sem`,
+  not: `não, em lado nenhum, em lugar nenhum, n, nunca, nada, nem, sem`,
   asks: `o que, que, quem, como, onde, quando, qual, quais, quanto, quanta, quantos, quantas, por que, porque, porquê, pq, há, posso, devo, deveria, tenho que`,
   and: `e, depois, além disso, também`,
   some: `um, uma, uns, umas, algum, alguma`,
@@ -22,7 +22,7 @@ export const pt = {
   notes: `nota, notas, anotação, anotações`,
   know: `lembra que, lembre que, lembra-te de que, lembra-te que, guarda que, guarda aí que, guarde que, tem em conta, tem em conta que, leva em conta que, não esquece, não esquece que, não esqueças que, não se esqueça de que, fica sabendo que, para a próxima, pra você saber`,
   drop: `esquece, esquece que, esqueça, esqueça que`,
-  hush: `não guarda isso, não guardes isto, não guarde isso, não lembra disso, não anota isso, não anotes isto, não memorizes isto, fica entre nós, entre nós, entre tu e eu, não conta a ninguém, não contes a ninguém`,
+  hush: `cá entre nós, aqui entre nós, fica entre nós, que fique entre nós, entre mim e ti, entre eu e você, em confiança, em segredo, não contes a ninguém, não conta pra ninguém, não conte a ninguém, não conte para ninguém, não diz a ninguém, não digas a ninguém, não fala pra ninguém, ninguém sabe, ninguém pode saber, guarda isso para ti, guarda isso pra você, guarda pra você, que isto não saia daqui, não saia daqui, não guarda isso, não guardes isto, não guarde isso, não lembra disso, não anota isso, não anotes isto, não memorizes isto, entre tu e eu, não conta a ninguém`,
   count: `registra, regista, registre, registra isso, anota isso, anota isto, no meu registro, no meu registo, registro, registo`,
   did: `corri, corrido, caminhei, andei, dormi, peso, gastei, gasto, gastado, bebi, nadei, ganhei`,
   open: `abre, abra, abre-o, abra-o, abre-me, vai para, vai a, me leva para, carrega, visita, entra em`,
@@ -172,7 +172,10 @@ export const pt = {
   callYou: `vou te chamar, vou chamar-te, te chamar, chamar-te`,
   could: `pode, podes, você pode, pode me, podia, poderia`,
   sets: `põe, coloca, define, programa`,
+  mend: `quer dizer, quero dizer, aliás, espera, desculpa, um momento, corrige, corrija, correção, na verdade, em vez disso, errado, atualiza`,
   begs: `por favor, pfv`,
   bell: `alarme, alarmes, despertador, timer, temporizador, lembrete, lembretes, contagem regressiva`,
   tells: `eu, ele, ela, eles, é, são, era, foi, está, estava, tem, há, se, talvez`,
+  store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota`,
+  secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
 }
