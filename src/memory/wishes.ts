@@ -222,7 +222,8 @@ const aims =
 const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
 
 /** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
-const isOnItsWay = (what: string) => timeIn(what) !== null || kindOfTracked(what) !== 'task'
+const isOnItsWay = (what: string, verb: string) =>
+  kindOfTracked(what) !== 'task' || (/track|verfolg/i.test(verb) && timeIn(what) !== null)
 
 /** The Feed asks whether a delivery has come, and what a journey needs. */
 function kindOfTracked(what: string): 'delivery' | 'reservation' | 'task' {
@@ -319,7 +320,8 @@ export const wishes: Wish[] = [
     // "Note that …" is said to whoever answers as often.
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
-      !/^note (?:that|of)$/i.test(keep) &&
+      !says(what, 'accounts') &&
+      !/^note(?: that| of)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : logOrder(clause) === null),
     order: ({ what, name }) => ({
       intent: 'note_action',
@@ -400,7 +402,7 @@ export const wishes: Wish[] = [
       what.length > 2 &&
       !pointsBack(what) &&
       !isOpenThing(what) &&
-      !/^(?:to|zu|de|d')\s/i.test(what) &&
+      !/^(?:to|zu|de|d'|a)\s/i.test(what) &&
       !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),
     order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: bareThing(what) } }),
   },
@@ -484,7 +486,7 @@ export const wishes: Wish[] = [
         !metricNamed(what) &&
         !says(what, 'site', 'accounts', 'meeting') &&
         !flightIn(what) &&
-        isOnItsWay(what)),
+        isOnItsWay(what, count ?? watch ?? '')),
     order: ({ what }) => ({
       intent: 'tracked_action',
       tracked104: { action: 'create', item: bareThing(nameIn(what)), type: kindOfTracked(what ?? '') },

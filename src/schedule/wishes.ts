@@ -138,6 +138,9 @@ function isOfReminders(clause: string): boolean {
   return dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar)
 }
 
+/** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
+const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') && !says(clause, 'planned')
+
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
 }
@@ -265,7 +268,7 @@ export const wishes: Wish[] = [
     isSure: (found, clause, chat) =>
       reworded(clause, chat) !== null ||
       asksOfSpan(clause) ||
-      (planned(found, chat) !== null && (found.place === undefined || isOfReminders(clause))),
+      (planned(found, chat) !== null && (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
       reworded(clause, chat) !== null ||
       asksOfSpan(clause) ||

@@ -1,5 +1,6 @@
 import { toolArguments } from '#wishes/intents'
 import { said } from '#wishes/said'
+import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /** "My wifi" and "our website" tell what a code is for, not what it is to say. */
@@ -28,6 +29,8 @@ export const madeWishes: Wish[] = [
     told: { content: 'what the QR code is to say' },
     signs: ['qr'],
     sure: ['words/make? qr what'],
+    // "QR code for lakes.example"
+    needsNoOrder: (_, clause) => !isNegated(clause),
     isSure: (_, clause) => itself.test(contentOf(clause)),
     order: ({ content }, clause) => ({
       intent: 'qr_code',

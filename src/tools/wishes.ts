@@ -15,6 +15,7 @@ import { beginsPlace } from '#wishes/places'
 import { type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
+import { firstWord, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 const isAsked = (text: string) =>
@@ -162,18 +163,22 @@ const isOwn = (clause: string) =>
   (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
+/** "Set the table for eight" and "Open BBC News" want something done. */
+function ordersMore(clause: string): boolean {
+  const first = firstWord(clause)
+  return isToldAsOrder(clause) && !['search', 'show', 'tell', 'read'].some((mark) => first?.marks.has(mark as Mark))
+}
+
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const { marks, pieces } = said(clause)
   const isOther = (
     ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored'] as const
   ).some((mark) => marks.has(mark))
-  // "Open BBC News" wants the site.
   if (
     !marks.has('fresh') ||
     isOther ||
-    pieces[0]?.marks.has('open') ||
-    pieces[0]?.marks.has('errand') ||
+    ordersMore(clause) ||
     marks.has('words') ||
     extractUrls(clause).length > 0 ||
     isForService(clause, askedFirst)
