@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { draw, opened, presses } from '#connectors/saved-logins'
+import { late } from '#core/late'
+import { state } from '#core/state'
 import * as dialogs from '#kit/dialogs'
 import { paint } from '#kit/markup'
 import { lvPost5 } from '#relay/live-view'
@@ -82,4 +84,15 @@ test('one is deleted after a yes, and the rest stays when the server fails', asy
   await presses.remove()
   await vi.waitUntil(() => shown().length === 0)
   expect(main().textContent).toContain('No saved logins yet.')
+})
+
+test('the key of an own model stands there too, and is removed with it', async () => {
+  state.vaultModels87 = [{ ref: 'groq_gpt', displayName: 'GPT-OSS', serviceName: 'Groq' }]
+  const [gone, forgotten] = [vi.fn(async () => ({ ok: true as const })), vi.fn(async () => {})]
+  Object.assign(late, { deleteVaultModel87: gone, vaultModelRemoveLocal87: forgotten })
+  vi.spyOn(dialogs, 'confirmDlg132').mockResolvedValue(true)
+  show()
+  expect(main().textContent).toContain('GPT-OSS / via Groq')
+  await presses.removeModel('groq_gpt')
+  expect([gone.mock.calls, forgotten.mock.calls]).toEqual([[['groq_gpt']], [['groq_gpt']]])
 })

@@ -6,6 +6,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
+import { vaultModelDisplay87, vaultModelGet87, vaultModels87List } from '#vault/own-models'
 
 /** Nothing of it is kept on the device. */
 const view = {
@@ -46,6 +47,7 @@ export function draw(): Markup {
       </div>
     </form>
     ${shown === 'list' && html`<div class="setting-buttons"><button type="button" class="button" data-press="add">+ Add a login</button></div>`}
+    ${shown === 'list' && ownModels()}
     ${
       vaultProof76() === false &&
       html`<p class="setting-note">Vault ownership proof is not set up yet — set VAULT_PROOF_SECRET in the Cloudflare Dashboard and vault calls will carry a signed proof. Until then they use the current check.</p>`
@@ -62,6 +64,14 @@ function list(): Markup | null {
     actionRow({ title: host, about: username, press: 'open', id: host, forward: true }),
   )
   return settingGroup('', rows)
+}
+
+/** Of each there is a key on the server, which goes with it. */
+function ownModels(): Markup | null {
+  const rows = vaultModels87List().map((model) =>
+    actionRow({ title: vaultModelDisplay87(model), press: 'removeModel', id: model.ref, value: 'Remove' }),
+  )
+  return rows.length > 0 ? settingGroup('Keys of your own models', rows) : null
 }
 
 function detail(): Markup | null {
@@ -139,6 +149,20 @@ export const presses = {
     const login = { host, username: text('username'), password: text('password') }
     if (!(await change('/vault/add', login, 'Save failed'))) return
     byId<HTMLInputElement>('loginPassword').value = ''
+  },
+  async removeModel(ref: string): Promise<void> {
+    const model = vaultModelGet87(ref)
+    if (!model || view.isBusy) return
+    const question = `Remove ${vaultModelDisplay87(model)} and its key?`
+    if (!(await confirmDlg132(question, 'Chats that use it go on with the usual model.', 'Remove'))) return
+    try {
+      await late.deleteVaultModel87?.(ref)
+      await late.vaultModelRemoveLocal87?.(ref)
+      tell('')
+    } catch (error) {
+      tell(`Remove failed (${whyOf(error)}).`, true)
+    }
+    repaint()
   },
   async remove(): Promise<void> {
     const { host = '' } = view.current ?? {}

@@ -190,7 +190,7 @@ const labels: Record<string, string> = {
   openai: 'OpenAI',
   anthropic: 'Anthropic',
   custom: 'your custom model',
-  vault87: 'your vaulted model',
+  vault87: 'your own model',
 }
 
 const nameOf = (leg: string) => labels[leg] ?? leg

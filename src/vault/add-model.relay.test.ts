@@ -44,6 +44,19 @@ test('a model is added with a key of one’s own, answers with the whole talk, a
   expect([state.vaultModels87, openChat()!.model76]).toEqual([[], null])
 })
 
+test('an own model at its limit says so', async () => {
+  const service = await groq()
+  around.models.when(({ question }) => /use my model/.test(question), wish)
+  await around.say('use my model GPT-OSS 120B from Groq')
+  const { id } = openChat()!
+  const asking = await around.say('Yes', id)
+  await saveVaultModelKey87(asking.vaultKeyCard87!.ref, key, asking)
+  await around.say('use my model GPT-OSS 120B', id)
+  service.when(() => true, { status: 429 })
+  const { content } = await around.say('What is fog?', id)
+  expect(content).toMatch(/your own model takes no more questions for the moment/)
+})
+
 test('a key that is refused is said so, and can be replaced on the spot', async () => {
   const service = await groq()
   around.models.when(({ question }) => /use my model/.test(question), wish)

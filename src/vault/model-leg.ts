@@ -53,7 +53,8 @@ export async function askOwnModel(
     const code72 = typeof code === 'string' ? code : ''
     const isFinal = finalCodes.includes(code72) || finalStatuses.includes(status)
     const fields = { status, code72, ...(isFinal && { retryable72: false }) }
-    throw providerFailure(messageOf(error) || 'vault leg failed', fields)
+    // By its code the answer says why.
+    throw providerFailure(code72 || messageOf(error) || 'vault leg failed', fields)
   })
   if (usage) noteUsage(usage)
   return { text: finishReply(text, services), leg: 'vault87', model: vaultModelId87(vaultRef) }
