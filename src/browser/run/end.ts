@@ -64,7 +64,7 @@ export function switchToCloud(message: Message): void {
 const ofOneBrowser = [
   ...(['sent', 'declined', 'unclear', 'filled', 'found14', 'answer', 'doubtful', 'completedUrls170'] as const),
   ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
-  ...(['isSaidDone', 'isConfirmed', 'isInOwnWords'] as const),
+  ...(['isSaidDone', 'isConfirmed', 'isInOwnWords', 'onlyShown'] as const),
 ]
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */

@@ -1,6 +1,6 @@
 import { type Job, look } from '#browser/run/job'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
-import { bornOut, confirmationOn, isTaken, quotesOn, sentBy, wantsDeed } from '#browser/task/facts'
+import { bornOut, confirmationOn, isTaken, passageOn, quotesOn, sentBy, wantsDeed } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
@@ -23,11 +23,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const quotes = quotesOn(task, run, now, step)
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
   if (isDeed) {
-    if (!isTaken(task))
-      return run.isRefused || sentBy(task).length > 0
-        ? ''
-        : 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
     const line = confirmationOn(task, run, now, step)
+    if (!isTaken(task)) {
+      if (run.isRefused || sentBy(task).length > 0) return ''
+      task.onlyShown = line
+      return 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
+    }
     const last = sentBy(task).at(-1)!
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed = line !== '' || !last.shows?.length
@@ -38,7 +39,8 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
         ? ''
         : 'It has been sent, and must not be sent again. The page says more by now: read it.'
   }
-  const answer = cut(step.answer ?? '', 2000).trim()
+  const passage = passageOn(now, step)
+  const answer = [cut(step.answer ?? '', 2000).trim(), passage].filter(Boolean).join('\n\n')
   const { isFound, isOwn, doubtful } = bornOut(answer, task, run, now)
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed) {
@@ -46,7 +48,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     return ''
   }
   const hasFile = Boolean(task.downloads76?.length)
-  const isKnown = isFound || hasFile || (isOwn && quotes.length > 0)
+  const isKnown = isFound || hasFile || passage !== '' || (isOwn && quotes.length > 0)
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
   if (isKnown || sentBy(task).length === 0)
     Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { lvSnapDigest5 } from '#browser/task/checklist'
-import { bornOut, confirmationOn, lvRememberSnap21, noteSending, quotesOn } from '#browser/task/facts'
+import { bornOut, confirmationOn, lvRememberSnap21, noteSending, passageOn, quotesOn } from '#browser/task/facts'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import type { PlannedStep } from '#browser/task/record'
 import { processorTime } from '../../../tests/support/pace'
@@ -72,6 +72,15 @@ test('the title of a page answers nothing, and where nobody quotes there is what
   const task = taskOf('What does it cost?', [goalOf('Find it', saying('adults'))])
   expect(quotesOn(task, runOf(), page, done('Museum'))).toEqual(['Adults 12 €, children free'])
   expect(quotesOn(taskOf('What does it cost?'), runOf(), page, done('Museum'))).toEqual([])
+})
+
+test('a text that is wanted whole is shown as it stands there, behind the question for it', () => {
+  const page = pageOf(
+    'You: a poem about the lake, please\nA poem about the lake\nStill *water*\nThe boats are asleep.\nNew chat',
+  )
+  const step: PlannedStep = { action: 'done', from: 'a poem about the lake', to: 'boats are asleep' }
+  expect(passageOn(page, step)).toBe('A poem about the lake\n\nStill \\*water\\*\n\nThe boats are asleep.')
+  expect(passageOn(page, { ...step, to: 'never said' })).toBe('')
 })
 
 /** 200,000 characters, none of them like those of another page. */

@@ -1,6 +1,7 @@
 import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
 import { toldTongue } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { cut } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
@@ -10,7 +11,7 @@ import type { SentSending } from '#rules/wire/live-view-routes'
  * come since, and what of an answer stands on a page that was seen.
  */
 
-const longest = { text: 60_000, kept: 4000, line: 200, quote: 300 }
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
 const mostLines = 3
 
 /** How often something was done in the page that may have changed it. */
@@ -150,6 +151,17 @@ export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, { proofs =
   const found = wanted.map((words) => lines.find((line) => line.form.includes(words) && says(line.form))?.text ?? '')
   const told = quotes.length > 0 ? quotes : found.every(Boolean) ? found : []
   return [...new Set(told)].map((text) => cut(text, longest.quote))
+}
+
+/** The text that the planner wants to have shown whole, as it stands on the page. */
+export function passageOn(page: Snapshot, { from = '', to = '' }: PlannedStep): string {
+  const { lines } = linesOf(page, page.text)
+  const [first, last] = [formOf(from), formOf(to)]
+  // A question may have the same words as its answer, which stands behind it.
+  const start = first ? lines.findLastIndex(({ form }) => form.includes(first)) : -1
+  const end = last && start >= 0 ? lines.findIndex(({ form }, place) => place >= start && form.includes(last)) : -1
+  const texts = end < 0 ? [] : lines.slice(start, end + 1).map(({ text }) => literal(cut(text, longest.passage)))
+  return cut(texts.join('\n\n'), longest.passage)
 }
 
 export interface Borne {

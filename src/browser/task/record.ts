@@ -76,6 +76,8 @@ declare module '#chats/browser-cards' {
     /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
     isSaidDone?: boolean
     isConfirmed?: boolean
+    /** What the page says to an order that has never left it. */
+    onlyShown?: string
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
@@ -164,6 +166,9 @@ export interface PlannedStep {
   choices?: string[]
   /** done: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
   answer?: string
+  /** done: a text of the page that is wanted whole, by its first and its last words. */
+  from?: string
+  to?: string
   proofs?: { goal: number; quote: string }[]
 }
 

@@ -55,8 +55,8 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
   [
     'a page may thank for what was sent to nobody',
     'order two filters',
-    { status: 'failed', goals: deed },
-    'I couldn\'t finish "order two filters".\n\nNothing was sent to shop.example.\n\nSay "try again" to retry, or tell me what to do differently.',
+    { status: 'failed', goals: deed, onlyShown: 'Thank you!' },
+    'I couldn\'t finish "order two filters".\n\nNothing was sent to shop.example. What its page says stands in the browser alone: “Thank you!”',
   ],
   [
     'what may have arrived is looked for first',

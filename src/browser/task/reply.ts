@@ -11,7 +11,7 @@ import { oneLine } from '#rules/text'
  * what is to be known of it. Where a site has taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', isInOwnWords, doubtful = [], host = '', takenBefore = [] } = task
+  const { status, instruction = '', answer = '', isInOwnWords, doubtful = [], onlyShown, takenBefore = [] } = task
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
   const sent = sentBy(task).map((one) => sendingOf(one, words))
@@ -21,12 +21,12 @@ export function replyOf(task: BrowserTask): string {
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
   const isOver = status === 'failed' || done.length === 0
   const hasLeft = sentBy(task).some((one) => one.isTaken || !one.status)
-  const mayRetry = isOver && !hasLeft && takenBefore.length === 0
+  const mayRetry = isOver && !hasLeft && !onlyShown && takenBefore.length === 0
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    (isDeed || (isInOwnWords && doubtful.length === 0)) && sent.length === 0 && words.nothingSent(host),
+    (isDeed || (isInOwnWords && doubtful.length === 0)) && sent.length === 0 && nothingSent(task, words),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status !== 'completed' &&
       takenBefore.length > 0 &&
@@ -52,6 +52,12 @@ function pageWords(task: BrowserTask, words: ReportWords): string {
   return found14.length > 0
     ? words.pageSays(lvHost102(task.finalSnapUrl21 ?? '') || host, quoted(found14.slice(-3), words))
     : ''
+}
+
+/** A list that lives in the page alone is as it should be, and an order that was thanked for isn't: the user knows which. */
+function nothingSent({ host = '', onlyShown = '' }: BrowserTask, words: ReportWords): string {
+  const line = onlyShown && words.onlyShown(words.quote(literal(onlyShown)))
+  return [words.nothingSent(host), line].filter(Boolean).join(' ')
 }
 
 /** “Order”, of the question about it. */
