@@ -53,6 +53,10 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['Open example.com and summarise it', { action: 'read', url: 'https://example.com/' }],
   ['Öffne YouTube und suche nach Katzen', { action: 'open', order: { does: 'search', words: 'Katzen' } }],
   ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],
+  [
+    'open chirp.example and do this there: write Mia that I am late',
+    { action: 'open', rest: expect.stringContaining('write Mia') },
+  ],
   ['Go to a.com, click a boat and tell me the price', { rest: 'click a boat and tell me the price' }],
   ['open a new tab and search for cheap flights', { action: 'open', search: 'cheap flights' }],
   [
