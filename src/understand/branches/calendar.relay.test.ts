@@ -3,6 +3,8 @@ import '#connectors/offers'
 import '#schedule/offers'
 import '#vault/offers'
 import { openChat } from '#core/state'
+import { userZone } from '#core/zone'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn } from '#understand/branches/accounts.fixture'
 
@@ -35,4 +37,56 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   expect(accounts.events).toMatchObject([{ summary: 'Zahnarzt', start: { date: '2099-05-04' } }])
   await order('Delete Zahnarzt from my calendar', 'deleteEvent', { event: 'Zahnarzt' })
   expect(accounts.events).toEqual([])
+})
+
+test('“Move the dentist to 3pm” finds the dentist’s day, and “the standup on …” one day of many', async () => {
+  const day = (apart: number) => dayText(partsIn(Date.now() + apart * 86_400_000, userZone()))
+  const event = (id: string, summary: string, apart: number, more = {}) => ({
+    ...{ id: `${id}_with_a_long_id_of_google`, summary, start: { dateTime: `${day(apart)}T10:00:00Z` } },
+    ...{ end: { dateTime: `${day(apart)}T10:30:00Z` }, ...more },
+  })
+  accounts.events.push(
+    event('dentist', 'Dentist Dr. Frank', 9, { attendees: [{ email: 'ben@lake.example', displayName: 'Ben' }] }),
+    ...[3, 4, 5].map((apart) => event(`standup${apart}`, 'Standup', apart, { recurringEventId: 'standup' })),
+  )
+  const moved = await order('Move the dentist to 3pm', 'updateEvent', { eventId: 'dentist', start: '15:00' })
+  expect(around.models.asked.some(({ body }) => JSON.stringify(body).includes('updateEvent(eventId*, dayNow'))).toBe(
+    true,
+  )
+  expect(moved.asked).toMatch(/^Change an event on Google Calendar\?\n\nDentist Dr\. Frank · .*10:00.* → .*3:00/)
+  expect(moved.asked).toContain('Hears of it by mail: Ben')
+  expect(accounts.events[0]!.start).toMatchObject({ dateTime: `${day(9)}T15:00:00` })
+
+  const weekday = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: userZone() })
+  const text = `Cancel the standup on ${weekday.format(Date.now() + 4 * 86_400_000)}`
+  expect((await order(text, 'deleteEvent', { eventId: 'standup' })).asked).toContain('Only this day is changed')
+  expect(accounts.events.map(({ id }) => id!.split('_')[0])).toEqual(['dentist', 'standup3', 'standup5'])
+})
+
+test('which day is meant may be said in words, too', async () => {
+  const at = (apart: number) => `${dayText(partsIn(Date.now() + apart * 86_400_000, userZone()))}T10:00:00Z`
+  for (const apart of [3, 4, 5])
+    accounts.events.push({
+      ...{ id: `standup${apart}_with_a_long_id_of_google`, summary: 'Standup', start: { dateTime: at(apart) } },
+      ...{ end: { dateTime: at(apart) }, recurringEventId: 'standup' },
+    } as Accounts['events'][number])
+  around.models.when(
+    ({ question }) => /standup/.test(question),
+    '```service\ngcal | deleteEvent | {"eventId": "standup"}\n```',
+  )
+  const day = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: userZone() }).format(
+    Date.now() + 4 * 86_400_000,
+  )
+  around.models.when(
+    ({ question }) => question.includes(day),
+    `\`\`\`service\ngcal | deleteEvent | {"eventId": "standup", "dayNow": "${at(4).slice(0, 10)}"}\n\`\`\``,
+  )
+  const first = around.say('Cancel the standup')
+  await expect.poll(() => openChat()?.messages.at(-1)?.confirm74?.kind).toBe('which-event')
+  const turn = around.say(`The one on ${day}`, openChat()!.id)
+  await first
+  await around.press('do')
+  await turn
+  await expect.poll(() => accounts.events.length).toBe(2)
+  expect(openChat()!.messages.map(({ content }) => content)).not.toContain('Not done — nothing was changed.')
 })

@@ -8,7 +8,8 @@ import { runWrite } from '#vault/writes/run'
 export async function changeService({ chat, text, understanding, generation, files }: Asked): Promise<Dispatch> {
   const { write } = understanding
   if (!write?.op) return nothingDone
-  const line =
-    write.op === 'getDomainPrice' ? quotePrice(chat, write.args) : runWrite(chat, write, generation, files, text)
-  return say(chat, await line)
+  const line = await (write.op === 'getDomainPrice'
+    ? quotePrice(chat, write.args)
+    : runWrite(chat, write, generation, files, text))
+  return line ? say(chat, line) : { handled: true }
 }

@@ -5,6 +5,7 @@ import { textOf } from '#rules/text'
 import { addDays, dayOf, instantIn } from '#rules/time/calendar'
 import { asCalendarsTake, daysSaid } from '#vault/writes/event-times'
 import { type EventWords, eventTime } from '#vault/writes/event-words'
+import { askOfChange } from '#vault/writes/meant'
 import { thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
 
@@ -75,8 +76,8 @@ async function eventById({ read }: Write, eventId: string): Promise<Event | unde
 const mostOffered = 5
 
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
-export async function findEvent(write: Write, words: EventWords): Promise<Event | string | undefined> {
-  const { values, said, chat } = write
+export async function findEvent(write: Write, words: EventWords): Promise<Event | string | null | undefined> {
+  const { values, said, chat, service } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
   const byId = await eventById(write, name)
@@ -92,7 +93,8 @@ export async function findEvent(write: Write, words: EventWords): Promise<Event 
   const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
   const answer = await askOnce74(chat, {
     kind: 'which-event',
-    text: words.which(name),
+    // It may be answered in words as well, which are then an order.
+    text: askOfChange(chat, service, words.which(name)),
     outsideText: true,
     buttons: [
       ...found
@@ -103,5 +105,5 @@ export async function findEvent(write: Write, words: EventWords): Promise<Event 
     ],
   })
   if (answer === 'all') return (await eventById(write, event.series)) ?? words.none(name)
-  return found[Number(answer ?? Number.NaN)] ?? write.words.notDone
+  return answer === null ? null : (found[Number(answer)] ?? write.words.notDone)
 }

@@ -80,8 +80,11 @@ export interface Changes {
   speaksAll?: true
   /** What small models call them besides, in small letters, with what that says already. */
   also?: Readonly<Record<string, { op: string; values?: Record<string, unknown> }>>
-  /** Finds out what is meant, reading where a name has to become an id. What it says ends the matter. */
-  prepare?(write: Write): Promise<string | undefined> | string | undefined
+  /**
+   * Finds out what is meant, reading where a name has to become an id. What it says ends the matter, and null when
+   * the user was asked something and has gone on instead.
+   */
+  prepare?(write: Write): Promise<string | null | undefined> | string | undefined
   /** After the yes, and before anything is sent. What it says ends the matter. */
   beforeSending?(write: Write): Promise<string | undefined>
   target(write: Write): string

@@ -72,6 +72,8 @@ export async function runWrite(
     call: read,
   }
   const unclear = await changes.prepare?.(write)
+  // The user was asked something, and has gone on instead.
+  if (unclear === null) return ''
   const spec = module.opSpec(service, write.row.leg ?? write.op)!
   const missing = unclear || missingIn(write, spec)
   if (missing) return askOfChange(chat, service, missing)
@@ -83,7 +85,9 @@ export async function runWrite(
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  if (generation.stopped || !(await isWanted(write, spec, label, module.paramLabel, changes))) return words.notDone
+  const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes)
+  if (choice === null) return ''
+  if (choice !== 'do') return words.notDone
 
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
@@ -221,13 +225,14 @@ async function hasLanded(write: Write, changes: Changes): Promise<boolean | null
     : null
 }
 
-async function isWanted(
+/** What the user says to it; null when they have gone on. */
+async function chosen(
   write: Write,
   spec: OperationSpec,
   label: string,
   labelOf: (name: string) => string,
   { unsaid, aside }: Changes,
-): Promise<boolean> {
+): Promise<string | null> {
   const { chat, row, target, values, words } = write
   const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
   const inTarget = [...known, ...(unsaid?.(write) ?? [])]
@@ -250,7 +255,7 @@ async function isWanted(
     { id: 'cancel', label: words.no },
   ]
   const question = text.filter(Boolean).join('\n\n')
-  return (await askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })) === 'do'
+  return askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })
 }
 
 function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {
