@@ -406,3 +406,10 @@ test('a list says when each thing comes, also that of a month', async () => {
   const all = await say('What have I got coming up?', { intent: 'schedule_action', schedule105: { action: 'list' } })
   expect(all).toContain('- Call Ann (tomorrow at 8:00)')
 })
+
+test('what is only to be kept in mind is no reminder', async () => {
+  const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
+  await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })
+  expect(state.facts).toContain('ich keinen Knoblauch vertrage')
+  expect(await say('Denk dran, dass ich Mama anrufen muss', { schedule })).toContain('Wann soll ich')
+})

@@ -45,6 +45,11 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const own = taskRepliesTo(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
+  const fact = timesIn(text).length === 0 && factIn(text)
+  if (fact) {
+    const { tendMemory } = await import('#understand/branches/memory')
+    return tendMemory({ ...asked, understanding: { ...understanding, memory: { action: 'remember', what: fact } } })
+  }
   const { kind: how = 'say', args } = understanding.schedule ?? {}
   const given = recordOf(args)
   if (given.pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
@@ -90,6 +95,18 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   else if (isTimed) offerPush()
   return answer
 }
+
+/** "Denk dran, dass ich keinen Knoblauch vertrage" tells something for good, and nobody wants to be reminded of it. */
+function factIn(text: string): string | null {
+  const what = toKeep
+    .exec(text)
+    ?.groups?.what?.replace(/,\s*(?:nicht vergessen|don['’]t forget|no lo olvides|ok(?:ay)?|ja)\W*$/i, '')
+  return what && !duty.test(what) ? what : null
+}
+const toKeep =
+  /^(?:bitte |please |por favor,? )?(?:denk (?:bitte )?(?:dran|daran)|remember|don['’]t forget|vergiss nicht|recuerda|no olvides|n['’]oublie pas)[, ]+(?:dass|that|que|qu['’])\s*(?<what>(?:ich|i|i['’]m|mein\p{L}*|my|yo|mi|soy|je|j['’]|mon|ma)(?!\p{L}).+)$/iu
+const duty =
+  /(?<!\p{L})(?:muss|soll|sollte|will|have to|need to|must|should|want to|tengo que|debo|dois|faut)(?!\p{L})/iu
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
