@@ -131,6 +131,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: 'du hast es nicht erlaubt.',
     readingOff: 'das Lesen ist dort ausgeschaltet.',
     troubles: {
+      bg_sync_denied: 'das Lesen im Hintergrund ist dort ausgeschaltet.',
+      provider_rate_limited: 'der Dienst ist überlastet. Versuch es gleich noch einmal.',
       token_invalid: 'die Anmeldung ist abgelaufen. Verbinde es in den Einstellungen neu.',
       scope_missing: 'dort fehlt eine Erlaubnis. Füge sie in den Einstellungen hinzu.',
       other: 'gerade kam keine Antwort.',
@@ -212,6 +214,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: 'no lo has permitido.',
     readingOff: 'la lectura está desactivada.',
     troubles: {
+      bg_sync_denied: 'la lectura en segundo plano está desactivada.',
+      provider_rate_limited: 'el servicio está ocupado. Inténtalo en un momento.',
       token_invalid: 'la sesión ha caducado. Conéctalo de nuevo en los ajustes.',
       scope_missing: 'falta un permiso. Añádelo en los ajustes.',
       other: 'ahora no ha respondido.',
@@ -294,6 +298,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: "tu ne l'as pas permis.",
     readingOff: 'la lecture y est désactivée.',
     troubles: {
+      bg_sync_denied: 'la lecture en arrière-plan y est désactivée.',
+      provider_rate_limited: 'le service est occupé. Réessaie dans un instant.',
       token_invalid: 'la session a expiré. Reconnecte-le dans les réglages.',
       scope_missing: 'il manque une autorisation. Ajoute-la dans les réglages.',
       other: 'pas de réponse pour le moment.',
@@ -379,6 +385,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: 'non l’hai permesso.',
     readingOff: 'lì la lettura è disattivata.',
     troubles: {
+      bg_sync_denied: 'lì la lettura in background è disattivata.',
+      provider_rate_limited: 'il servizio è occupato. Riprova tra poco.',
       token_invalid: 'l’accesso è scaduto. Ricollegalo nelle impostazioni.',
       scope_missing: 'manca un permesso. Aggiungilo nelle impostazioni.',
       other: 'ora non ha risposto.',
@@ -464,6 +472,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: 'você não permitiu.',
     readingOff: 'a leitura está desativada lá.',
     troubles: {
+      bg_sync_denied: 'a leitura em segundo plano está desativada lá.',
+      provider_rate_limited: 'o serviço está ocupado. Tente daqui a pouco.',
       token_invalid: 'o acesso expirou. Conecte de novo nas configurações.',
       scope_missing: 'falta uma permissão. Adicione nas configurações.',
       other: 'não respondeu agora.',
@@ -546,6 +556,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     notAllowed: '你没有允许。',
     readingOff: '那里的读取已关闭。',
     troubles: {
+      bg_sync_denied: '那里的后台读取已关闭。',
+      provider_rate_limited: '服务繁忙，请稍后再试。',
       token_invalid: '登录已过期，请在设置中重新连接。',
       scope_missing: '缺少一项权限，请在设置中添加。',
       other: '现在没有回应。',

@@ -5,6 +5,7 @@ import { connRevalidate64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
 import type { MailRef } from '#connectors/mail-wish'
 import { connectorRecord } from '#connectors/records'
+import { connectionRepliesTo } from '#connectors/replies'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { appNames } from '#rules/app-names'
@@ -117,6 +118,12 @@ const troubles: Readonly<Record<string, string>> = {
   provider_rate_limited: 'Gmail is busy — try again in a moment.',
 }
 
-export function troubleLine(error: string): string {
+export function troubleLine(error: string, said: string = ''): string {
+  const words = connectionRepliesTo(said)
+  const { other, token_invalid: ended } = accountRepliesTo(said).troubles
+  // English has a sentence for each.
+  if (other && error === 'not_connected') return `${words.away('Gmail')} ${words.connectFirst('Gmail', 'gmail')}`
+  if (other && error === 'token_invalid') return `Gmail: ${ended} ${words.connectFirst('Gmail', 'gmail')}`
+  if (other) return `Gmail: ${accountRepliesTo(said).troubles[error] ?? other}`
   return troubles[error] ?? 'Gmail did not answer just now — try again in a moment.'
 }

@@ -10,7 +10,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { folded } from '#rules/asks/order-words'
-import { tellingOf } from '#rules/language/languages'
+import { tellingOf, tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/records/mails'
@@ -31,6 +31,7 @@ import {
   troubleLine,
   turnedOff,
 } from '#understand/branches/mail-search'
+import { writeRepliesTo } from '#vault/writes/replies'
 
 /** In the language of the chat. */
 const wordsIn = ({ messages }: Chat) => accountRepliesTo(tellingOf('', messages))
@@ -191,7 +192,7 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
   const found = ref
     ? await theMail(ref, background)
     : await searchAllOnce125(words || 'in:inbox', wish.account, background)
-  if (!found.ok) return say(chat, troubleLine(found.error))
+  if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
   // Others may speak of whoever is to be answered.
   const mail = found.messages.find(({ from }) => words && folded(from).includes(folded(words))) ?? found.messages[0]
   return mail ?? say(chat, wordsIn(chat).noMail(cut(words, 80)))
@@ -289,22 +290,31 @@ function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Di
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'token_invalid') lookAgain()
   if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
-  return say(chat, refused[textOf(error)] ?? wordsIn(chat).unknownOutcome)
+  const code = textOf(error)
+  const said = tellingOf('', chat.messages)
+  if (!Object.hasOwn(refused, code)) return say(chat, wordsIn(chat).unknownOutcome)
+  return say(chat, tongueOf(said) === 'en' ? refused[code]! : `${wordsIn(chat).notSent} ${troubleLine(code, said)}`)
 }
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */
 async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
+  const words = writeRepliesTo('', chat.messages)
+  const { isEnglish } = words
   const answer = await askOnce74(chat, {
     kind: 'gmail-add-access',
-    text: 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?',
+    text: isEnglish
+      ? 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?'
+      : words.readOnly('Gmail'),
     buttons: [
-      { id: 'add', label: 'Add access' },
-      { id: 'cancel', label: 'Cancel' },
+      { id: 'add', label: words.add },
+      { id: 'cancel', label: words.cancel },
     ],
   })
-  if (answer !== 'add') return say(chat, 'Not sent — Gmail is linked for reading only.')
+  if (answer !== 'add')
+    return say(chat, isEnglish ? 'Not sent — Gmail is linked for reading only.' : words.notAdded('Gmail'))
   await guard('Asking Google for the sending permission', () => connRequestWrite64('gmail'), undefined)
-  const opened =
-    'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.'
+  const opened = isEnglish
+    ? 'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.'
+    : words.adding
   return say(chat, opened, { unsent: { mail: wish, needs: 'permission' } })
 }

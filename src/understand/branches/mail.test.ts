@@ -296,3 +296,17 @@ test('without Gmail a search offers to connect it, and a mail is written to be c
   expect(await say('Show me my unread mail')).toContain('[Connect Gmail](vexora://connect?service=gmail)')
   expect(asked).toEqual([])
 })
+
+test('mail is told, asked about and refused in the language of the question', async () => {
+  expect(
+    await say('Zeig mir meine ungelesenen Mails', { action: 'search', query: 'is:unread', isList: true } as never),
+  ).toMatch(/^2 (?:ungelesene )?Mails:[\s\S]*1 Datei/)
+  const wish = { action: 'send', to: 'anna@lake.example', body: 'Ich komme später.' } as const
+  expect(await say('Schreib Anna, dass ich später komme', { ...wish }, 'cancel')).toBe('Nicht gesendet.')
+  const card = chat.messages.findLast(({ confirm74 }) => confirm74)!
+  expect([card.content.split('\n')[0], card.confirm74!.buttons[0]!.label]).toEqual(['Diese Mail senden?', 'Senden'])
+  says['gmail/search'] = () => ({ ok: false, error: 'token_invalid' })
+  expect(await say('Zeig mir meine Mails', { action: 'search', query: 'in:inbox', isList: true } as never)).toMatch(
+    /^Gmail: die Anmeldung ist abgelaufen\..*vexora:\/\/connect\?service=gmail/,
+  )
+})

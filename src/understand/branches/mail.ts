@@ -8,6 +8,7 @@ import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
+import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
@@ -40,11 +41,13 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
 
 /** A text to be sent is of use also to whoever has to send it by hand. */
 function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { chat, said, understanding } = asked
   // In Outlook the answer can look with a tool, which sends nothing.
   if (connState76('outlook') === 'connected') return isToSend ? sendByOutlook(asked) : { handled: false }
   if (!understanding.mail) return nothingDone
   if (!isToSend) {
+    if (tongueOf(said) !== 'en')
+      return say(chat, troubleLine(connState76('gmail') === 'attention' ? 'token_invalid' : 'not_connected', said))
     const again = connState76('gmail') === 'attention' ? 'has to be signed in again' : 'is not connected yet'
     const line = `Gmail ${again}. ${connectGmail} — nothing happens until you tap Connect there, then ask me again.`
     return say(chat, line)
@@ -65,12 +68,12 @@ async function sendByOutlook(asked: Asked): Promise<Dispatch> {
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, said, background, generation } = asked
   const words = accountRepliesTo(said)
-  if (background && !connBgSyncAllowed74('gmail')) return say(chat, troubleLine('bg_sync_denied'))
+  if (background && !connBgSyncAllowed74('gmail')) return say(chat, troubleLine('bg_sync_denied', said))
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
-  if (countsUnread(own)) return say(chat, await unreadLine(words))
+  if (countsUnread(own)) return say(chat, await unreadLine(words, said))
   const shown = shownFrom(chat, own, words)
   // Another of them may be asked for next.
   if (typeof shown === 'string') return say(chat, shown, { mails: listedMails(chat).at(-1), nextMails: [] })
@@ -86,7 +89,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
     : await searchAllOnce125(query, wish.account, background, withDrafts)
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
-  if (!found.ok) return say(chat, troubleLine(found.error))
+  if (!found.ok) return say(chat, troubleLine(found.error, said))
   const mails = found.messages.slice(0, ask?.most ?? mostShown)
   const [first] = mails
   if (!first) return say(chat, `${amount(0, ask, words)}.`)
@@ -115,12 +118,12 @@ function shownFrom(chat: Chat, text: string, words: AccountReplies): readonly Ma
 }
 
 /** Of all accounts together, and without newsletters and the like. */
-async function unreadLine(words: AccountReplies): Promise<string> {
+async function unreadLine(words: AccountReplies, said: string): Promise<string> {
   const accounts = await connAccounts74('gmail')
   const asked = accounts.length > 1 ? accounts.map(({ email }) => ({ account: email })) : [{}]
   const answers = await Promise.all(asked.map((account) => connectorCall('gmail', 'countUnread', {}, account)))
   const failed = answers.find(({ ok }) => !ok)
-  if (failed) return troubleLine(textOf(failed.error))
+  if (failed) return troubleLine(textOf(failed.error), said)
   const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
   return words.countUnread(count)
 }

@@ -72,8 +72,8 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   const [one, ...others] = found
   // A model may know it by its id.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
-  if (!one) return `I found no ${what} called “${name}”.`
-  if (others.length > 0) return whichOne(what, name, found)
+  if (!one) return write.words.none(what, name)
+  if (others.length > 0) return whichOne(write.words, what, name, found)
   values[input] = one.id
   if (by) values.called = one.name
   return undefined

@@ -113,8 +113,8 @@ async function findBoxFolder({ values, read, words }: Write): Promise<string | u
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
   const found = thingsNamed(folders, name)
   const [folder, ...others] = found
-  if (!folder) return `I found no folder called “${name}” at the top of your Box.`
-  if (others.length > 0) return whichOne('folder', name, found)
+  if (!folder) return words.none('folder', name)
+  if (others.length > 0) return whichOne(words, 'folder', name, found)
   Object.assign(values, { parentId: folder.id, folder: folder.name })
   return undefined
 }
@@ -136,8 +136,8 @@ async function findBoxFile({ values, read, words }: Write): Promise<string | und
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
   const found = linked ? files : thingsNamed(files, named)
   const [file, ...others] = found
-  if (!file) return `I found no file called “${named}” in your Box.`
-  if (others.length > 0) return whichOne('file', named, found)
+  if (!file) return words.none('file', named)
+  if (others.length > 0) return whichOne(words, 'file', named, found)
   Object.assign(values, { fileId: file.id, called: file.name })
   return undefined
 }

@@ -1,3 +1,5 @@
+import type { WriteReplies } from '#vault/writes/replies'
+
 /** What a service has, as people speak of it. */
 export interface Thing {
   id: string
@@ -16,9 +18,7 @@ export function thingsNamed<One extends Thing>(all: readonly One[], wanted: stri
 }
 
 /** What is asked when a name may mean several. */
-export function whichOne(what: string, wanted: string, found: readonly Thing[]): string {
-  const names = [...new Set(found.map(({ name }) => `“${name}”`))]
-  return names.length > 1
-    ? `Which ${what} do you mean: ${names.slice(0, 5).join(' or ')}?`
-    : `There is more than one ${what} called “${wanted}” — tell me its whole name and its day.`
+export function whichOne(words: WriteReplies, what: string, wanted: string, found: readonly Thing[]): string {
+  const names = [...new Set(found.map(({ name }) => name))]
+  return names.length > 1 ? words.which(what, names.slice(0, 5)) : words.several(what, wanted)
 }

@@ -30,6 +30,11 @@ const english = {
     `I got an answer from ${service} but I could not confirm the change landed — look before trying again.${where && ` Check it here: ${where}`}`,
   textAlone: 'Only the text goes out: this service takes no files from here.',
   textLost: 'The file has gone out, but the text has not — send that once more.',
+  which: (what: string, names: readonly string[]) =>
+    `Which ${what} do you mean: ${names.map((name) => `“${name}”`).join(' or ')}?`,
+  several: (what: string, name: string) =>
+    `There is more than one ${what} called “${name}” — tell me its whole name and its day.`,
+  none: (what: string, name: string) => `I found no ${what} called “${name}”.`,
   takesAway: (what: string) => `This takes away: ${what}.`,
   /** For a sign-in that may only read. */
   readOnly: (service: string) =>
@@ -80,6 +85,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} hat geantwortet, aber ich konnte die Änderung dort nicht sehen. Sieh nach, bevor du es noch einmal versuchst.${where && ` ${where}`}`,
     textAlone: 'Nur der Text geht hinaus: Dateien nimmt dieser Dienst von hier nicht an.',
     textLost: 'Die Datei ist angekommen, der Text aber nicht. Schick ihn bitte noch einmal.',
+    which: (_, names) => `Was meinst du: ${names.map((name) => `„${name}“`).join(' oder ')}?`,
+    several: (_, name) => `„${name}“ gibt es mehrmals. Nenn mir den ganzen Namen.`,
+    none: (_, name) => `Ich finde dort nichts namens „${name}“.`,
     takesAway: (what) => `Das entfernt: ${what}.`,
     readOnly: (service) =>
       `${service} ist nur zum Lesen verbunden, deshalb kann ich dort noch nichts ändern. Die Erlaubnis hinzufügen?`,
@@ -120,6 +128,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} ha respondido, pero no he podido ver el cambio. Míralo antes de intentarlo otra vez.${where && ` ${where}`}`,
     textAlone: 'Solo sale el texto: este servicio no acepta archivos desde aquí.',
     textLost: 'El archivo ha salido, pero el texto no. Envíalo otra vez.',
+    which: (_, names) => `¿Cuál: ${names.map((name) => `«${name}»`).join(' o ')}?`,
+    several: (_, name) => `Hay más de uno llamado «${name}». Dime el nombre completo.`,
+    none: (_, name) => `No encuentro allí nada llamado «${name}».`,
     takesAway: (what) => `Esto quita: ${what}.`,
     readOnly: (service) =>
       `${service} está conectado solo para leer, así que aún no puedo cambiar nada. ¿Añado el permiso?`,
@@ -160,6 +171,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} a répondu, mais je n'ai pas pu voir le changement. Regarde avant de réessayer.${where && ` ${where}`}`,
     textAlone: "Seul le texte part : ce service n'accepte pas de fichiers d'ici.",
     textLost: 'Le fichier est parti, mais pas le texte. Envoie-le encore une fois.',
+    which: (_, names) => `Lequel : ${names.map((name) => `« ${name} »`).join(' ou ')} ?`,
+    several: (_, name) => `Il y en a plusieurs nommés « ${name} ». Donne-moi le nom complet.`,
+    none: (_, name) => `Je n'y trouve rien nommé « ${name} ».`,
     takesAway: (what) => `Cela retire : ${what}.`,
     readOnly: (service) =>
       `${service} est connecté en lecture seule : je ne peux encore rien y changer. Ajouter l'autorisation ?`,
@@ -200,6 +214,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} ha risposto, ma non ho potuto vedere la modifica. Guarda prima di riprovare.${where && ` ${where}`}`,
     textAlone: 'Parte solo il testo: questo servizio non accetta file da qui.',
     textLost: 'Il file è partito, ma il testo no. Invialo di nuovo.',
+    which: (_, names) => `Quale: ${names.map((name) => `«${name}»`).join(' o ')}?`,
+    several: (_, name) => `Ce n’è più di uno chiamato «${name}». Dimmi il nome completo.`,
+    none: (_, name) => `Lì non trovo nulla chiamato «${name}».`,
     takesAway: (what) => `Questo toglie: ${what}.`,
     readOnly: (service) =>
       `${service} è collegato solo in lettura, quindi non posso ancora cambiare nulla. Aggiungo il permesso?`,
@@ -240,6 +257,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} respondeu, mas não consegui ver a mudança. Confira antes de tentar de novo.${where && ` ${where}`}`,
     textAlone: 'Só o texto vai: este serviço não aceita arquivos daqui.',
     textLost: 'O arquivo foi enviado, mas o texto não. Envie-o de novo.',
+    which: (_, names) => `Qual: ${names.map((name) => `“${name}”`).join(' ou ')}?`,
+    several: (_, name) => `Há mais de um chamado “${name}”. Diga o nome completo.`,
+    none: (_, name) => `Não encontro lá nada chamado “${name}”.`,
     takesAway: (what) => `Isto remove: ${what}.`,
     readOnly: (service) =>
       `${service} está conectado só para leitura, então ainda não posso mudar nada. Adicionar a permissão?`,
@@ -279,6 +299,9 @@ const others: Readonly<Record<string, Sentences>> = {
       `${service} 有回应，但我无法确认更改已生效。再试之前请先查看。${where && ` ${where}`}`,
     textAlone: '只会发送文字：该服务不能从这里接收文件。',
     textLost: '文件已发送，但文字没有发出，请再发一次。',
+    which: (_, names) => `你指的是哪一个：${names.map((name) => `“${name}”`).join('还是')}？`,
+    several: (_, name) => `有多个名为“${name}”的项目，请告诉我完整名称。`,
+    none: (_, name) => `在那里找不到名为“${name}”的内容。`,
     takesAway: (what) => `将移除：${what}。`,
     readOnly: (service) => `${service} 只连接了读取权限，我还不能在那里更改。要添加权限吗？`,
     add: '添加权限',
