@@ -1,43 +1,78 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
-import { expect, inject } from 'vitest'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { expect, inject, onTestFinished } from 'vitest'
 import { patience, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
-import { answer, ask, saved } from './support/talk'
+import { answer, ask, isConnected, saved } from './support/talk'
+
+/** A browser with a profile of its own, which can be ended as by a crash. */
+async function openProfile(address: string) {
+  const profile = mkdtempSync(join(tmpdir(), 'vexora-profile-'))
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true }))
+  let context: BrowserContext
+  return {
+    async start(): Promise<Page> {
+      context = await chromium.launchPersistentContext(profile, {
+        executablePath: inject('chromium'),
+        baseURL: address,
+      })
+      context.setDefaultTimeout(patience)
+      const page = await context.newPage()
+      await page.goto('/')
+      return page
+    },
+    async kill(): Promise<void> {
+      const tools = await context.browser()!.newBrowserCDPSession()
+      const { processInfo } = await tools.send('SystemInfo.getProcessInfo')
+      const gone = context.waitForEvent('close')
+      process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
+      await gone
+    },
+    close: () => context.close(),
+  }
+}
 
 test('a browser that is killed right after an answer has forgotten nothing', async ({ app, models }) => {
   models.reply('Lake Como.', 'The deep end.')
-  const profile = mkdtempSync(join(tmpdir(), 'vexora-profile-'))
-  const launch = async () => {
-    const options = { executablePath: inject('chromium'), baseURL: app.address }
-    const context = await chromium.launchPersistentContext(profile, options)
-    context.setDefaultTimeout(patience)
-    return context
-  }
-  const first = await launch()
-  const page = await first.newPage()
-  await page.goto('/')
+  const browser = await openProfile(app.address)
+  const page = await browser.start()
   await ask(page, 'Which lakes are near?')
   await answer(page, 'Lake Como.')
   await ask(page, 'Where is it deep?')
   await answer(page, 'The deep end.')
   await expect.poll(async () => (await saved(page)).length).toBe(4)
-  const tools = await first.browser()!.newBrowserCDPSession()
-  const { processInfo } = await tools.send('SystemInfo.getProcessInfo')
-  const gone = first.waitForEvent('close')
-  process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
-  await gone
+  await browser.kill()
 
-  const second = await launch()
-  const next = await second.newPage()
-  await next.goto('/')
+  const next = await browser.start()
   await next.getByText('Which lakes are near?').first().click()
   for (const text of ['Lake Como.', 'The deep end.']) await answer(next, text)
   await expect.poll(() => next.locator('.message.user').count()).toBe(2)
-  await second.close()
-  rmSync(profile, { recursive: true, force: true })
+  await browser.close()
+})
+
+test('a reminder that was confirmed without a server is there after a crash, whenever it comes', async ({ app }) => {
+  const browser = await openProfile(app.address)
+  let page = await browser.start()
+  const reminders = () =>
+    page.evaluate(() => Object.keys(localStorage).filter((name) => name.startsWith('vexora-reminder:')).length)
+  for (const wait of [0, Math.random() * 5000]) {
+    await isConnected(page)
+    // Whatever it takes has been loaded by then.
+    await ask(page, 'remind me tomorrow at 9:00 to feed the cat')
+    await answer(page, /Done.*feed the cat/i)
+    const before = await reminders()
+    await app.kill()
+    await ask(page, 'remind me tomorrow at 12:00 to water the plants')
+    await answer(page, 'on this device alone')
+    await page.waitForTimeout(wait)
+    await browser.kill()
+    await app.restart()
+    page = await browser.start()
+    expect(await reminders(), `killed after ${wait} ms`).toBe(before + 1)
+  }
+  await browser.close()
 })
 
 test('chats that the browser clears under an open page are put back', async ({ page }) => {

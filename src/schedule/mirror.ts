@@ -56,6 +56,8 @@ export interface Reminder {
   isFromBackup?: boolean
   /** Deleted here, and still to be deleted on the relay. */
   dropped?: true
+  /** The part of a message that has asked for it. */
+  askedBy?: string
   /** "system" for what the app does by itself. */
   origin?: string
 }

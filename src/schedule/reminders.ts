@@ -30,6 +30,8 @@ export interface NewReminder {
   goalId?: string | null
   trackedId104?: string | null
   extra?: ReminderExtra
+  /** The part of a message that has asked for it. Sent once more, it asks for the same, not for another one. */
+  askedBy?: string
 }
 
 /** Makes the copy on this device, and answers its id here. */
@@ -49,6 +51,7 @@ export function schedulerMirrorAdd20(given: NewReminder): string {
     goalId: textOf(given.goalId) || null,
     trackedId104: textOf(given.trackedId104) || null,
     extra: extra && typeof extra === 'object' && !Array.isArray(extra) ? extra : {},
+    ...(given.askedBy && { askedBy: given.askedBy }),
   })
   setClock()
   return localId
@@ -66,7 +69,9 @@ export interface Saved {
 
 /** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
-  const localId = schedulerMirrorAdd20(given)
+  const isSame = ({ askedBy, done, delivered }: Reminder) => askedBy === given.askedBy && !done && !delivered
+  const former = given.askedBy ? schedulerMirrorRead20().find(isSame) : undefined
+  const localId = former?.localId ?? schedulerMirrorAdd20(given)
   const isKept = reminderNamed(localId) !== undefined
   const [isOnServer] = await Promise.all([sendToRelay(localId, serverKind), onDisk()])
   repaint()
@@ -91,9 +96,10 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
   const sets = new Map(given.map(({ text = '' }) => [text, newId('set-')]))
   const isSet = ({ text }: NewReminder) => given.filter((one) => one.text === text).length > 1
   const saved = await Promise.all(
-    given.map((one) => {
+    given.map((one, place) => {
       const extra = isSet(one) ? { ...one.extra, set: sets.get(one.text ?? '')! } : one.extra
-      return keepReminder({ ...one, ...(extra && { extra }) }, serverKind)
+      const askedBy = one.askedBy && `${one.askedBy} ${place}`
+      return keepReminder({ ...one, ...(extra && { extra }), ...(askedBy && { askedBy }) }, serverKind)
     }),
   )
   if (saved.every(({ isKept }) => isKept)) return saved

@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { hash76 } from '#rules/hash'
 import type { Dispatch } from '#talk/context'
 import type { Intent, Understanding } from '#wishes/intents'
 
@@ -23,6 +24,9 @@ export interface Asked {
   /** How often what is to be built had changed before this message. */
   describedBefore?: number
 }
+
+/** The same when the message is sent once more, and another one when it was reworded. */
+export const nameOfOrder = ({ generation, text }: Asked): string => hash76(`${generation.messageId20} ${text}`)
 
 /** What a branch has made of the turn. Nothing lets the order go on. */
 export type Outcome = Dispatch | null | undefined

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import '#builder/offers'
+import '#schedule/offers'
+import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { storeAttachmentText20 } from '#files/keep-text'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isUnderstanding } from '../../tests/support/model-server'
@@ -65,4 +68,17 @@ test('the name of a file, after the question which one is meant, changes that fi
 
 test('what is tracked is called without its day, which stands beside it', async () => {
   expect(await talk('Track my parcel from DHL, due tomorrow')).toContain('Tracking "My parcel from DHL" (delivery, due')
+})
+
+test('a message that was cut off after it had set a reminder sets none when it is sent again', async () => {
+  const times = () => schedulerMirrorRead20().map(({ rule }) => rule!.at)
+  await talk('remind me tomorrow at 14:06 to water the plants')
+  const { messages, id } = openChat()!
+  const [{ id20, content }] = messages as [Message]
+  // The page has ended before the answer was saved.
+  messages.length = 1
+  await start({ text: content, files: [], fresh: false, messageId: id20, chatId: id })
+  expect([messages.length, times()]).toMatchObject([2, [{ h: 14, mi: 6 }]])
+  await talk('remind me tomorrow at 14:06 to water the plants')
+  expect(times()).toHaveLength(2)
 })

@@ -29,7 +29,7 @@ import { offerPush } from '#schedule/push-offer'
 import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
 import { dropTask, taskOfCopy } from '#schedule/tasks'
-import type { Asked } from '#talk/asked'
+import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { offer, refuseInTemporary } from '#understand/branches/records'
@@ -69,7 +69,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
   const saved = await keepReminders(
-    (rules.length > 0 ? rules : [null]).map((rule) => ({ text: reminder, chatId: place.chat.id, extra, rule, kind })),
+    (rules.length > 0 ? rules : [null]).map((rule) => ({
+      ...{ text: reminder, chatId: place.chat.id, extra, rule, kind },
+      askedBy: nameOfOrder(asked),
+    })),
     kind === 'commitment' ? kind : how,
   )
   const { localId } = saved[0]!

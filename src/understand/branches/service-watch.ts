@@ -16,7 +16,7 @@ import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { departureOf, flightIn, nextFlight, nextFlightIn, type ServiceWatch } from '#rules/time/service-watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
-import type { Asked } from '#talk/asked'
+import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { addresseeOf } from '#understand/branches/mail-people'
@@ -161,7 +161,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   }
   const rule = { kind: 'interval', every_minutes: minutes[change] } as const
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra },
+    { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',
   )
   if (!isKept) return say(chat, words.noRoom)

@@ -12,7 +12,7 @@ import { ruleFromArgs, type ScheduleRule } from '#rules/time/schedule'
 import { storeName106, validateQuietHours106, type WatchWish, watchUrlFromText106 } from '#rules/time/watches'
 import { lookAtPage } from '#schedule/client'
 import { keepReminder } from '#schedule/reminders'
-import type { Asked } from '#talk/asked'
+import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
@@ -72,7 +72,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   const quietHours = validateQuietHours106(hours) ? hours : undefined
   const extra = { chatId: chat.id, pageUrl: url, watch: wish, quietHours }
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text, chatId: chat.id, extra },
+    { kind: 'watch', rule, text, chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',
   )
   if (!isKept)
