@@ -10,7 +10,7 @@ import { answer, ask, isConnected, saved } from './support/talk'
 /** A browser with a profile of its own, which can be ended as by a crash. */
 async function openProfile(address: string) {
   const profile = mkdtempSync(join(tmpdir(), 'vexora-profile-'))
-  onTestFinished(() => rmSync(profile, { recursive: true, force: true }))
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }))
   let context: BrowserContext
   return {
     async start(): Promise<Page> {
@@ -70,7 +70,7 @@ test('a reminder that was confirmed without a server is there after a crash, whe
     await browser.kill()
     await app.restart()
     page = await browser.start()
-    expect(await reminders(), `killed after ${wait} ms`).toBe(before + 1)
+    await expect.poll(reminders, { message: `killed after ${wait} ms` }).toBe(before + 1)
   }
   await browser.close()
 })

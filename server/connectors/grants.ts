@@ -44,6 +44,8 @@ export interface Grants {
   held(grant: Grant): Held | null
   change(grant: Grant, changed: Partial<Pick<Grant, 'expiresAt' | 'needsReauth' | 'scopes'>>, held?: Held): void
   remove(grant: Grant): void
+  /** All that a device has connected belongs to another one from now on, which hears what that is. */
+  give(from: string, install: string): string[]
   /** Whether somebody on this server still uses this account through another grant. */
   isAlsoUsed(grant: Grant): boolean
 }
@@ -131,6 +133,17 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
       const [next] = of(grant.install, grant.service)
       if (next && !next.isDefault) store.prepare('update grants set isDefault = 1 where id = ?').run(next.id)
     }),
+    give(from, install) {
+      // What that one has connected itself stays as it is.
+      store
+        .prepare(
+          `update grants set install = @install where install = @from and service not in
+           (select service from grants where install = @install)`,
+        )
+        .run({ from, install })
+      const services = store.prepare<[string], string>('select distinct service from grants where install = ?')
+      return services.pluck().all(install) as string[]
+    },
     isAlsoUsed: ({ provider, email, id }) => others.get(provider, email, id) !== undefined,
   }
 }

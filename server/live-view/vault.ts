@@ -9,6 +9,7 @@ import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
 import type { Ground } from '../relay/routes'
 import { stored } from '../stored'
+import { openVaultOwners } from '../vault-owners'
 import { Refusal } from './refusal'
 
 /** The user's login at one site. The password goes from here into the site's own sign-in form, and nowhere else. */
@@ -61,7 +62,20 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
     `${kind}:${createHash('sha256')
       .update(`${vaultId}\n${askerOf(context).install}`)
       .digest('hex')}`
-  const nameOf = (context: Context, body: Record<string, unknown>) => nameFor('logins', context, body)
+  const owners = openVaultOwners(store)
+  const nameOf = (context: Context, body: Record<string, unknown>) => {
+    const [name, { install }] = [nameFor('logins', context, body), askerOf(context)]
+    for (const former of owners.take(install)) {
+      const given = read(former)
+      change.immediate(name, (logins) => [
+        ...logins,
+        ...given.filter(({ host }) => !logins.some((login) => isFor(login, host))),
+      ])
+      secrets.remove(former)
+    }
+    owners.note(install, name)
+    return name
+  }
 
   const read = (name: string): Login[] => {
     const logins = stored(secrets.use(name), readLogins) ?? []

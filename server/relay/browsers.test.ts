@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { deviceHeaders, localApp } from '../../tests/support/local-app'
+import { proofOf } from '../../tests/support/vault'
 import { clientToken } from '../store'
 
 const chrome = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0 Safari/537.36'
@@ -40,7 +41,7 @@ test('what a browser of this machine has lost is given to the next one, and to i
   expect(await chatsFor('lost')).toBe(0)
   for (const other of ['Mozilla/5.0 Gecko/20100101 Firefox/140.0', `${chrome} Edg/140.0`])
     expect(await chatsFor('next', { 'User-Agent': other })).toBe(0)
-  expect(await take('next')).toEqual({ ok: true })
+  expect(await take('next')).toEqual({ ok: true, services: [] })
   expect([await copyOf('next'), await copyOf('lost')]).toEqual([['__plans:x', 'a', 'b'], []])
   expect([await tasksOf('next'), await tasksOf('lost')]).toEqual([[['Tea', true]], []])
   expect([await chatsFor('phone'), (await take('phone')).ok]).toEqual([0, false])
@@ -66,4 +67,39 @@ test('what a paired device still uses stays there too', async () => {
     ['__plans:x', 'a', 'b'],
     ['__devices150', '__meta170', '__plans:x', 'a', 'b'],
   ])
+})
+
+test('accounts and saved logins come along, and open nothing for the browser that had them', async () => {
+  const { ask, take } = await withLostBrowser()
+  const vaultOf = (name: Name) => async (path: string, body: object) =>
+    ask(`/live-view${path}`, { body, ...headersOf(name) })
+  const [lost, next] = [vaultOf('lost'), vaultOf('next')]
+  const [before, after] = [await proofOf(lost, 'vault-that-was-lost'), await proofOf(next, 'vault-that-is-new')]
+  const sitesOf = async (vault: typeof lost, proof: object) =>
+    (await (await vault('/vault/list', proof)).json()).entries
+  await lost('/vault/add', { ...before, host: 'shop.example', username: 'ann', password: 'one' })
+  await next('/vault/add', { ...after, host: 'bank.example', username: 'ann', password: 'two' })
+  const key = { service: 'notion', key: 'secret-of-ann-1234' }
+  await ask('/relay/api/connectors/key', { body: key, ...headersOf('lost') })
+  expect(await take('next')).toEqual({ ok: true, services: ['notion'] })
+  expect((await sitesOf(next, after)).map(({ host }: { host: string }) => host).sort()).toEqual([
+    'bank.example',
+    'shop.example',
+  ])
+  expect(await sitesOf(lost, before)).toEqual([])
+})
+
+test('a browser that is still used has lost nothing', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { ask, chatsFor } = await withLostBrowser()
+  const comesBy = async (name: Name) => {
+    vi.setSystemTime(Date.now() + 60_000)
+    await ask('/relay/scheduler/due', headersOf(name))
+  }
+  await comesBy('next')
+  expect(await chatsFor('next')).toBe(2)
+  await comesBy('lost')
+  await comesBy('next')
+  expect(await chatsFor('next')).toBe(0)
 })

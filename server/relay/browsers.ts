@@ -1,7 +1,8 @@
 import type { Context } from 'hono'
-import type { LostBrowser } from '#rules/wire/relay-routes'
+import type { LostBrowser, LostBrowserTaken } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
 import { keepTable } from '../tables'
+import { openVaultOwners } from '../vault-owners'
 import { askerOf } from './asker'
 import type { Capability } from './routes'
 
@@ -12,7 +13,8 @@ interface Browser {
   name: string
 }
 
-const rememberedMs = 600_000
+/** Each open page comes by once a minute. */
+const rememberedMs = 50_000
 
 /** Edge and Opera call themselves Chrome as well, and Chrome calls itself Safari. */
 const names = ['Firefox', 'Edg', 'OPR', 'Chrome', 'Safari']
@@ -21,7 +23,7 @@ const names = ['Firefox', 'Edg', 'OPR', 'Chrome', 'Safari']
  * A browser that has lost its data has lost its keys too, and could never find again what the server keeps for it. On the
  * machine itself the next page is offered it. To anybody else on the network it would be somebody else's.
  */
-export const browsers: Capability = (relay, { store, settings, schedule }) => {
+export const browsers: Capability = (relay, { store, settings, schedule, connectors }) => {
   keepTable(store, 'browsers', [
     `create table if not exists browsers (
       install text primary key,
@@ -29,13 +31,18 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
       name text not null,
       seenAt integer not null
     ) without rowid`,
+    'alter table browsers add column since integer not null default 0',
   ])
   const note = store.prepare<[Browser & { at: number }]>(
-    'insert or replace into browsers (install, key, name, seenAt) values (@install, @key, @name, @at)',
+    `insert into browsers (install, key, name, seenAt, since) values (@install, @key, @name, @at, @at)
+     on conflict do update set key = @key, name = @name, seenAt = @at`,
   )
-  const latest = store.prepare<[Browser], Browser & { chats: number }>(
-    `select install, browsers.key, name, count(*) as chats from browsers join history on history.key = browsers.key
+  // Whoever was here after this one had come has lost nothing: it is another user's, or another profile.
+  const latest = store.prepare<[Browser], Browser & { chats: number; seenAt: number }>(
+    `select install, browsers.key, name, seenAt, count(*) as chats from browsers
+     join history on history.key = browsers.key
      where install <> @install and browsers.key <> @key and name = @name and substr(id, 1, 2) <> '__'
+       and seenAt < coalesce((select nullif(since, 0) from browsers where install = @install), seenAt + 1)
      group by install order by seenAt desc limit 1`,
   )
   const isPaired = store.prepare<[string]>("select 1 from history where key = ? and id = '__devices150'")
@@ -47,6 +54,7 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
   const emptyCopy = store.prepare<[string]>('delete from history where key = ?')
   const giveKeys = store.prepare('update public_keys set owner = @key where owner = @from')
   const givePages = store.prepare('update hostedPages set install = @install, user = @user where install = @from')
+  const vaults = openVaultOwners(store)
   const forget = store.prepare<[string]>('delete from browsers where install = ?')
 
   /** Null for whoever isn't here. */
@@ -59,7 +67,6 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
   }
 
   const noted = new Map<string, { key: string; at: number }>()
-  // Each open page comes by once a minute.
   relay.use('/scheduler/due', async (context, next) => {
     const browser = browserOf(context)
     const last = browser && noted.get(browser.install)
@@ -73,7 +80,7 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
   relay.get('/lost-browser', (context) => {
     const browser = browserOf(context)
     const lost = browser && latest.get(browser)
-    return context.json({ ok: true, chats: lost?.chats ?? 0 } satisfies LostBrowser)
+    return context.json({ ok: true, chats: lost?.chats ?? 0, seenAt: lost?.seenAt ?? 0 } satisfies LostBrowser)
   })
 
   const takeOver = store.transaction((browser: Browser, lost: Browser, user: string) => {
@@ -86,15 +93,17 @@ export const browsers: Capability = (relay, { store, settings, schedule }) => {
     }
     givePages.run({ install, user, from: lost.install })
     schedule.give(lost.install, { install, user })
+    vaults.give(lost.install, install)
     forget.run(lost.install)
     noted.delete(lost.install)
+    return connectors.grants.give(lost.install, install)
   })
 
   relay.post('/lost-browser', (context) => {
     const browser = browserOf(context)
     const lost = browser && latest.get(browser)
     if (!lost) return context.json({ ok: false, error: 'Nothing of a lost browser is kept here.' }, 404)
-    takeOver.immediate(browser, lost, askerOf(context).user)
-    return context.json({ ok: true })
+    const services = takeOver.immediate(browser, lost, askerOf(context).user)
+    return context.json({ ok: true, services } satisfies LostBrowserTaken)
   })
 }

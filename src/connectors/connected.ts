@@ -1,4 +1,5 @@
 import { postMainChatSystem78 } from '#chats/main-chat'
+import { connStatus74 } from '#connectors/accounts'
 import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#connectors/lookup'
 import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
@@ -27,6 +28,20 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
     noteConnectors('')
     if (!isSeen()) notify20('done', `${connFind76(id)?.name ?? id} is connected.`)
   }
+}
+
+/** The server has kept them while this browser had lost its data. */
+export async function servicesCameBack(services: readonly string[]): Promise<void> {
+  for (const service of services) {
+    const id = serviceTile112(service) || service
+    const { valid, keyFingerprint, ...account } = await connStatus74(id)
+    if (connectorRecord(id)) continue
+    const state = valid === false ? 'attention' : 'connected'
+    if (!keyFingerprint) markConnected(id, account)
+    else changeConnector(id, { keyFingerprint, keyClass: 'read', keyProof: valid ? 'verified' : 'unproven' })
+    changeConnector(id, { state, ...(account.needs_reauth && { needsReauth: true }) })
+  }
+  noteConnectors('')
 }
 
 /** A sign-in may end in another window than the one with the list, where nothing else would tell of it. */

@@ -8,7 +8,7 @@ import { addNativeTools } from '#tools/native/rooms'
 const connectors = {
   ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
   ...onFirstCall(() => import('#connectors/by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
-  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'tellOfSignIn'),
+  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'servicesCameBack', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
   ...onFirstCall(() => import('#connectors/background'), 'followPermissions'),
 }

@@ -144,7 +144,7 @@ test('a browser that has lost its data gets back what the server on its machine 
   localStorage.clear()
   freshState()
   const found: number[] = []
-  late.offerLostBrowser = (count) => void found.push(count)
+  late.offerLostBrowser = ({ chats }) => void found.push(chats)
   await pullHistory76()
   // Nobody has answered yet, and something new is written meanwhile.
   state.notes74 = [note('new')]

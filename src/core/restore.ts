@@ -12,7 +12,7 @@ import { readChats, readFactSources } from '#core/stored-forms'
 import { isPaired150, syncKey150 } from '#core/sync-key'
 import { wholeChat } from '#core/whole-chats'
 import { listCopy } from '#relay/history'
-import { chatsOfLostBrowser, takeLostBrowser } from '#relay/lost-browser'
+import { findLostBrowser, takeLostBrowser } from '#relay/lost-browser'
 import { state as fleet } from '#relay/nodes'
 import { recordOf } from '#rules/record'
 
@@ -42,10 +42,10 @@ export async function pullHistory76(): Promise<void> {
     if (chats.length > 0) endOffer()
     return
   }
-  const lost = await chatsOfLostBrowser()
-  if (isOver()) return
-  if (lost) offer(() => late.offerLostBrowser?.(lost))
-  else if (lost === 0) endOffer()
+  const lost = await findLostBrowser()
+  if (!lost || isOver()) return
+  if (lost.chats > 0) offer(() => late.offerLostBrowser?.(lost))
+  else endOffer()
 }
 
 /** Of the first node that holds any chats. Null when none could be read. */
@@ -96,8 +96,10 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
 
 /** What the server kept for a browser of this machine that has lost its data goes on here, with all that is still to come. */
 export async function restoreLostBrowser(): Promise<boolean> {
-  const copy = (await takeLostBrowser()) && (await firstCopy(syncKey150()))
+  const services = await takeLostBrowser()
+  const copy = services && (await firstCopy(syncKey150()))
   if (!copy) return false
+  void guard('Taking up connected services', async () => late.servicesCameBack?.(services), undefined)
   const kept = Object.entries(copy).filter(([id]) => isPlans(id) || !id.startsWith('__'))
   if (!(await restoreChats76(Object.fromEntries(kept)))) return false
   void late.schedulerPoll20?.(openChat())

@@ -1,18 +1,20 @@
 import { isRecord } from '#core/readers'
 import { RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
+import { listOf } from '#rules/record'
 
 const patience = { asking: 8000, taking: 60_000 }
 
-/** How many chats the server keeps of another browser on this machine. Null when it did not say. */
-export async function chatsOfLostBrowser(): Promise<number | null> {
+/** What the server keeps of another browser on this machine: how many chats, and when it was last here. Null when it did not say. */
+export async function findLostBrowser(): Promise<{ chats: number; seenAt: number } | null> {
   const answer = await ask('GET', patience.asking)
-  return answer && Number(answer.chats)
+  return answer && { chats: Number(answer.chats) || 0, seenAt: Number(answer.seenAt) || 0 }
 }
 
-/** Has them put into this browser's own copy, and its tasks among its own. */
-export async function takeLostBrowser(): Promise<boolean> {
-  return (await ask('POST', patience.taking)) !== null
+/** Has them put into this browser's own copy, and its tasks among its own. Answers the services that came along, or null. */
+export async function takeLostBrowser(): Promise<string[] | null> {
+  const answer = await ask('POST', patience.taking)
+  return answer && listOf(answer.services).map(String)
 }
 
 async function ask(method: string, ms: number): Promise<Record<string, unknown> | null> {

@@ -143,6 +143,14 @@ export async function pairWith150(code: string): Promise<boolean> {
   return true
 }
 
+/** Whoever has said "Not now" to the offer finds it again. */
+export async function restoreFromServer(): Promise<void> {
+  const isOffered = await late.offerOnceMore?.()
+  if (isOffered) late.closeSettings76?.()
+  else if (isOffered === false) notify20('done', 'All that your server keeps for this device is here already.')
+  else notify20('fail', 'Your server can’t be reached just now. Try again in a moment.')
+}
+
 /** Contacts and the coming week, so that questions about them are answered from here. */
 export async function refreshDeviceData150(): Promise<void> {
   const week = { timeMin: new Date().toISOString(), timeMax: new Date(Date.now() + 7 * DAY_MS).toISOString() }

@@ -8,7 +8,7 @@ import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
-import { settingGroup, textRow } from '#kit/setting-rows'
+import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
 import { type Device, lastSeenText150 } from '#rules/records/devices'
 import { dayText, partsIn } from '#rules/time/calendar'
@@ -22,6 +22,7 @@ import {
   pingDevice150,
   refreshDeviceData150,
   renameDevice150,
+  restoreFromServer,
   setDeliverTo150,
   shownName,
   unpairDevice150,
@@ -37,6 +38,14 @@ export function draw(): Markup {
     <p class="setting-note">The devices Vexora knows. Results go to the one you are on, or the one you pick. Pairing links this device with another under one shared key, so chats back up together and a reply read on one device clears on the other.</p>
     <div id="devicesList150">${settingGroup('Your devices', deviceRows150().map(row), note)}</div>
     ${drawPairing()}
+    ${settingGroup('What your server keeps', [
+      actionRow({
+        title: 'Restore chats from your server',
+        about: 'Chats, notes and goals that it has and this device lacks.',
+        press: 'restore',
+        forward: true,
+      }),
+    ])}
     ${drawData()}`
 }
 
@@ -130,6 +139,7 @@ export const presses = {
     const form = element as HTMLFormElement
     if (await pairWith150(takeLine(form, 'code'))) form.reset()
   },
+  restore: restoreFromServer,
   refreshData: refreshDeviceData150,
   deleteData: deleteDeviceData150,
 }

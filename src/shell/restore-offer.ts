@@ -1,7 +1,9 @@
 import { guard } from '#core/guard'
 import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
-import { decided, endOffer, offerAgain, refuseOffer } from '#core/restore-answer'
+import { decided, endOffer, isAnswered, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
+import { momentOf } from '#core/when'
 import { hideBanner, showBanner } from '#kit/banners'
+import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
 
@@ -14,15 +16,27 @@ export function offerRestore76(offered: Envelopes): void {
   showOffer(`${found} Restore them onto this device?`, () => restoreChats76(offered))
 }
 
-/** The browser has lost its data, and the server on the same machine still has it. */
-export function offerLostBrowser(count: number): void {
-  const kept = `${count} ${count === 1 ? 'chat' : 'chats'}, with notes, goals and reminders`
-  const question = `Your server still has what was on this computer before: ${kept}. Restore it here?`
+/**
+ * This browser may have lost its data, and the server on the same machine still has it. It may as well be a new one beside
+ * that of somebody else, so nothing is told of what is there before the user has said that it is theirs.
+ */
+export function offerLostBrowser({ chats, seenAt }: { chats: number; seenAt: number }): void {
+  const kept = `${chats} ${chats === 1 ? 'chat' : 'chats'}, with notes, goals, reminders and connected accounts`
+  const whose = `Your server keeps ${kept}, of a browser on this computer that was last open ${momentOf(seenAt)}. If somebody else uses Vexora here, that may be theirs: take it only if it is yours. It then moves here.`
+  const question = 'Was what you had in this browser cleared? Your server may still have it.'
   showOffer(question, async () => {
+    if (!(await confirmDlg132('Is this yours?', whose, 'It is mine', 'primary'))) return null
     const isRestored = await restoreLostBrowser()
     if (isRestored) setTimeout(lookForMore)
     return isRestored
   })
+}
+
+/** From Settings, where whoever has said "Not now" finds it again. False when there is nothing to bring back, null when nobody could say. */
+export async function offerOnceMore(): Promise<boolean | null> {
+  offerAgain()
+  await pullHistory76()
+  return isUnanswered() || (isAnswered() ? false : null)
 }
 
 /** Its data may have been lost more than once. */
@@ -31,7 +45,8 @@ function lookForMore(): void {
   void guard('Looking for more backups', pullHistory76, undefined)
 }
 
-function showOffer(text: string, restore: () => Promise<boolean>): void {
+/** `restore` answers null when the user doesn't want it after all. */
+function showOffer(text: string, restore: () => Promise<boolean | null>): void {
   if (findId(id)) return
   const hide = () => hideBanner(id)
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
@@ -44,7 +59,9 @@ function showOffer(text: string, restore: () => Promise<boolean>): void {
   }
   const accept = async () => {
     hide()
-    if (await guard('Restoring the backup', restore, false)) endOffer()
+    const isRestored = await guard('Restoring the backup', restore, false)
+    if (isRestored) endOffer()
+    else if (isRestored === null) refuseOffer()
     else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
   }
   showBanner({

@@ -168,11 +168,19 @@ export interface TextFetched extends Looked {
 
 /**
  * GET `/lost-browser`: how many chats the server keeps of another browser on this very machine, which may have lost its
- * data. POST puts them among those of whoever asks, with all its tasks. Both know nothing on other machines.
+ * data. POST puts them among those of whoever asks, with all its tasks, connected services and saved logins. Both know nothing on other machines.
  */
 export interface LostBrowser {
   ok: true
   chats: number
+  /** When that browser was last here. */
+  seenAt: number
+}
+
+export interface LostBrowserTaken {
+  ok: true
+  /** What is connected now. */
+  services: string[]
 }
 
 /**

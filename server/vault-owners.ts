@@ -1,0 +1,31 @@
+import type { Store } from './store'
+import { keepTable } from './tables'
+
+/**
+ * The name of a vault tells nothing of whose it is, so that nobody finds it who hasn't its id and its device. A browser that
+ * has lost its data has lost both: what it had goes to the one that takes its place.
+ */
+export interface VaultOwners {
+  note(install: string, name: string): void
+  give(from: string, install: string): void
+  /** What was given to this device, once. */
+  take(install: string): string[]
+}
+
+export function openVaultOwners(store: Store): VaultOwners {
+  keepTable(store, 'vaults', [
+    `create table if not exists vaults (
+      name text primary key,
+      install text not null,
+      isGiven integer not null default 0
+    ) without rowid`,
+  ])
+  const note = store.prepare('insert or ignore into vaults (name, install) values (?, ?)')
+  const give = store.prepare('update vaults set install = ?, isGiven = 1 where install = ?')
+  const take = store.prepare<[string], string>('delete from vaults where install = ? and isGiven = 1 returning name')
+  return {
+    note: (install, name) => void note.run(name, install),
+    give: (from, install) => void give.run(install, from),
+    take: (install) => take.pluck().all(install) as string[],
+  }
+}
