@@ -57,15 +57,15 @@ test('a reminder that was confirmed without a server is there after a crash, whe
   let page = await browser.start()
   const reminders = () =>
     page.evaluate(() => Object.keys(localStorage).filter((name) => name.startsWith('vexora-reminder:')).length)
-  for (const wait of [0, Math.random() * 5000]) {
+  for (const [round, wait] of [0, Math.random() * 5000].entries()) {
     await isConnected(page)
     // Whatever it takes has been loaded by then.
-    await ask(page, 'remind me tomorrow at 9:00 to feed the cat')
-    await answer(page, /Done.*feed the cat/i)
+    await ask(page, `remind me tomorrow at 9:00 to feed cat ${round}`)
+    await answer(page, `Feed cat ${round}`)
     const before = await reminders()
     await app.kill()
-    await ask(page, 'remind me tomorrow at 12:00 to water the plants')
-    await answer(page, 'on this device alone')
+    await ask(page, `remind me tomorrow at 12:00 to water plant ${round}`)
+    await answer(page, new RegExp(`plant ${round}.*on this device alone`))
     await page.waitForTimeout(wait)
     await browser.kill()
     await app.restart()

@@ -1,6 +1,6 @@
 import type { DeviceKey, deviceKeys } from '#core/device-keys'
-import { idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
-import { noteWrite } from '#core/late-writes'
+import { idsBehind, readDevice } from '#core/device-store'
+import { removeLasting, writeLasting } from '#core/late-writes'
 import { repaint } from '#core/shows'
 
 /** Names in the table of keys that end with a colon: each record has a key of its own behind it. */
@@ -39,17 +39,12 @@ export function deviceList<Entry extends { id: string }>(
     get,
     put(entry) {
       repaint()
-      const isWritten = writeDevice(keyOf(entry.id), entry)
-      if (isWritten) noteWrite(keyOf(entry.id))
-      return isWritten
+      return writeLasting(keyOf(entry.id), JSON.stringify(entry))
     },
     remove(id) {
       const found = get(id) !== null
-      removeDevice(keyOf(id))
-      if (found) {
-        noteWrite(keyOf(id))
-        repaint()
-      }
+      removeLasting(keyOf(id))
+      if (found) repaint()
       return found
     },
   }

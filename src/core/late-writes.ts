@@ -6,8 +6,8 @@ import { dropWrite, isOpen, keepWrite, readWrites } from '#core/record-store'
 
 /**
  * The browser brings the key-value store to the disk up to a minute late, and whatever ends it before takes the rest
- * away. So each write to a list of the device goes into the store of records too, which is on the disk at once, and what
- * is missing is put back at the next start.
+ * away. So the lists of the device, and what it is known by elsewhere, go into the store of records too, which is on the
+ * disk at once, and what is missing is put back at the next start.
  */
 const latest = 'vexora_written_at'
 /** In milliseconds: by then it is on the disk in any case. */
@@ -16,9 +16,24 @@ const untilThere = 3_600_000
 const lastWrite = () => readDevice(latest, count) ?? 0
 let onTheirWay: Promise<unknown> = Promise.resolve()
 
-/** To be called right after the write, so that its time never reaches the disk without it. */
-export function noteWrite(name: DeviceKey): void {
-  if (!isOpen()) return
+/** False when the store refuses: it is full or locked. */
+export function writeLasting(name: DeviceKey, text: string): boolean {
+  const isWritten = writeDeviceText(name, text)
+  if (isWritten) noteWrite(name)
+  return isWritten
+}
+
+export function removeLasting(name: DeviceKey): void {
+  removeDevice(name)
+  noteWrite(name)
+}
+
+/** Written before the store of records was open. */
+const early = new Set<DeviceKey>()
+
+/** After the write, so that its time never reaches the disk without it. */
+function noteWrite(name: DeviceKey): void {
+  if (!isOpen()) return void early.add(name)
   const at = Math.max(Date.now(), lastWrite() + 1)
   writeDevice(latest, at)
   const write = { name, text: readDeviceText(name), at }
@@ -42,4 +57,6 @@ export async function putBackWrites(): Promise<void> {
   const last = Math.max(known, ...writes.map(({ at }) => at))
   if (last > known) writeDevice(latest, last)
   for (const write of writes.filter(({ at }) => at < last - untilThere)) void dropWrite(write).catch(() => undefined)
+  for (const name of early) noteWrite(name)
+  early.clear()
 }

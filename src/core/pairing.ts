@@ -1,6 +1,7 @@
 import { backUpAnew } from '#core/backup'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
+import { writeLasting } from '#core/late-writes'
 import { endOffer, offerAgain } from '#core/restore-answer'
 import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
 import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/safety/pairing'
@@ -36,7 +37,7 @@ export function pairFromCode150(typed: string): boolean {
 function take(code: string): boolean {
   // Without a key of its own the others would have no name for this device.
   userKey76()
-  if (!writeDeviceText(PAIR_CODE, code)) return false
+  if (!writeLasting(PAIR_CODE, code)) return false
   backUpAnew()
   return true
 }

@@ -253,8 +253,8 @@ async function hearLastWords(store: About): Promise<void> {
 /** Before the page starts, since nothing can be read from this store at once. Where there is none, `load` reads the text. */
 export async function openState(): Promise<void> {
   const found = await guard('Opening the saved state', findState, null)
-  if (isOpen()) await guard('Putting back late writes', putBackWrites, undefined)
   if (found) about = found
+  if (isOpen()) await guard('Putting back late writes', putBackWrites, undefined)
 }
 
 async function findState(): Promise<About | null> {

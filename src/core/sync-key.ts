@@ -1,4 +1,5 @@
-import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { readDeviceText } from '#core/device-store'
+import { writeLasting } from '#core/late-writes'
 import { sha256hex20 } from '#rules/hash'
 import { randomDigits } from '#rules/ids'
 
@@ -48,6 +49,6 @@ function deviceKey(): string {
 
 function mintDeviceKey(): string {
   const key = `dev${Date.now().toString(36)}${randomDigits(22, secureRandom)}`
-  if (!writeDeviceText(deviceKeyName, key)) unstored = key
+  if (!writeLasting(deviceKeyName, key)) unstored = key
   return key
 }

@@ -1,6 +1,7 @@
-import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
+import { writeLasting } from '#core/late-writes'
 import { relayHeaders65 } from '#relay/headers'
 import { pubApiUserKey162 } from '#relay/public-keys'
 
@@ -24,8 +25,7 @@ export function installCreds(): InstallCreds {
     id: `ins_${Date.now().toString(36)}_${randomDigits(8)}`,
     secret: btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => ({ '+': '-', '/': '_' })[sign] ?? ''),
   }
-  const isStored =
-    writeDeviceText('vexora_install_id', made.id) && writeDeviceText('vexora_install_secret', made.secret)
+  const isStored = writeLasting('vexora_install_id', made.id) && writeLasting('vexora_install_secret', made.secret)
   if (!isStored) unstored = made
   return made
 }

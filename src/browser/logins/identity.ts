@@ -1,4 +1,5 @@
-import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { readDeviceText } from '#core/device-store'
+import { writeLasting } from '#core/late-writes'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import { isSameSite } from '#rules/pages/saved-logins'
 import { listOf, recordOf } from '#rules/record'
@@ -22,7 +23,7 @@ export function lvVaultId5(): string {
   if (/^[\w-]{16,64}$/.test(known)) return known
   // Where nothing can be stored it lasts as long as the page: what is saved has to be found again.
   madeHere ||= `qv${hexDigits(32).slice(0, 41)}`
-  writeDeviceText(stored, madeHere)
+  writeLasting(stored, madeHere)
   return madeHere
 }
 
