@@ -250,7 +250,10 @@ function showsMore(f: Facts): boolean {
   if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
   if (!f.isBare) return false
   const isPaged = isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))
-  const isMeant = wants.more.test(label) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
+  // What follows a number is done to that one thing.
+  const isToOne = isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
+  const isMeant =
+    (wants.more.test(label) && !isToOne) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
   return isPaged || isMeant || (it.way === 'page' && /^\d{1,3}$/.test(label))
 }
 

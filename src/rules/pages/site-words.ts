@@ -70,7 +70,7 @@ export const says = {
   steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
   /** It may change something for good. */
   deeds:
-    words(`orders? purchases? payments? charge create mutation complete finish finali[sz]e place submit* book bookings? reserv*
+    words(`rules? receipts? orders? purchases? payments? charge create mutation complete finish finali[sz]e place submit* book bookings? reserv*
     subscriptions? publish* shar* invit* transfers? withdraw* payout sign donat* signup register* authori[sz]e* execute posts? repl(?:y|ies)
     send* messages? comments? report merge deploy reorder apply join leave enroll* ratings? reviews? bids? rides? alerts? hold set edit
     move save mark star assign upload react block mute upgrade* downgrade* schedule* extend restore import write answer unlock lock
