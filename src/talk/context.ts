@@ -5,6 +5,7 @@ import type { Reading } from '#talk/reading'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#wishes/intents'
+import type { Deed } from '#wishes/wish'
 
 /** What a turn is asked to do. */
 export interface Order {
@@ -69,6 +70,8 @@ export interface TurnWithFiles extends RunningTurn {
 
 export interface PreparedTurn extends TurnWithFiles {
   documentPlan: DocumentPlan | null
+  /** What is done once the answer stands there. */
+  afterwards?: Deed[]
 }
 
 export interface UnderstoodTurn extends PreparedTurn {
@@ -129,8 +132,8 @@ export interface DocumentPlan {
 /** One PDF of several pictures or PDFs, an archive, or a file that takes less room. */
 export type FileWork = 'pictures' | 'join' | 'archive' | 'smaller'
 
-/** Word, PowerPoint or Excel. */
-export type OfficeKind = 'word' | 'slides' | 'sheet'
+/** Word, PowerPoint, Excel or PDF. */
+export type PaperKind = 'word' | 'slides' | 'sheet' | 'pdf'
 
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */
@@ -143,7 +146,7 @@ export interface Dispatch {
   /** The part of the message that is still to be answered. */
   rest?: string
   /** The answer becomes such a file. */
-  makes?: OfficeKind
+  makes?: PaperKind
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
 }

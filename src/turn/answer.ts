@@ -48,8 +48,7 @@ function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
 async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
   const { documentPlan, text, dispatch } = turn
   if (dispatch.makes) {
-    const { paperNote } = await import('#turn/office-files')
-    turn.question = `${turn.question}\n\n${paperNote(dispatch.makes, turn.chat)}`
+    await (await import('#turn/made-files')).beginFile(turn, dispatch.makes)
     return 'next'
   }
   if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'

@@ -1,6 +1,9 @@
 import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
 import { applyUnderstanding20 } from '#understand/dispatch'
+import type { Intent } from '#wishes/intents'
+import { partsOf } from '#wishes/read'
+import { says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -17,7 +20,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const fromUser = message?.origin107 === 'user'
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
-  for (const { text, understanding, block } of deeds) {
+  for (const { text, understanding, block } of putOff(turn, deeds)) {
     if (generation.stopped) break
     const before = chat.messages.at(-1)
     const reading = { understanding }
@@ -28,6 +31,24 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+/** An app that a model has ordered together with a file comes after that, and holds nothing of it. */
+function putOff(turn: PreparedTurn, deeds: readonly Deed[]): readonly Deed[] {
+  const isOf = (intent: Intent) => (deed: Deed) => deed.understanding.intent === intent
+  if (deeds.length < 2 || !deeds.some(isOf('office_file'))) return deeds
+  const [apps, others] = [deeds.filter(isOf('build_request')), deeds.filter((deed) => !isOf('build_request')(deed))]
+  if (apps.length > 0) turn.afterwards = apps.map(withoutPaper)
+  return others
+}
+
+function withoutPaper({ text, understanding }: Deed): Deed {
+  const isOfPaper = (text: string) => /pdf/i.test(text) || says(text, 'office')
+  const requirements = understanding.requirements.flatMap((one) => {
+    const parts = isOfPaper(one.claim) ? partsOf(one.claim).filter((part) => !isOfPaper(part)) : [one.claim]
+    return parts.length > 0 ? { ...one, claim: parts.join(', ') } : []
+  })
+  return { text, understanding: { ...understanding, requirements } }
 }
 
 function merged(left: readonly { text: string; dispatch: Dispatch }[], count: number): Dispatch {

@@ -5,10 +5,12 @@ import type { Attachment } from '#files/attachment'
 import { madeIn } from '#files/edit-target'
 import { repliesIn } from '#files/replies'
 import { fileStore20 } from '#files/store'
+import { pointsBack } from '#rules/asks/pointing'
 import { detectIntent, intentTextOf } from '#rules/asks/turn-text'
 import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
 import type { DocumentPlan, FileWork } from '#talk/context'
+import { appBeside } from '#turn/ordered-beside'
 import { describesNew, pdfOrder } from '#turn/pdf-orders'
 import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
 import { said } from '#wishes/said'
@@ -70,7 +72,7 @@ export async function buildTurnPlan100(
   if (!order) return chat.pendingOp100 ? rebindPending100(chat, text) : null
   if (order.negated) return { negated: true }
   chat.pendingOp100 = null
-  if (order.isNew) return null
+  if (order.isNew || (files.length === 0 && appBeside(text, chat))) return null
   const asked = order.filename ?? parseNamedFile(text, 'pdf')
   const filename = withEnding(asked || 'Vexora-Document')
   if (segment) return planFor(filename, { text: segment.content, isMarkdown: looksLikeMarkdown(segment.content) })
@@ -83,8 +85,7 @@ export async function buildTurnPlan100(
   const texts = resolveDoc100(chat, text)
   const [only] = texts
   if (only && texts.length === 1) {
-    const isFile = only.kind === 'attachment' && !asked
-    return planFor(isFile ? namedAfter(only.label) : filename, await only.read())
+    return planFor(asked ? filename : nameOf(only), await only.read())
   }
   // Whoever tells what the document is to say wants it written.
   if (texts.length === 0 && files.length === 0 && text.length > leastTold) return null
@@ -102,6 +103,19 @@ export async function buildTurnPlan100(
     clarifyText: words.which(filename, list),
   }
 }
+
+/** "Can I have that as a PDF?", as a model has understood it: a PDF of what is there. Null where another text is wanted. */
+export async function planOfTalk(chat: Chat, text: string, wanted: string): Promise<DocumentPlan | null> {
+  const { pieces, marks } = said(text)
+  const named = pieces.filter((piece) => piece.marks.size === 0 && !/^pdfs?$/i.test(piece.text))
+  const isBare = named.length === 0 && !marks.has('list')
+  const isThere = pointsBack(wanted) || isBare || (named.length === 1 && !describesNew(text))
+  const entry = isThere ? resolveDoc100(chat, text).at(-1) : undefined
+  return entry ? planFor(nameOf(entry), await entry.read()) : null
+}
+
+/** A file keeps its name, and a text is called by its title. */
+const nameOf = ({ kind, label }: Entry) => (kind === 'attachment' ? namedAfter(label) : undefined)
 
 const asks = /^\W*(?:how|what|why|when|where|which|who|is|are|do|does|did|should|wie|was|warum|cómo|qué|comment)\b/i
 const packs = /\b(?:zip|archive)\b|压缩包|壓縮檔/i
@@ -137,13 +151,13 @@ const withEnding = (name: string) => (/\.pdf$/i.test(name) ? name : `${name}.pdf
 const namedAfter = (file: string) =>
   withEnding(safeFilename(file.slice(file.lastIndexOf('/') + 1)).replace(/\.[^.]+$/, '') || 'document')
 
-function planFor(filename: string, { text, isMarkdown, isRemade }: Content): DocumentPlan {
+function planFor(filename: string | undefined, { text, isMarkdown, isRemade }: Content): DocumentPlan {
   if (text.length > longest) {
     return {
       clarifyText: `That document is very large (${text.length} characters) — larger than I can turn into a PDF in one go without risking a broken file, and I won't silently cut it down. Split it into parts and I'll make one PDF per part.`,
     }
   }
-  return { source: text, isMarkdown, isRemade, filename }
+  return { source: text, isMarkdown, isRemade, ...(filename && { filename }) }
 }
 
 const looksLikeMarkdown = (text: string) => /^#{1,4} \S|^\|.+\|\n\|[\s:|-]+\||\*\*\S[^*\n]*\*\*/m.test(text)

@@ -15,6 +15,7 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
+import { appBeside } from '#turn/ordered-beside'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone, understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -24,11 +25,15 @@ import type { Intent, Understanding } from '#wishes/intents'
 export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {
   if (await guard('Keeping a message for after a build', () => waitsForBuild(turn), false)) return 'ended'
   if (await tendBuiltFiles(turn)) return 'ended'
-  const reading = await understand(turn)
+  const reading = readPaper(turn) ?? (await understand(turn))
   const understanding = reading?.understanding ?? null
   if (reading) turn.confirmed = true
   noteCorrected(turn, understanding)
   const done = await dispatch(turn, reading)
+  const [later] = turn.afterwards ?? []
+  if (later && !done.handled) {
+    done.rest = `${done.rest ?? turn.text}\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`
+  }
   const { handled, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
   if (handled) return 'ended'
@@ -78,6 +83,15 @@ async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
     await postAssistant20(chat, 'That did not work just now. Please ask me once more.')
   })
   return true
+}
+
+/** "A website about tea, and a PDF that describes it": the PDF is written now, and the website planned when it is there. */
+function readPaper(turn: PreparedTurn): Reading | null {
+  const { text, chat, readable, message, documentPlan } = turn
+  const app = documentPlan || readable.length > 0 || !isOfUser(message ?? {}) ? null : appBeside(text, chat)
+  if (!app) return null
+  turn.afterwards = [app]
+  return { understanding: { intent: 'office_file', office: 'pdf', what_user_wants: text, requirements: [] } }
 }
 
 async function understand(turn: PreparedTurn): Promise<Reading | null> {

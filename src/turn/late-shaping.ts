@@ -57,7 +57,8 @@ function checkDownloads({ answer }: AnsweringTurn): void {
 }
 
 async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
-  if (/pdf/i.test(turn.text) && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
+  const mayBePdf = turn.dispatch.makes === 'pdf' || /pdf/i.test(turn.text)
+  if (mayBePdf && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
 }
 
 /** Some models write what the file is to hold without a word about the file. */
@@ -65,7 +66,7 @@ async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
   const { dispatch, answer, text } = turn
   const isWritten = /^#{1,3} \S/m.test(answer.content) && !turn.answered && !turn.chat.build
   const kind = dispatch.makes ?? (isWritten ? officeNamed(text) : null)
-  if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
+  if (kind && kind !== 'pdf') await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
 }
 
 function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {

@@ -14,10 +14,20 @@ import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf 
 import { fileStore20 } from '#files/store'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { safeFilename } from '#rules/safety/paths'
-import type { AnsweringTurn, DocumentPlan, FileWork } from '#talk/context'
+import type { AnsweringTurn, DocumentPlan, FileWork, PaperKind } from '#talk/context'
 import { setStatus } from '#talk/status'
-import { handsOver } from '#turn/office-files'
+import { planOfTalk } from '#turn/document-plan'
+import { handsOver, paperNote } from '#turn/office-files'
 import { pdfOrder } from '#turn/pdf-orders'
+
+/** A PDF of what is there is made at once. All else has yet to be written: the answer is its text, and the model is told so. */
+export async function beginFile(turn: AnsweringTurn, kind: PaperKind): Promise<void> {
+  const { chat, text, understanding } = turn
+  const plan =
+    kind === 'pdf' && !turn.afterwards ? await planOfTalk(chat, text, understanding?.what_user_wants ?? '') : null
+  if (plan) await makeAskedFile(Object.assign(turn, { documentPlan: plan }))
+  else turn.question = `${turn.question}\n\n${paperNote(kind, chat)}`
+}
 
 /** Makes the file that was asked for, of what is there already. No model takes part. */
 export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
@@ -29,7 +39,8 @@ export async function makeAskedFile(turn: AnsweringTurn): Promise<void> {
     Object.assign(answer, done?.fields)
   } else if (plan?.clarifyText) answer.content = plan.clarifyText
   else if (plan?.source) {
-    const { source, isMarkdown = false, filename = 'Vexora-Document.pdf' } = plan
+    const { source, isMarkdown = false } = plan
+    const filename = plan.filename ?? `${nameFor(source) || 'Vexora-Document'}.pdf`
     const made = await pdfOf(plan, chat, filename)
     const check = await verifyPdf100(made, source, filename, isMarkdown)
     if (check.ok) attachPdf(turn, made!)
@@ -125,8 +136,9 @@ export function wantsAnswerAsPdf({ text, documentPlan }: Pick<AnsweringTurn, 'te
 
 /** Lays out the answer, and hangs the PDF on it. Where that fails, the answer says so. */
 export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
-  const { answer, text, chat } = turn
-  if (answer.failure || !answer.content.trim() || answer.pdfName || answer.fileName || !wantsAnswerAsPdf(turn)) return
+  const { answer, text, chat, dispatch } = turn
+  if (answer.failure || !answer.content.trim() || answer.pdfName || answer.fileName) return
+  if (dispatch.makes !== 'pdf' && !wantsAnswerAsPdf(turn)) return
   const source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return

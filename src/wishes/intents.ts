@@ -207,7 +207,7 @@ export const fields = {
     about:
       'for carbon_image, qr_code, password_gen and photo_edit: the code to draw, the content of the QR code, the length of the password and what it is made of, the picture',
   },
-  office: { kind: orNull(choice('word', 'slides', 'sheet')), about: 'for office_file' },
+  office: { kind: orNull(choice('word', 'slides', 'sheet', 'pdf')), about: 'for office_file' },
   picture: {
     kind: words(4000),
     about:
@@ -421,6 +421,8 @@ export interface Understanding extends Checked {
   research?: true
   /** The words alone gave the time of the reminder, or told that there is none: nothing is read into them again. */
   timeFromWords?: true
+  /** What is left of a list: it takes the place of the old text, whatever verb the message has. */
+  isWholeNote?: true
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/asks/watch-asks').WatchAsk
   reminderOrder?: {
