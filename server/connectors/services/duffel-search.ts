@@ -1,6 +1,8 @@
+import { nearestTime } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type Api, at, type Parameters, Refused } from '../service'
 import { asFlag, asList, asNumber, filled, parsed, rowsOf, wanted } from '../values'
 
@@ -19,7 +21,10 @@ export async function searchFlights(api: Api, asked: Parameters): Promise<string
     airport(api, asked.destination, 'destination'),
   ])
   if (origin === destination) throw wanted('two different airports')
-  const [there, back] = [dayIn(asked.date, 'date'), asked.returnDate ? dayIn(asked.returnDate, 'returnDate') : '']
+  const [there, back] = [
+    dayIn(asked.date, 'date', api.zone),
+    asked.returnDate ? dayIn(asked.returnDate, 'returnDate', api.zone) : '',
+  ]
   const out = { origin, destination, ...windows(asked.departWindow, asked.arriveWindow) }
   const home = { origin: destination, destination: origin, ...windows(asked.returnWindow) }
   const days = daysAround(there, Math.min(3, Math.max(0, Math.floor(asNumber(asked.flexDays) ?? 0))))
@@ -76,9 +81,13 @@ function passengersIn({ adults, children, childAges, infants }: Parameters) {
   return { passengers, note }
 }
 
-function dayIn(value: unknown, name: string): string {
-  const day = textOf(value).slice(0, 10)
-  if (!dayOf(day)) throw wanted(`${name} as YYYY-MM-DD`)
+/** Also "12 March", which is the next one. */
+function dayIn(value: unknown, name: string, zone = 'UTC'): string {
+  const text = textOf(value).trim()
+  if (dayOf(text.slice(0, 10))) return text.slice(0, 10)
+  const { time } = nearestTime(text) ?? {}
+  const day = time && textOf([ruleArgumentsOf(time, Date.now(), zone)?.at].flat()[0]).slice(0, 10)
+  if (!day) throw wanted(`${name} as YYYY-MM-DD`)
   return day
 }
 

@@ -40,8 +40,10 @@ test('each traveller is priced as who they are', async () => {
 })
 
 test('a child without an age costs what one of five does, and the answer says so', async () => {
-  const { result, requests } = await search({ ...trip, origin: 'Nairobi', children: 1 })
-  expect(requests).toMatchObject([{ passengers: [{ type: 'adult' }, { age: 5 }], slices: [{ origin: 'NBO' }] }])
+  const { result, requests } = await search({ ...trip, origin: 'Nairobi', date: '5 January 2099', children: 1 })
+  expect(requests).toMatchObject([
+    { passengers: [{ type: 'adult' }, { age: 5 }], slices: [{ origin: 'NBO', departure_date: '2099-01-05' }] },
+  ])
   expect(result).toContain('The price is for a child of 5')
 })
 test('other days and hours are looked at where they will do', async () => {
