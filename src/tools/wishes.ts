@@ -13,7 +13,7 @@ import { researchTopic } from '#tools/research-topic'
 import { isQuestion } from '#wishes/answers'
 import { beginsPlace } from '#wishes/places'
 import { type Mark, type Piece, said, says } from '#wishes/said'
-import { askedFirst, namesOutside, servicesMeant } from '#wishes/services'
+import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
 import { firstWord, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -334,7 +334,11 @@ export const wishes: Wish[] = [
     sure: ['search what', '*'],
     // "What are its opening hours?" has to be put into other words first.
     isSure: ({ search, what = '' }, clause) =>
-      isOnline({}, clause) && !says(clause, 'there') && (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
+      // "Schedule a meeting on Tuesday at 3" is no question for a schedule.
+      isOnline({}, clause) &&
+      !says(clause, 'there') &&
+      !ordersPlan(clause) &&
+      (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
     isTool: true,
     reads,
     order: ({ what = '' }, _, chat) => question(wholeQuery(what, chat)),

@@ -36,3 +36,8 @@ test.each([
   changeConnector('gcal', { state: 'connected' })
   expect(wish(text)).toEqual(without)
 })
+
+test('without a calendar nothing is looked up on the web for a meeting that is to be made', () => {
+  freshState()
+  expect(wish('Schedule a meeting with Anna on Tuesday at 3')[0]).toEqual([])
+})
