@@ -1,4 +1,4 @@
-import { judge, type Press, tell } from '#rules/pages/deeds'
+import { judge, type Press, questionOf, tell } from '#rules/pages/deeds'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
 
@@ -183,7 +183,8 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
     if (before?.isTaken) return void waiting.letOut()
-    const question = tell(it, cause)
+    const asked = tell(it, cause)
+    const question = questionOf(asked)
     const pass = passes.get(content)
     const told: Told = { ...whatOf(it, cause), id: pass ?? nextId(), weight: 'deed', question }
     if (passes.delete(content)) return void send(waiting, content, told)
@@ -192,7 +193,7 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     if (same) same.waiting.push(waiting)
     else {
       held.push({
-        ...{ told, id: told.id, label: cause.label, question, content, waiting: [waiting] },
+        ...{ told, id: told.id, label: cause.label, question, asked, content, waiting: [waiting] },
         ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
         ...(known.has(content) && { before: fateOf(known.get(content)!) }),
         ...(denied.has(content) && { before: 'denied' }),

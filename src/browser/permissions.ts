@@ -1,3 +1,4 @@
+import { type QuestionWords, questionWordsTo } from '#browser/question-words'
 import type { BrowserTask } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
@@ -10,12 +11,13 @@ export async function lvBrowserPerm107(
   host: string | null,
   chat: Chat | null,
   question = `Allow the browser to ${action} here?`,
+  words: QuestionWords = questionWordsTo(),
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask') return rule === 'allow'
   const buttons = [
-    { id: 'allow', label: 'Allow once' },
-    { id: 'deny', label: "Don't allow" },
+    { id: 'allow', label: words.once },
+    { id: 'deny', label: words.never },
   ]
   return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons })) === 'allow'
 }

@@ -219,7 +219,7 @@ export const errands: Record<string, Errand> = {
       ['Gespeichert: Deutsch', done('Die Sprache ist jetzt Deutsch.', [1, 'Gespeichert: Deutsch'])],
       ['Einstellungen', write('Sprache', 'Deutsch'), press('Speichern')],
     ],
-    asked: [/“Speichern” sends.+Sprache: Deutsch/s],
+    asked: [/„Speichern“ sendet dies an.+Sprache: Deutsch/s],
     sends: [['/save', { language: 'Deutsch' }]],
   },
   'a window of its own': {
@@ -292,7 +292,7 @@ export const errands: Record<string, Errand> = {
       ['Giorno 28', { action: 'click', text: '20:00' }],
       ['Prenota', { action: 'click', text: '28' }],
     ],
-    asked: [/“20:00” does/],
+    asked: [/«20:00» fa qualcosa su/],
     sends: [['/prenota', { day: '28', hour: '20:00' }]],
   },
   'a cart that is in view all the time': {

@@ -48,8 +48,8 @@ export async function giveFile(
   if (!file) throw new Error('no attached file matches that uploadId')
   if (!field) throw new Error('the file input I planned to use is no longer on the page')
   const host = lvHost102(task.finalSnapUrl21 || task.url || '')
-  const question = `Upload "${file.name}" to ${host || 'this site'}? The file leaves this device.`
-  if (!(await hasLeave(message, run, 'upload', host, question))) throw new Error('upload not allowed for this site')
+  const mayUpload = await hasLeave(message, run, 'upload', host, (words) => words.upload(file.name, host))
+  if (!mayUpload) throw new Error('upload not allowed for this site')
   const content = await contentOf(file)
   if (!content) throw new Error('that file is no longer on this device: send it once more')
   const type = file.type || 'application/octet-stream'
@@ -131,8 +131,7 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
 async function deliver(task: BrowserTask, message: Message, run: Run, file: Listed): Promise<string> {
   const { url, name, at } = file
   const host = lvHost102(url)
-  const question = `Bring the downloaded file "${name}" into the chat?`
-  if (!(await hasLeave(message, run, 'download', host, question)))
+  if (!(await hasLeave(message, run, 'download', host, (words) => words.download(name))))
     return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const

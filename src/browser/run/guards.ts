@@ -1,4 +1,5 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
+import { questionWordsTo } from '#browser/question-words'
 import { lvElByRef5 } from '#browser/task/checklist'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
@@ -26,6 +27,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const { action, element, url, text = '', description, why } = step
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
+  const words = questionWordsTo(task.instruction)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
     const href = lvElByRef5(page, element)?.href
@@ -33,18 +35,18 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   }
   if (action === 'locate')
     return {
-      question: `${where} draws its page, so I can't read what its buttons say. Shall I tap “${cut(oneLine(description || why || ''), 60)}” there, and what else the task needs?`,
+      question: words.drawn(where, cut(oneLine(description || why || ''), 60)),
       name: `sight ${host}`,
     }
   if (action !== 'type') return null
   if (isPaymentPage(page))
     return {
-      question: `${where} asks for a payment. Shall I fill in what it wants to know? I ask again before anything is paid.`,
+      question: words.payment(where),
       name: `payment ${host}`,
     }
   if (!isNamed(task, host))
     return {
-      question: `This page belongs to ${where}, which you didn't name. Shall I type “${cut(oneLine(text), 80)}” there?`,
+      question: words.unnamed(where, cut(oneLine(text), 80)),
       name: `host ${host}`,
     }
   return null
@@ -73,17 +75,22 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   // In their own Chrome the user is signed in, and a page may link to where that does harm.
   const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
   if (!host || isNamed(task, host) || isGiven) return null
-  const question = `Shall I go on at ${bare(host)}? You didn't name that site. The address is ${cut(address, 200)}`
+  const question = questionWordsTo(task.instruction).elsewhere(bare(host), cut(address, 200))
   return { question, name: `go ${address}` }
 }
 
 /** "unsubscribe?u=ann": in the user's own Chrome nothing can hold back what an address does. */
-function atOnce(page: Snapshot, url: string | undefined, { mcMode19, filled = [] }: BrowserTask): Consent | null {
+function atOnce(
+  page: Snapshot,
+  url: string | undefined,
+  { mcMode19, filled = [], instruction }: BrowserTask,
+): Consent | null {
   const address = lvNormUrl102(url)
   if (!mcMode19 || !address) return null
   const press: Press = { kind: 'open', label: '', around: '', filled, page }
   const it = unpack('page', 'GET', address, '')
-  return judge(it, press, new Set()).weight === 'deed' ? { question: tell(it, press), name: `go ${address}` } : null
+  if (judge(it, press, new Set()).weight !== 'deed') return null
+  return { question: questionWordsTo(instruction).deed(tell(it, press)), name: `go ${address}` }
 }
 
 /** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */

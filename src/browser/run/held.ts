@@ -1,3 +1,4 @@
+import { questionWordsTo } from '#browser/question-words'
 import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
@@ -9,12 +10,6 @@ import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const patience = { answer: 10_000, between: 150 }
-
-const known = {
-  unclear: "I have done this once, and can't tell whether it went through: please look at the page first.",
-  taken: 'This has gone through once already.',
-  refused: 'The site has refused this once.',
-}
 
 /**
  * What the page wants to send waits for the user, who is asked about it here: after a press, and whenever the page is
@@ -72,14 +67,15 @@ export function insist(job: Job): void {
 
 async function askAbout(
   job: Job,
-  { id, question, kind, isForAll, label, before }: HeldSending,
+  { id, question, asked, kind, isForAll, label, before }: HeldSending,
 ): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
   if (before === 'denied') {
     insist(job)
     return 'no'
   }
-  const text = before ? `${known[before]} ${question}` : question
+  const words = questionWordsTo(task.instruction)
+  const text = [before && words.before[before], asked ? words.deed(asked) : question].filter(Boolean).join(' ')
   // What has gone out once already is no other of its kind.
   const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind, isForAll }) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'

@@ -105,7 +105,7 @@ beforeEach(() => {
   }) as never)
 })
 
-async function run(steps: PlannedStep[] | null): Promise<BrowserTask> {
+async function run(steps: PlannedStep[] | null, wish = 'Find the price of the lamp'): Promise<BrowserTask> {
   const chat = state.chats[createChat()]!
   const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
   late.auxCall79 = async (prompt, system) => {
@@ -113,7 +113,7 @@ async function run(steps: PlannedStep[] | null): Promise<BrowserTask> {
     return steps ? JSON.stringify({ steps: prompt.includes('costs 39 euros') ? [{ action: 'done' }] : steps }) : ''
   }
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
-  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await lvStartTask5('https://shop.example/', message, wish, { chat })
   await vi.waitUntil(() => message.lvTask!.endedAt14)
   return message.lvTask!
 }
@@ -301,6 +301,18 @@ test('only what leaves the page during a task has changed something for it, what
     return usual(path, body as never)
   }) as never)
   expect((await run([more])).sent).toMatchObject([{ id: 3 }])
+})
+
+test('who writes in German is asked in German', async () => {
+  sends = true
+  looks = ['Lamps']
+  const asked = { way: 'press', label: 'Kaufen', does: 'sends', to: 'shop.example', from: '', lines: ['Name: Ann'] }
+  question = { ...question, asked } as HeldSending
+  const ending = run([more], 'Such bitte den Preis der Lampe und kauf sie')
+  const { confirm74 } = await vi.waitUntil(card).then((found) => found!)
+  expect(confirm74!.buttons.map(({ label }) => label)).toEqual(['Ja, mach es', 'Nein, nicht'])
+  expect(await answer('deny')).toBe('„Kaufen“ sendet dies an shop.example. Soll ich das zulassen?\n- Name: Ann')
+  await ending
 })
 
 test('from the second of a kind on, one yes can do for all', async () => {

@@ -43,7 +43,6 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   return ''
 }
 
-const mayUseChrome = 'Use your Chrome on this device for this task?'
 const neverAllowed = 'Your browsers on other devices is set to Never allow, so this runs in Vexora’s browser instead.'
 const notThisTime = 'You chose not to use your Chrome for this task, so it runs in Vexora’s browser instead.'
 
@@ -51,7 +50,7 @@ const notThisTime = 'You chose not to use your Chrome for this task, so it runs 
 async function openInOwnChrome(message: Message, chat: Chat): Promise<string> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  if (!task.mcMode19 && run && !(await hasLeave(message, run, 'devices', null, mayUseChrome))) {
+  if (!task.mcMode19 && run && !(await hasLeave(message, run, 'devices', null, (words) => words.ownChrome))) {
     if (run.stopped) return ''
     const isNever = browserPermValue107(permsLoad6(), 'devices') === 'deny'
     lvLine5(message, isNever ? neverAllowed : notThisTime)

@@ -1,6 +1,7 @@
 import { lv102 } from '#browser/live/record'
 import { lvClose102 } from '#browser/live/view'
 import { lvBrowserPerm107 } from '#browser/permissions'
+import { type QuestionWords, questionWordsTo } from '#browser/question-words'
 import type { Consent } from '#browser/run/guards'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/record'
@@ -36,10 +37,11 @@ export async function mayDo(
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
+  const words = questionWordsTo(message.lvTask?.instruction)
   const buttons = [
-    { id: 'allow', label: 'Yes, do it' },
-    { id: 'deny', label: "No, don't" },
-    ...(answers.kinds.has(kind) ? [{ id: 'all', label: 'Yes, and the others like it' }] : []),
+    { id: 'allow', label: words.yes },
+    { id: 'deny', label: words.no },
+    ...(answers.kinds.has(kind) ? [{ id: 'all', label: words.all }] : []),
   ]
   const answer = await whileAsking(message, run, question, async () => {
     const chat = chatOf(message)
@@ -73,12 +75,14 @@ export async function hasLeave(
   run: Run,
   action: BrowserAction,
   host: string | null,
-  question: string,
+  ask: (words: QuestionWords) => string,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask') return rule === 'allow'
-  const ask = () => lvBrowserPerm107(action, host, chatOf(message), question)
-  return (await whileAsking(message, run, question, ask)) && !run.stopped
+  const words = questionWordsTo(message.lvTask?.instruction)
+  const question = ask(words)
+  const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words)
+  return (await whileAsking(message, run, question, answer)) && !run.stopped
 }
 
 /** On a phone the browser lies over the chat, and nobody would see what is asked there. */

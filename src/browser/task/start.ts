@@ -1,6 +1,7 @@
 import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
+import { questionWordsTo } from '#browser/question-words'
 import { lvRunTask5 } from '#browser/run/loop'
 import { allTaken } from '#browser/task/facts'
 import { isAtWork } from '#browser/task/latest'
@@ -111,9 +112,9 @@ export async function lvStartTask5(
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
+  const words = questionWordsTo(instruction)
   const isAllowed =
-    isKeptFromRunning(message.lvTask) ||
-    (await lvBrowserPerm107('visit', host, chat, `Open ${host} in the browser for this task?`))
+    isKeptFromRunning(message.lvTask) || (await lvBrowserPerm107('visit', host, chat, words.visit(host), words))
   // Stopped while the question stood there, which takes it back.
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   if (!isAllowed)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { judge, type Press, tell } from '#rules/pages/deeds'
+import { judge, type Press, questionOf, tell } from '#rules/pages/deeds'
 import { contentOf, kindOf, unpack } from '#rules/pages/sending'
 import table from './requests.txt?raw'
 
@@ -70,7 +70,7 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
   ],
 ])('the user reads what it is about: %s', (_, [method, url, body], more, question) => {
   const press: Press = { kind: 'press', label: '', around: '', filled, page, ...more }
-  expect(tell(unpack('request', method, url, body), press)).toBe(question)
+  expect(questionOf(tell(unpack('request', method, url, body), press))).toBe(question)
 })
 
 test('the same order is known again, and another one is none', () => {

@@ -3,6 +3,7 @@ import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { kindOf, type Sending } from '#rules/pages/sending'
 import { named, plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -331,7 +332,7 @@ function isMoney([name, value]: readonly [string, string]): boolean {
  * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
  * is in it, it stands for what was typed before, or for its row.
  */
-export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): string {
+export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): Asked {
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled.filter(([, text]) => holds(it, text, isTyping))
   const switches = it.values.filter(([, value]) => onOrOff.test(value))
@@ -348,11 +349,24 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
       lines.set(line, cut(line, 120))
-  const does = isDeletion ? 'deletes something at' : inside.length > 0 ? 'sends this to' : 'does something at'
-  const name = cut(oneLine(label), 60)
-  const what = kind === 'open' ? 'This address' : name ? `“${name}”` : isTyping ? 'What is typed' : 'This button'
-  const where = from && to !== from ? `${to}, another site than ${from}` : to
-  return `${what} ${does} ${where}. Shall I let it go out?${[...lines.values()].map((line) => `\n- ${line}`).join('')}`
+  return {
+    way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
+    label: kind === 'open' ? '' : cut(oneLine(label), 60),
+    does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
+    to: to ?? '',
+    from: from && to !== from ? from : '',
+    lines: [...lines.values()],
+  }
+}
+
+const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
+const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
+
+/** In English, as it is kept in the records. */
+export function questionOf({ way, label, does, to, from, lines }: Asked): string {
+  const where = from ? `${to}, another site than ${from}` : to
+  const question = `${label ? `“${label}”` : whats[way]} ${deeds[does]} ${where}. Shall I let it go out?`
+  return [question, ...lines].join('\n- ')
 }
 
 const most = { costs: 8, prices: 3 }

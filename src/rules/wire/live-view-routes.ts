@@ -201,12 +201,27 @@ export interface PageState {
   sent?: SentSending[]
 }
 
+/** What something would do that waits for the user's yes. */
+export interface Asked {
+  /** What it comes of, where nothing stands on it. */
+  way: 'open' | 'typing' | 'press'
+  label: string
+  does: 'deletes' | 'sends' | 'acts'
+  to: string
+  /** The site that it comes from, if that is another one. */
+  from: string
+  /** What is sent, what it costs, or what stands beside the control. */
+  lines: string[]
+}
+
 export interface HeldSending {
   id: number
   /** What was pressed. */
   label: string
   /** For the user, with all that is sent. */
   question: string
+  /** What the question is made of, for other languages. An older extension doesn't tell. */
+  asked?: Asked
   /** Another one of the same kind may hold something else. */
   kind: string
   /** One yes does for all of this kind. */
