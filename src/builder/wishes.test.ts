@@ -88,6 +88,11 @@ test.each([
   'lösch das mit den fotos',
   'nimm das wieder aus dem internet',
   'ya no lo quiero en internet, quítalo',
+  // What the app is about sounds like an order of another room.
+  'montags haben wir jetzt auch von 10 bis 16 uhr auf',
+  'dienstags ist jetzt ruhetag',
+  'build a countdown to june 12, my sisters wedding',
+  'make a countdown page for our holiday on july 3',
 ])('“%s” changes nothing by its words alone', (text) => {
   expect(wished(text)).toEqual([])
 })
