@@ -93,6 +93,20 @@ test('what could be of several languages goes on in that of the chat', () => {
   expect(latestTongue([...messages, user('What is that?')])).toBe('en')
 })
 
+test.each([
+  ['Quiero una web para la boda', 'si', 'es'],
+  ['Quiero una web para la boda', 'mas grande', 'es'],
+  ['Quiero una web para la boda', 'la foto no se ve', 'es'],
+  ['Quiero una web para la boda', 'no pasa nada cuando le doy a comprobar!!', 'es'],
+  ['Ich will eine Eieruhr', 'weich soll 7 min sein', 'de'],
+  ['What is the time?', 'Borra la lista', 'es'],
+  ['What is the time?', 'Wetter morgen', 'de'],
+  ['Was ist das?', 'Cancel the timer', 'en'],
+])('after "%s", "%s" is answered in "%s"', (before, text, language) => {
+  const messages = [before, text].map((content) => ({ role: 'user', content }))
+  expect(latestTongue(messages)).toBe(language)
+})
+
 test('an answer keeps its language when the user goes on in another', () => {
   const user = (content: string) => ({ role: 'user', content })
   const answer = { role: 'assistant', content: '' }

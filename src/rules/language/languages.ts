@@ -45,7 +45,7 @@ const understood = {
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
     wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
-    hallo ja fasse zusammen geht diese dieser dieses ins zur zum rezept`,
+    hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
@@ -80,6 +80,14 @@ const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...unde
   ([code, words]) => [code, new Set(words.split(/\s+/))],
 )
 
+/** With and without their accents. */
+const plain = new Map(
+  tells.map(([code, words]) => [
+    code,
+    new Set([...words].flatMap((word) => [word, word.normalize('NFD').replace(/\p{M}/gu, '')])),
+  ]),
+)
+
 /** In which of these languages a text is written; English where nothing tells. */
 export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
 
@@ -89,14 +97,16 @@ export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ??
 /** Commands, addresses and files have the same names in every language, as a to-do list has. */
 const unspoken = /(?<!\S)--?[a-z]\S*|\S*\w\.\w\S*|\bto-do\b/gi
 
+const wordsOf = (text: string): string[] =>
+  text
+    .replace(unspoken, ' ')
+    .toLowerCase()
+    .match(/\p{L}+/gu) ?? []
+
 /** All that a text may be written in: "Change la couleur" alone could be of three. */
 function tonguesOf(text: string): readonly string[] {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
-  const said =
-    text
-      .replace(unspoken, ' ')
-      .toLowerCase()
-      .match(/\p{L}+/gu) ?? []
+  const said = wordsOf(text)
   const counts = tells.map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
   const most = Math.max(...counts.map(({ count }) => count))
   return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
@@ -119,12 +129,23 @@ function saidBefore(messages: readonly Said[], end = messages.length): string[] 
   return said
 }
 
-/** The last that tells a language counts; what could be of several goes on in the one before it. */
+/** The last that tells a language counts; what isn't clearly another goes on in the one before it. */
 function lastTelling(said: readonly string[]): { text: string; code: string } | null {
   return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
-    const told = tonguesOf(text)
-    return told.length === 0 || (before && told.includes(before.code)) ? before : { text, code: told[0]! }
+    const [code] = tonguesOf(text)
+    return !code || (before && !isClearly(code, text, before.code)) ? before : { text, code }
   }, null)
+}
+
+/** "Si" and "mas grande" are Spanish in a Spanish chat, where nobody looks for the accents, and "min" is a minute in most. */
+function isClearly(code: string, text: string, before: string): boolean {
+  if (code === before) return false
+  if ([code, before].includes('zh')) return true
+  const said = wordsOf(text)
+  const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
+  const [own, other] = [count(plain.get(before)), count(new Map(tells).get(code))]
+  const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
+  return other >= own + (isPlain ? 1 : 2)
 }
 
 /** The language that a user writes in a chat: a word such as "undo" alone tells none. Null where nothing tells. */
