@@ -17,7 +17,7 @@ import { dayText, partsIn } from '#rules/time/calendar'
 import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { mayOrder, tellsDone, wantsWords } from '#wishes/answers'
+import { isDoneOf, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
@@ -147,17 +147,10 @@ const kinds: readonly [
 
 /** The one goal or task that is still open and has all that a message says beside "done". */
 function finishedIn(clause: string): Order | null {
-  const idle: readonly Mark[] = ['little', 'done', 'ticks', 'goal', 'task', 'please', 'end', 'and']
-  const words = said(clause).pieces.flatMap(({ marks, text }) =>
-    idle.some((mark) => marks.has(mark)) ? [] : text.toLowerCase(),
-  )
-  const isMeant = ({ title }: { title: string }) => {
-    const there = said(title).pieces.map(({ text }) => text.toLowerCase())
-    return words.every((word) => there.includes(word))
-  }
+  const isMeant = ({ title }: { title: string }) => !isDoneOf(clause, '') && isDoneOf(clause, title)
   const goals = state.goals104.list.filter((goal) => goal.status === 'active' && isMeant(goal))
   const tasks = state.tracked104.list.filter((task) => task.status !== 'done' && isMeant(task))
-  if (words.length === 0 || goals.length + tasks.length !== 1) return null
+  if (goals.length + tasks.length !== 1) return null
   return goals[0]
     ? { intent: 'goal_action', goal104: { action: 'complete', goal: goals[0].id } }
     : { intent: 'tracked_action', tracked104: { action: 'complete', item: tasks[0]!.id } }
@@ -321,7 +314,7 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
       !says(what, 'accounts') &&
-      !/^note(?: that| of)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
+      !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : logOrder(clause) === null),
     order: ({ what, name }) => ({
       intent: 'note_action',
@@ -401,6 +394,8 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', know = '' }, clause) =>
       what.length > 2 &&
       !pointsBack(what) &&
+      // "Merk dir eins, Freundchen"
+      (/(?:that|dass|que|che)$/i.test(know) || /[:：]|\d/.test(clause) || isOwn(clause)) &&
       !isOpenThing(what) &&
       !/^(?:to|zu|de|d'|a)\s/i.test(what) &&
       !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),

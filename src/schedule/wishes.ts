@@ -27,7 +27,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { asksFavour, isQuestion, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
+import { asksFavour, isDoneOf, isQuestion, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -274,7 +274,9 @@ export const wishes: Wish[] = [
       asksOfSpan(clause) ||
       planned(found, chat)?.wants === 'list' ||
       (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
-      (found.done !== undefined && tellsDone(clause)),
+      (found.done !== undefined &&
+        tellsDone(clause) &&
+        isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
     order: (found, clause, chat) => {
       const { way = '', what = '', time = '' } = found
       const correction = way ? null : reworded(clause, chat)

@@ -140,6 +140,8 @@ const here =
 
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string): boolean {
+  // "Where is my umbrella?" is no matter of the weather.
+  if (says(clause, 'wear') && says(clause, 'where')) return false
   if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }

@@ -67,6 +67,14 @@ function firstOf(text: string): ReadonlySet<Mark> | undefined {
 /** "The passport is done", and neither "Is it?" nor "It isn't" */
 export const tellsDone = (text: string): boolean => says(text, 'done') && !isNegated(text) && !wantsWords(text)
 
+/** Whether all that a text says beside "done" is this name: "I finished the dentist's book" is no visit to him. */
+export function isDoneOf(text: string, title: string): boolean {
+  const idle: readonly Mark[] = ['little', 'done', 'ticks', 'goal', 'task', 'planned', 'please', 'end', 'and']
+  const words = said(text).pieces.filter(({ marks }) => !idle.some((mark) => marks.has(mark)))
+  const there = said(title).pieces.map((piece) => piece.text.toLowerCase())
+  return words.every((word) => there.includes(word.text.toLowerCase()))
+}
+
 /** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
 export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
 
