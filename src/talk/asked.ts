@@ -25,8 +25,9 @@ export interface Asked {
   describedBefore?: number
 }
 
-/** The same when the message is sent once more, and another one when it was reworded. */
-export const nameOfOrder = ({ generation, text }: Asked): string => hash76(`${generation.messageId20} ${text}`)
+/** The same when the message is sent once more, and another one when it was reworded. Empty where no message is saved. */
+export const nameOfOrder = ({ generation, text }: Asked, more: string = ''): string =>
+  generation?.messageId20 ? hash76(`${generation.messageId20} ${text}${more}`) : ''
 
 /** What a branch has made of the turn. Nothing lets the order go on. */
 export type Outcome = Dispatch | null | undefined

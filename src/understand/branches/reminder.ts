@@ -68,10 +68,12 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const place = placeOf(chat, textOf(given.deliverChat).trim())
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
+  // A model may order two alarms for one message: each is another one.
+  const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`
   const saved = await keepReminders(
     (rules.length > 0 ? rules : [null]).map((rule) => ({
       ...{ text: reminder, chatId: place.chat.id, extra, rule, kind },
-      askedBy: nameOfOrder(asked),
+      askedBy: nameOfOrder(asked, ownTime),
     })),
     kind === 'commitment' ? kind : how,
   )
