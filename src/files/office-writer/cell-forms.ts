@@ -1,4 +1,4 @@
-import { dayIn, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
+import { dayIn, hasCommas, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
 import { spokenLanguage } from '#rules/language/spoken'
 
 /** A cell with the form in which its number is shown. */
@@ -118,7 +118,7 @@ export function usualNotation(cells: readonly string[], markdown: string): Notat
   const found = notationOf(cells)
   if (found) return found
   const isGrouped = cells.some((cell) => /(?<![\d.,])[1-9]\d{0,2}(?:\.\d{3})+(?![\d.,])/.test(cell))
-  return isGrouped && /^(?:de|es|fr|id|it|nl|pl|pt|ro|sv|tr)$/.test(spokenLanguage(markdown)) ? 'comma' : 'point'
+  return isGrouped && hasCommas(spokenLanguage(markdown)) ? 'comma' : 'point'
 }
 
 type Kind = 'money' | 'unit' | 'day' | 'hour' | 'share' | 'plain'

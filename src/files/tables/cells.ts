@@ -44,6 +44,8 @@ export function notationOf(cells: Iterable<string>): Notation | null {
   let balance = 0
   for (const cell of cells) {
     const { digits = '', unit = '' } = partsOf(cell) ?? {}
+    // "3. Monat" only counts up.
+    if (digits.endsWith('.')) continue
     const [isPoint, isComma] = [forms.point.test(digits), forms.comma.test(digits)]
     // "1.234" may be more than a thousand or little more than one. Only money has no thousandths.
     const isThousand = /[.,]/.test(digits) && /\p{Sc}|^[A-Z]{3}$/u.test(unit) && !isPerGallon(digits, unit)
@@ -64,6 +66,37 @@ export function notationOfColumn(cells: readonly string[]): Notation | null {
   const isSure = whole.some(({ length }) => length > 1) || grouped.some((digits) => digits.endsWith('0'))
   const isGrouped = grouped.length > 1 && whole.length > 0 && whole.every(({ length }) => length < 4) && isSure
   return notationOf(cells) ?? (isGrouped ? 'comma' : null)
+}
+
+const withCommas = new Set(
+  'bg ca cs da de el es fi fr hr hu id is it lt lv nb nl no pl pt ro ru sk sl sr sv tr uk vi'.split(' '),
+)
+/** Whether cents have a comma before them in this language. */
+export const hasCommas = (language: string): boolean => withCommas.has(language)
+
+/** The languages of a file and of the question about it; null where nothing tells. */
+export interface Tongues {
+  file: string | null
+  question: string | null
+}
+
+/**
+ * How a column is to be read whose numbers, all such as 1.234, leave it open: as the languages have it. Null where they
+ * don't settle it, for a sum that is a thousand times too small is worse than none.
+ */
+export function notationIn({ file, question }: Tongues, cells: readonly string[]): Notation | null {
+  const numbers = cells.flatMap((cell) => partsOf(cell)?.digits ?? [])
+  const open = numbers.filter((digits) => /[.,]/.test(digits) && forms.point.test(digits) && forms.comma.test(digits))
+  const told = [file, question].flatMap((language) => (language ? hasCommas(language) : []))
+  if (open.length === 0) return 'point'
+  if (open.some((digits) => digits.includes(','))) {
+    if (told.every((one) => !one)) return 'point'
+    return file && told.every(Boolean) ? 'comma' : null
+  }
+  const isRate = open.every((digits) => /^\d\.\d\d[1-9]$/.test(digits))
+  if (told.length > 0 && told.every(Boolean))
+    return isRate && numbers.some((digits) => /^\d$/.test(digits)) ? null : 'comma'
+  return isRate && !told.some(Boolean) ? 'point' : null
 }
 
 /** NaN for what is no number. One that can only be read the other way is read so. */

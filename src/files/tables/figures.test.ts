@@ -79,6 +79,32 @@ test.each([
   expect(figuresFor(text, 'How much?', 900, today)).toContain(`Sales: sum ${sum},`)
 })
 
+const towns =
+  '## CSV: a.csv\n| Stadt | Einwohner |\n| Mainz | 218.578 |\n| Ulm | 128.928 |\n| Fulda | 68.635 |\n| Bad Ems | 9.900 |\n| Bonn | 331.885 |'
+const sales3 = (...numbers: string[]) =>
+  `Der Verkauf im ersten Quartal:\n\n[Table]\nMonat | Stück\n${numbers.map((number, place) => `${place + 1}. Monat | ${number}`).join('\n')}`
+
+test.each([
+  [towns, 'Wie viele Einwohner haben alle Städte zusammen?', 'sum 757.926,'],
+  [towns, '¿Cuántos habitantes hay en total?', 'sum 757.926,'],
+  [towns, 'How many live there altogether?', 'no sum is certain'],
+  [towns, 'Total?', 'no sum is certain'],
+  [sales3('1.820', '1.655', '1.700'), 'Summe?', 'sum 5.175,'],
+  [sales3('940', '1.010', '980'), 'Summe?', 'sum 2.930,'],
+  [sales3('1,250', '2,500'), 'Summe?', 'sum 3,75,'],
+  ['## CSV: a.csv\n| Region | Units |\n| East | 1,250 |\n| West | 2,500 |', 'How many in total?', 'sum 3,750,'],
+  ['## CSV: a.csv\n| Region | Units |\n| East | 1,250 |\n| West | 2,500 |', 'Wie viele sind es?', 'no sum is certain'],
+  [
+    '## CSV: a.csv\n| Coin | Rate |\n| USD | 1 |\n| EUR | 1.085 |\n| GBP | 1.272 |',
+    'Wie viel ist das?',
+    'no sum is certain',
+  ],
+])('where nothing but the language tells what parts the thousands: %j, %s', (text, question, figures) => {
+  const told = figuresFor(text, question, 900, today)
+  expect(told).toContain(figures)
+  if (figures.startsWith('no')) expect(told).not.toMatch(/: sum/)
+})
+
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toMatch(/Rate: sum 3\.36/)

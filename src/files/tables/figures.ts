@@ -8,7 +8,9 @@ import type { Day } from '#rules/time/calendar'
  */
 export function figuresFor(text: string, question: string, room: number, today: Day): string {
   // Many a table in a letter only holds its words in place.
-  const tables = tablesIn(text).filter(({ title, columns }) => title || columns.some(({ kind }) => kind === 'number'))
+  const tables = tablesIn(text, question).filter(
+    ({ title, columns }) => title || columns.some(({ kind, isOpen }) => kind === 'number' || isOpen),
+  )
   const each = Math.floor(room / Math.max(1, Math.min(tables.length, mostTables)))
   return tables
     .slice(0, mostTables)
@@ -54,7 +56,9 @@ function* linesOf(table: Table, question: string, today: Day): Generator<string>
 
 const counted = (count: number) => `${count.toLocaleString('en-US')} row${count === 1 ? '' : 's'}`
 
-function columnLine({ rows }: Table, { name, kind, days }: Column, place: number): string {
+function columnLine({ rows }: Table, { name, kind, isOpen, days }: Column, place: number): string {
+  if (isOpen)
+    return `${name} (numbers that can be read in two ways, with parts of one or in thousands: no sum is certain)`
   if (kind === 'number') return `${name} (numbers)`
   if (kind === 'day') {
     const filled = days.filter(Boolean).sort()

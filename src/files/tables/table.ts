@@ -3,15 +3,20 @@ import {
   dayOrderOf,
   longestNumber,
   type Notation,
+  notationIn,
   notationOf,
   notationOfColumn,
   numberIn,
+  type Tongues,
   unitOf,
 } from '#files/tables/cells'
+import { toldTongue } from '#rules/language/languages'
 
 export interface Column {
   name: string
   kind: 'number' | 'day' | 'words'
+  /** They are numbers, but nothing tells whether 1.234 is more than a thousand or little more than one. */
+  isOpen?: true
   /** How the numbers are written, and what they count. */
   notation: Notation
   unit: string
@@ -107,11 +112,15 @@ export function headOf(rows: readonly (readonly string[])[]): number {
   })
 }
 
-export function tablesIn(text: string): Table[] {
-  return rowsIn(text).map(tableOf)
+/** In so many letters a text shows its language. */
+const telling = 4000
+
+export function tablesIn(text: string, question: string): Table[] {
+  const tongues = { file: toldTongue(text.slice(0, telling)), question: toldTongue(question) }
+  return rowsIn(text).map((rows) => tableOf(rows, tongues))
 }
 
-function tableOf({ title, rows: all, isWorkbook }: Rows): Table {
+function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Table {
   const head = headOf(all)
   const names = all[head] ?? []
   const body = all.slice(head + 1)
@@ -129,10 +138,16 @@ function tableOf({ title, rows: all, isWorkbook }: Rows): Table {
   // Numbers such as 1.234 say nothing by themselves: the other columns do, or days such as 14.03.2026.
   const some = sheet.flatMap((cells) => cells.slice(0, sample))
   const isDotted = !isWorkbook && some.some((cell) => /^\d{1,2}\.\d{1,2}\.\d{4}$/.test(cell))
-  const usual = notationOf(some) ?? (isDotted ? 'comma' : 'point')
-  const columns = sheet.map((cells, column) =>
-    columnOf(names[column] || `Column ${column + 1}`, cells, usual, isWorkbook),
-  )
+  const usual = notationOf(some) ?? (isDotted ? 'comma' : null)
+  const columns = sheet.map((cells, column) => {
+    const some = cells
+      .slice(0, sample * 5)
+      .filter(Boolean)
+      .slice(0, sample)
+    // A workbook's own numbers have points.
+    const own = isWorkbook ? (notationOf(some) ?? usual ?? 'point') : (notationOfColumn(some) ?? usual)
+    return columnOf(names[column] || `Column ${column + 1}`, cells, some, own ?? notationIn(tongues, some))
+  })
   return { title, hasNames: head >= 0, columns, rows }
 }
 
@@ -141,13 +156,8 @@ function share(rows: readonly (readonly string[])[], column: number, fits: (cell
   return cells.length === 0 ? 0 : cells.filter(fits).length / cells.length
 }
 
-function columnOf(name: string, cells: readonly string[], usual: Notation, isWorkbook: boolean): Column {
-  const some = cells
-    .slice(0, sample * 5)
-    .filter(Boolean)
-    .slice(0, sample)
-  // A workbook's own numbers have points.
-  const notation = (isWorkbook ? notationOf(some) : notationOfColumn(some)) ?? usual
+function columnOf(name: string, cells: readonly string[], some: readonly string[], known: Notation | null): Column {
+  const notation = known ?? 'point'
   const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
   const order = some.some(isDated) ? dayOrderOf(cells) : null
   if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
@@ -155,6 +165,7 @@ function columnOf(name: string, cells: readonly string[], usual: Notation, isWor
   }
   const unit = unitOf(some)
   if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
+  if (known === null) return { ...column, isOpen: true }
   const digits = some.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
   const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
   return { ...column, kind: 'number', unit, digits, numbers }
