@@ -140,11 +140,17 @@ test('a photo is changed on the device, upright and without a model, and then ch
   await page.locator('#fileInput').setInputFiles([{ name: 'logo.png', mimeType: 'image/png', buffer }])
   await page.locator('#filePreview').getByText('✓').waitFor()
   await ask(page, 'Rotate it to the left')
-  expect(await changed(page, 'turned to the left')).toEqual({
-    width: 1000,
-    height: 3000,
-    first: [0, 0, 0, 0],
-    last: [255, 0, 0, 255],
+  const turned = { width: 1000, height: 3000, first: [0, 0, 0, 0], last: [255, 0, 0, 255] }
+  expect(await changed(page, 'turned to the left')).toEqual(turned)
+  await page.reload()
+  await expect.poll(() => changed(page, 'turned to the left')).toEqual(turned)
+  await ask(page, 'Rotate it to the right')
+  expect(await changed(page, 'turned to the right')).toEqual({
+    ...turned,
+    width: 3000,
+    height: 1000,
+    first: [255, 0, 0, 255],
+    last: [0, 0, 0, 0],
   })
   expect(models.asked.filter(({ stream }) => stream)).toEqual([])
 })

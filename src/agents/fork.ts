@@ -4,6 +4,7 @@ import { agent129 } from '#agents/records'
 import { copiedProject } from '#builder/delivery/copied-project'
 import { createChat, showDraft, switchChat } from '#chats/chat'
 import { messageKey } from '#chats/message'
+import { storedFor } from '#chats/message-fields'
 import { settleCopy } from '#chats/settle-copy'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -50,9 +51,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
   })
   settleCopy(fork)
   // Whichever of the two is deleted, the other one keeps its files.
-  for (const { attachmentId20 } of messages.flatMap(({ files = [] }) => files)) {
-    if (attachmentId20) void late.fileStore20?.addRef?.(attachmentId20)
-  }
+  for (const id of messages.flatMap(storedFor)) void late.fileStore20?.addRef?.(id)
   switchChat(fork.id)
   // What was being written stays in the first chat.
   showDraft(fork)

@@ -105,6 +105,8 @@ declare module '#core/records' {
     imageUrls95?: { url?: string; caption?: string }[]
     videoUrl?: string
     localImage40?: { blobUrl?: string; name?: string; caption?: string }
+    /** What stands in `localImage40` while the page lives. */
+    madePicture?: SentFile
 
     // Files made for the user; the addresses live as long as the page
     pdfBlobUrl?: string
@@ -161,6 +163,13 @@ export interface CommandAsk {
   answer?: 'yes' | 'no'
 }
 
+/** Under which names the files of a message lie in the file store. */
+export function storedFor({ files = [], madePicture }: Partial<import('#core/records').Message>): string[] {
+  return [...files, ...(madePicture ? [madePicture] : [])].flatMap(({ attachmentId20, originalId }) =>
+    [...new Set([attachmentId20, originalId])].flatMap((id) => id || []),
+  )
+}
+
 /** A file as it stays on the message. Its text lies in the file store under `attachmentId20`. */
 export interface SentFile {
   name: string
@@ -168,7 +177,7 @@ export interface SentFile {
   type?: string
   /** A small copy of a picture. */
   dataUrl?: string | null
-  /** Finds the picture as it was sent, while the page lives. */
+  /** Finds the picture as it was sent or made, in the file store. */
   originalId?: string
   /** The picture was larger when it was sent. */
   isReduced?: true

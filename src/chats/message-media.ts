@@ -31,8 +31,8 @@ addPieces({
   'found-pictures': ({ imageUrls95 = [] }) =>
     imageUrls95.slice(0, mostFound).flatMap(({ url, caption }) => (url ? pictureCard(url, caption, 'image.jpg') : [])),
 
-  'device-picture': ({ localImage40 }) => {
-    const { blobUrl, name, caption } = localImage40 ?? {}
+  'device-picture': ({ localImage40, madePicture }) => {
+    const { blobUrl = madePicture?.dataUrl, name = madePicture?.name, caption } = localImage40 ?? {}
     if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
     return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
   },

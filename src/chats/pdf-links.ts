@@ -9,12 +9,14 @@ import { trackBlob } from '#files/blobs'
 const asked = new WeakMap<Message, string | undefined>()
 /** Those that this device doesn't have, as where the chat has come from another one. */
 const missing = new WeakMap<Message, string | undefined>()
-const idOf = ({ pdfStoreId76, changedFile }: Message) => pdfStoreId76 || changedFile?.attachmentId20 || undefined
+const idOf = ({ pdfStoreId76, changedFile, madePicture }: Message) =>
+  pdfStoreId76 || changedFile?.attachmentId20 || madePicture?.originalId
 
 const lostPdf = ({ pdfStoreId76, pdfBlobUrl, pdfStoreFailed76 }: Message) =>
   pdfStoreId76 && !pdfBlobUrl && !pdfStoreFailed76
 const lostFile = ({ changedFile, fileBlobUrl, zipBlobUrl }: Message) =>
   changedFile?.attachmentId20 && !fileBlobUrl && !zipBlobUrl
+const lostPicture = ({ madePicture, localImage40 }: Message) => madePicture?.originalId && !localImage40
 
 export function isFileMissing(message: Message): boolean {
   return missing.has(message) && missing.get(message) === idOf(message)
@@ -25,7 +27,8 @@ export function rehydratePdfCards185(chat: Chat): void {
   const store = late.fileStore20
   if (!store) return
   const lost = chat.messages.filter(
-    (message) => (lostPdf(message) || lostFile(message)) && asked.get(message) !== idOf(message),
+    (message) =>
+      (lostPdf(message) || lostFile(message) || lostPicture(message)) && asked.get(message) !== idOf(message),
   )
   const links = lost.map(async (message) => {
     const id = idOf(message)
@@ -33,10 +36,12 @@ export function rehydratePdfCards185(chat: Chat): void {
     const bring = async () => {
       const text = lostPdf(message) && (await store.get(message.pdfStoreId76!))?.text
       const file = lostFile(message) ? await store.fileOf?.(message.changedFile!.attachmentId20!) : null
+      const picture = lostPicture(message) ? await store.fileOf?.(id!) : null
       if (idOf(message) !== id) return true
       if (text) message.pdfBlobUrl = linkTo(fromBase64(text))
       if (file) message[message.zipName ? 'zipBlobUrl' : 'fileBlobUrl'] = linkTo(file)
-      return Boolean(text || file)
+      if (picture) message.localImage40 = { blobUrl: linkTo(picture), name: message.madePicture!.name }
+      return Boolean(text || file || picture)
     }
     if (!(await guard('Bringing back a file', bring, false))) missing.set(message, id)
   })

@@ -23,7 +23,7 @@ export async function copyToLookAt({
 }: SomePicture): Promise<string> {
   const known = dataUrl ?? ''
   if (!isReduced && known.length <= longest) return known
-  const whole = file ?? originalOf(originalId) ?? (id ? await fileStore20.fileOf(id) : null)
+  const whole = file ?? (await originalOf({ originalId })) ?? (id ? await fileStore20.fileOf(id) : null)
   if (!whole) return known
   const asJpeg = new File([whole], 'picture.jpg', { type: 'image/jpeg' })
   const drawn = await guard('Drawing a picture for a model', () => atDesk('preparePicture', [asJpeg]), null)

@@ -15,13 +15,15 @@ export async function lastImage({ messages }: Chat): Promise<{ image: FoundImage
     const shown = await resolveImageDisplay76(source)
     return shown && (shown !== source || source.startsWith('data:')) ? shown : null
   }
-  for (const { role, files = [], localImage40, imageUrl, imageSourceUrl, imageName } of messages.toReversed()) {
+  for (const message of messages.toReversed()) {
+    const { role, files = [], localImage40, madePicture, imageUrl, imageSourceUrl, imageName } = message
     const sent = role === 'user' && files.findLast(({ dataUrl, type }) => dataUrl && type?.startsWith('image/'))
     if (sent) return { image: { dataUrl: sent.dataUrl!, name: sent.name || 'photo' }, failed }
     if (role !== 'assistant') continue
-    if (localImage40?.blobUrl) {
-      const dataUrl = await open(localImage40.blobUrl)
-      if (dataUrl) return { image: { dataUrl, name: localImage40.name || 'image' }, failed }
+    const made = localImage40?.blobUrl || madePicture?.dataUrl
+    if (made) {
+      const dataUrl = await open(made)
+      if (dataUrl) return { image: { dataUrl, name: localImage40?.name || madePicture?.name || 'image' }, failed }
       failed = 'the image Imagine made is stored as a local file I couldn’t open'
     }
     const address = imageUrl || imageSourceUrl

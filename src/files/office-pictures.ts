@@ -107,14 +107,15 @@ export interface Given {
 
 /** All pictures of a conversation, the oldest first, so that each keeps its number. */
 export function picturesIn({ messages }: Chat): Given[] {
-  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, imageName, localImage40 }): Given[] => {
-    const sent = files.flatMap(({ name, dataUrl, type, originalId }): Given[] =>
-      role === 'user' && dataUrl && type?.startsWith('image/')
-        ? [{ name, forms: [() => originalOf(originalId), () => blobOf(dataUrl)] }]
-        : [],
-    )
-    const address = localImage40?.blobUrl || imageUrl || imageSourceUrl
-    const name = localImage40?.name || imageName || ''
-    return role === 'assistant' && address ? [{ name, forms: [() => late.getImageBlob76?.(address)] }] : sent
+  return messages.flatMap(({ role, files = [], imageUrl, imageSourceUrl, imageName, madePicture }): Given[] => {
+    const pictures = role === 'user' ? files.filter(({ dataUrl, type }) => dataUrl && type?.startsWith('image/')) : []
+    if (role === 'assistant' && madePicture) pictures.push(madePicture)
+    const kept = pictures.map((file): Given => {
+      const { name, dataUrl } = file
+      return { name, forms: [() => originalOf(file), () => (dataUrl ? blobOf(dataUrl) : null)] }
+    })
+    const address = imageUrl || imageSourceUrl
+    const isMade = role === 'assistant' && kept.length === 0 && address
+    return isMade ? [{ name: imageName || '', forms: [() => late.getImageBlob76?.(address)] }] : kept
   })
 }

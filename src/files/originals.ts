@@ -1,20 +1,23 @@
-import { newId } from '#core/ids'
-import type { Attachment } from '#files/attachment'
+import type { SentFile } from '#chats/message-fields'
+import { session } from '#core/state'
+import { newAttachmentId20 } from '#files/attachment'
+import { fileStore20 } from '#files/store'
 
-/** Pictures as they were picked, by name of their own. A chat only has room for small copies. */
-const originals = new Map<string, File>()
-const most = 50
-
-/** For as long as the page lives. Nothing is read or copied for it. */
-export function keepOriginal({ file, attachmentId }: Attachment): string | undefined {
-  if (!file) return undefined
-  const id = attachmentId || newId('pic_', 8)
-  originals.delete(id)
-  originals.set(id, file)
-  if (originals.size > most) originals.delete(originals.keys().next().value!)
+/**
+ * Keeps a picture as it was sent or made, and names it: a chat only has room for small copies. It joins the text that was
+ * read from it, where there is one.
+ */
+export async function keepOriginal(picture: Blob, name: string, textId?: string): Promise<string> {
+  const id = textId ?? newAttachmentId20()
+  const record = { text: '', name, type: picture.type, size: picture.size }
+  const isKept = !session.isTemporary && (textId !== undefined || (await fileStore20.put(id, record)))
+  await fileStore20.keepFile(id, picture, isKept)
   return id
 }
 
-export function originalOf(id: string | undefined): File | undefined {
-  return id === undefined ? undefined : originals.get(id)
+/** Null on a device that never had it. */
+export async function originalOf({ originalId: id }: Pick<SentFile, 'originalId'>): Promise<Blob | null> {
+  const picture = id ? await fileStore20.fileOf(id) : null
+  if (!picture || picture.type) return picture
+  return new Blob([picture], { type: (await fileStore20.get(id!))?.type ?? '' })
 }

@@ -1,7 +1,7 @@
+import type { SentFile } from '#chats/message-fields'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { blobRegistry } from '#files/blobs'
 import { originalOf } from '#files/originals'
 
 /** A picture of the conversation. */
@@ -9,8 +9,8 @@ export interface Photo {
   name: string
   /** The best comes first: not every browser opens what a camera has made. */
   forms: (() => Blob | null | undefined | Promise<Blob | null | undefined>)[]
-  /** Only the small copy of the chat is left. */
-  isCopy?: boolean
+  /** The last form is a small copy, for a device that doesn't have the photo itself. */
+  endsSmall?: boolean
 }
 
 const isPicture = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
@@ -42,16 +42,15 @@ function latestPhotos({ messages }: Chat): { photos: Photo[]; isAtHand: boolean 
   return { photos, isAtHand: photos.length > 0 && asked <= 2 }
 }
 
-function sentWith({ files = [] }: Message): Photo[] {
-  return files.filter(isPicture).map(({ name, dataUrl, originalId, isReduced }) => {
-    const original = originalOf(originalId)
-    return { name, forms: [() => original, read(dataUrl!)], isCopy: !original && isReduced }
-  })
+const sentWith = ({ files = [] }: Message): Photo[] => files.filter(isPicture).map(kept)
+
+function kept(file: SentFile): Photo {
+  const { name, dataUrl, isReduced } = file
+  return { name, forms: [() => originalOf(file), ...(dataUrl ? [read(dataUrl)] : [])], endsSmall: isReduced }
 }
 
-function shownIn({ localImage40, imageUrl, imageSourceUrl, imageName }: Message): Photo[] {
-  const made = blobRegistry.get(localImage40?.blobUrl ?? '')
-  if (made) return [{ name: localImage40?.name || 'image.png', forms: [() => made] }]
+function shownIn({ madePicture, imageUrl, imageSourceUrl, imageName }: Message): Photo[] {
+  if (madePicture) return [kept(madePicture)]
   const address = imageUrl || imageSourceUrl
   return address ? [{ name: imageName || 'image.png', forms: [() => late.getImageBlob76?.(address)] }] : []
 }

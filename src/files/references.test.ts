@@ -24,12 +24,14 @@ const file = (attachmentId20: string) => ({ name: 'a.txt', attachmentId20 })
 
 test('only what no message of any chat points at is deleted, be the chat read yet or not', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const kept = ['sent', 'version', 'tail', 'pdf76:a:1', 'unread']
+  const kept = ['sent', 'version', 'tail', 'pdf76:a:1', 'unread', 'photo', 'drawn']
   for (const id of [...kept, 'orphan']) await fileStore20.put(id, { text: 'a' })
   vi.setSystemTime(Date.now() + 3_600_001)
   const version = { content: '', files: [file('version')], tail: [{ role: 'user', files: [file('tail')] } as Message] }
   const variants58 = [{ ...version, buildJob: null }]
-  state.chats.a = chatWith('a', { files: [file('sent')], variants58, pdfStoreId76: 'pdf76:a:1' })
+  const [photo, madePicture] = ['photo', 'drawn'].map((originalId) => ({ name: 'a.png', originalId }))
+  const files = [file('sent'), photo!]
+  state.chats.a = chatWith('a', { files, madePicture: madePicture!, variants58, pdfStoreId76: 'pdf76:a:1' })
   state.chats.b = savedChat('b', ['Stands in for what is not read yet'])
   const whole: Record<string, Chat> = { a: state.chats.a, b: chatWith('b', { files: [file('unread')] }) }
   vi.spyOn(wholeChats, 'chatToRead').mockImplementation(async (id) => whole[id])

@@ -1,3 +1,4 @@
+import { storedFor } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -12,11 +13,12 @@ function* filesIn(
   for (const message of messages) {
     const { files = [], fileManifest20 = [], pdfStoreId76, changedFile, variants58 = [], answerParts71 = [] } = message
     yield* files
+    for (const attachmentId20 of storedFor(message)) yield { attachmentId20 }
     yield* fileManifest20
     if (changedFile) yield changedFile
     if (pdfStoreId76) yield { attachmentId20: pdfStoreId76 }
     for (const version of variants58) {
-      yield* version.files
+      yield* filesIn([{ files: version.files }])
       yield* filesIn(version.tail)
     }
     yield* filesIn(answerParts71)
@@ -52,6 +54,6 @@ export async function releaseChatFiles76(chat: Chat): Promise<void> {
     if (!isElsewhere(key)) guard('Releasing an archive', () => releaseAttachmentZip20(key), undefined)
   }
   const ofGoals = filesOfGoals()
-  const released = files.flatMap(({ attachmentId20: id }) => (id && !ofGoals.includes(id) ? id : []))
+  const released = chat.messages.flatMap(storedFor).filter((id) => !ofGoals.includes(id))
   await Promise.all(released.map((id) => fileStore20.releaseRef(id)))
 }

@@ -16,6 +16,8 @@ test.each([
   ['Make it smaller', [photo, says('assistant', 'A lake.'), ...poem], false],
   ['Make the photo smaller', [photo, says('assistant', 'A lake.'), ...poem], true],
   ['Make it smaller', poem, false],
+  ['Schneide es quadratisch zu', [photo, says('assistant', 'Ein See.')], true],
+  ['Schneide es nicht quadratisch zu', [photo, says('assistant', 'Ein See.')], false],
   ['Make the photo smaller', [], true],
   ['Make the poem smaller', [photo], false],
 ])('“%s” after %j changes a picture: %s', (text, messages, expected) => {

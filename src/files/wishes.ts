@@ -64,6 +64,8 @@ export const wishes: Wish[] = [
     isNear: (chat) => photosMeant(chat, []).isAtHand,
     sure: ['*'],
     isSure: (_, clause, chat) => isOfPhoto(clause, chat),
+    // Each of its words is known by then.
+    needsNoOrder: () => true,
     isOrdered: statesMore,
     order: ({ change }, clause) => ({ intent: 'photo_edit', what_user_wants: change || clause }),
   },

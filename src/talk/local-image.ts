@@ -1,11 +1,29 @@
 import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
 import type { MadePicture } from '#documents/offers'
 import { trackBlob } from '#files/blobs'
+import { blobToDataUrl } from '#files/downloads'
+import { keepOriginal } from '#files/originals'
+import { downscaleImageDataUrl76 } from '#files/pictures'
 
-/** The caption never stands there without its picture. */
-export async function postLocalImage724(chat: Chat, { blob, name }: MadePicture, caption: string): Promise<Message> {
+/** The caption never stands there without its picture, which is therefore stored first. */
+export async function postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message> {
+  const { blob, name = 'image.png' } = picture
   if (!blob?.size) throw new Error('the image could not be attached')
+  const originalId = await keepOriginal(blob, name)
   const blobUrl = trackBlob(URL.createObjectURL(blob), blob)
-  return postAssistant20(chat, caption, { localImage40: { blobUrl, name: name || 'image.png' } })
+  const madePicture = { name, type: blob.type, size: blob.size, originalId }
+  const message = await postAssistant20(chat, caption, { localImage40: { blobUrl, name }, madePicture })
+  void guard('Making a small copy of a picture', () => addCopy(chat, message, blob), undefined)
+  return message
+}
+
+/** For the user's other devices, which have the chat alone. */
+async function addCopy(chat: Chat, { madePicture }: Message, blob: Blob): Promise<void> {
+  const whole = await blobToDataUrl(blob)
+  const smaller = await downscaleImageDataUrl76(whole)
+  Object.assign(madePicture!, { dataUrl: smaller ?? whole }, smaller && { isReduced: true })
+  save(chat)
 }

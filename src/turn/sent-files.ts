@@ -23,8 +23,7 @@ export async function keepFiles(
   const notes = [...readable.map(note), ...failed.map(noteFailed)]
   if (notes.length > 0) message.fileManifest20 = notes
   if (readable.length > 0) message.files = readable.map(small)
-  const pictures = (message.files ?? []).filter((file) => /^data:image\//i.test(file.dataUrl ?? ''))
-  if (pictures.length > 0) await Promise.all(pictures.map(shrink))
+  await Promise.all(readable.map((file, place) => keepPicture(file, message.files![place]!)))
 }
 
 function note(file: Attachment): FileNote {
@@ -57,7 +56,6 @@ function small(file: Attachment): SentFile {
     size,
     type,
     dataUrl,
-    ...(dataUrl && type?.startsWith('image/') && { originalId: keepOriginal(file) }),
     attachmentId20,
     storageStatus20,
     contentLength20,
@@ -69,6 +67,18 @@ function small(file: Attachment): SentFile {
     }),
     ...(file.zipManifest && { zipManifest: file.zipManifest.slice(0, 300), zipKey: file.zipKey }),
   }
+}
+
+async function keepPicture(
+  { file: original, convertedFrom76: isOther, attachmentId20: id }: Attachment,
+  sent: SentFile,
+) {
+  if (!/^data:image\//i.test(sent.dataUrl ?? '')) return
+  // Beside its text lies what every browser can show.
+  const keep = () => original && keepOriginal(original, original.name, isOther ? undefined : id)
+  const isPhoto = sent.type?.startsWith('image/')
+  const [originalId] = await Promise.all([isPhoto && guard('Keeping a picture', keep, undefined), shrink(sent)])
+  if (originalId) sent.originalId = originalId
 }
 
 async function shrink(file: SentFile): Promise<void> {

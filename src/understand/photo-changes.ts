@@ -28,7 +28,7 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
       await postLocalImage724(
         chat,
         { blob: changed.blob, name: nameOf(photo.name, changed) },
-        own ? ownCaption(own, photo) : caption(photo, change, changed),
+        own ? ownCaption(own, photo, changed) : caption(photo, change, changed),
       )
     } else {
       await say(
@@ -72,12 +72,24 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   await say(chat, own?.photoLost ?? `I found an image to edit, but ${why}`)
 }
 
-async function changeOne({ forms }: Photo, change: PhotoChange, signal: AbortSignal): Promise<ChangedPhoto | null> {
+interface Changed extends ChangedPhoto {
+  /** The photo itself isn't on this device. */
+  isOfCopy: boolean | undefined
+}
+
+async function changeOne(
+  { forms, endsSmall }: Photo,
+  change: PhotoChange,
+  signal: AbortSignal,
+): Promise<Changed | null> {
+  let isGone = true
   for (const form of forms) {
     try {
       const picture = await form()
+      const isOfCopy = isGone && endsSmall && form === forms.at(-1)
+      if (picture) isGone = false
       const changed = picture && (await atDesk('changePhoto', [picture, change], { signal }))
-      if (changed) return changed
+      if (changed) return { ...changed, isOfCopy }
     } catch (error) {
       if (signal.aborted) return null
       failureLog.report('Changing a picture', messageOf(error))
@@ -91,19 +103,18 @@ function nameOf(name: string, { blob }: ChangedPhoto): string {
   return `${stem.replace(/-edited$/, '')}-edited.${blob.type === 'image/jpeg' ? 'jpg' : 'png'}`
 }
 
-const ownCaption = (own: EverydayReplies, { name, isCopy }: Photo) =>
-  [own.photoChanged(name), isCopy && own.photoFromCopy].filter(Boolean).join(' ')
+const ownCaption = (own: EverydayReplies, { name }: Photo, { isOfCopy }: Changed) =>
+  [own.photoChanged(name), isOfCopy && own.photoFromCopy].filter(Boolean).join(' ')
 
 const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
 
-function caption({ name, isCopy }: Photo, change: PhotoChange, { width, height, isReduced }: ChangedPhoto): string {
+function caption({ name }: Photo, change: PhotoChange, { width, height, isReduced, isOfCopy }: Changed): string {
   const { gray, square, turn, smaller } = change
   const done = [gray && 'in black and white', square && 'cropped to a square', turned[turn], smaller && 'smaller']
   const size = `${width} × ${height} pixels`
   const notes = [
     isReduced && 'It had more pixels than I can give back.',
-    isCopy &&
-      'The photo as you sent it is gone since the page was loaded anew, so I used the smaller copy in this chat.',
+    isOfCopy && 'The photo itself is not on this device, so I used the smaller copy in this chat.',
   ]
   return [`Here is ${name}, ${done.filter(Boolean).join(', ')} (${size}). The original is unchanged.`, ...notes]
     .filter(Boolean)

@@ -40,8 +40,8 @@ async function wholeFile(chat: Chat, { name, attachmentId, readPartial }: Candid
   const file = attachmentId ? await fileInStore(attachmentId) : null
   const isText = FILE_EDIT_TEXT_EXT51.test(name)
   if (file && (isText ? !readPartial : file.name === name)) return new File([file], name, { type: file.type })
-  const photo = photosMeant(chat, []).photos.find((one) => one.name === name && !one.isCopy)
-  for (const form of photo?.forms ?? []) {
+  const photo = photosMeant(chat, []).photos.find((one) => one.name === name)
+  for (const form of photo?.forms.slice(0, photo.endsSmall ? -1 : undefined) ?? []) {
     const picture = await form()
     if (picture) return new File([picture], name, { type: picture.type })
   }
