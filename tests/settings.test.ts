@@ -153,6 +153,6 @@ test('an answer that is being written shows in Status, and is stopped from there
   await page.locator('#statusLive148').getByText('Answering in "What should I pack?" — ').waitFor()
   expect(await obstacles(page)).toEqual([])
   await page.locator('#statusLive148').getByRole('button', { name: 'Stop' }).tap()
-  await page.getByText('Nothing running right now.').waitFor()
+  await page.locator('#statusLive148').getByText('Nothing running').waitFor()
   await expect.poll(() => asked.stopped).toBe(true)
 })

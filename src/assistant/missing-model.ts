@@ -1,10 +1,12 @@
 import { findStandIn, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
+import { findId } from '#kit/page'
 import { customConfigured85 } from '#models/custom'
 import { askModelServer } from '#relay/model-server'
 
 const banner = 'missingModel'
+const betweenLooks = 20_000
 
 /** Before the first message is written, which nobody could answer. */
 export async function tellOfMissingModel(): Promise<void> {
@@ -25,6 +27,15 @@ export async function tellOfMissingModel(): Promise<void> {
     ],
     dismissible: true,
   })
+  // It may be connected on another device meanwhile.
+  setTimeout(lookAgain, betweenLooks)
+}
+
+async function lookAgain(): Promise<void> {
+  if (!findId(banner)) return
+  const model = document.hidden ? null : await askModelServer('model')
+  if (model?.ok && model.isThere) modelIsThere()
+  else setTimeout(lookAgain, betweenLooks)
 }
 
 /** It may have been connected on another device. */

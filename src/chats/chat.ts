@@ -178,7 +178,9 @@ shows(() => {
 function invitationOf(chat: Chat | null): string {
   if (chat?.messages.some(openQuestion)) return 'Your answer…'
   if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
-  if (chat?.build) return chat.buildJob ? 'Say what to change…' : 'Describe what you want built…'
+  if (chat?.build && !chat.buildJob) return 'Describe what you want built…'
+  const last = chat?.messages.at(-1)
+  if (last?.buildDone || last?.ofBuild) return 'Say what to change…'
   if (chat?.mode === 'research') return 'Research a topic…'
   return session.appMode === 'work' ? 'Give Vexora a task...' : 'Message Vexora…'
 }

@@ -5,7 +5,7 @@ import { permissionValue } from '#connectors/gate'
 import { generalReads } from '#connectors/general-reads'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { openOperations } from '#connectors/legs/leg'
-import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { linesForModel } from '#connectors/read-lines'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
@@ -155,7 +155,7 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   const params = inputsOf(inputs, spec)
   const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
-  const refusal = heldBack(tile, service, params, run) || (await refusalOf(tile, spec, params, run))
+  const refusal = heldBack(tile, service, params, run) || (await refusalOf(tile, service, spec, params, run))
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
@@ -272,7 +272,8 @@ function inputsOf(given: unknown, { params }: OperationSpec): Record<string, unk
 /** The user decides what the assistant may look at. */
 async function refusalOf(
   { id, name }: Tile,
-  { perm }: OperationSpec,
+  service: string,
+  { name: op, perm }: OperationSpec,
   params: object,
   { chatId, controller }: ToolCallRun,
 ): Promise<string> {
@@ -281,7 +282,9 @@ async function refusalOf(
   if (permission === 'deny') {
     return `Not read: the user has set "${perm}" to Deny for ${name}. It can be allowed again in Settings → ${appNames.services}.`
   }
-  const detail = [perm, ...Object.entries(params).map(([key, value]) => `${key}: ${textOf(value)}`)].join('\n')
+  const { paramLabel } = moduleWith(service, op)!
+  const told = Object.entries(params).map(([key, value]) => `${paramLabel(key)}: ${textOf(value)}`)
+  const detail = [perm, ...told].join('\n')
   const options = { forceAsk: true, chatId, signal: controller.signal }
   const isAllowed = await late.permAsk6?.(id, `Let Vexora look into ${name}?`, detail, undefined, options)
   return isAllowed ? '' : `Not read: the user did not allow it.`

@@ -14,6 +14,7 @@ import { drawNotes, notePresses, saveOpenNote } from '#memory/notes-tab'
 import { recentActivity } from '#memory/recent-activity'
 import { emptyLine, listSearch, listTop, type Search, showMore, startAnew, timeWord } from '#memory/record-list'
 import { isOpen } from '#memory/tracked'
+import { state as relay } from '#relay/nodes'
 import { excerpt103, messageText103, searchForm, searchWords } from '#rules/language/words'
 
 interface Tab {
@@ -56,7 +57,7 @@ export function draw(): Markup {
       html`<button type="button" data-press="tab" data-id="${id}" aria-pressed="${String(id === current)}">${name}</button>`,
   )
   return html`
-    <p class="setting-note memory-lead">What Vexora remembers of you, and where each thing came from. It stays on this device and with the model that answers you.</p>
+    <p class="setting-note memory-lead">What Vexora remembers of you, and where each thing came from. ${relay.cfg.historySync ? 'It is kept on this device, with a copy on the server for your other devices' : 'It stays on this device'}, and the model that answers you gets what it needs of it.</p>
     ${listTop({ id: 'memorySearch20', query: search.query, label: 'Search memory', placeholder: 'Search memory…' })}
     <div class="segments" role="group" aria-label="What is remembered">${buttons}</div>
     <div id="memoryList20" class="record-part" data-key="tab ${current}">${tabs[current].draw(wanted)}</div>

@@ -111,8 +111,9 @@ export interface DeliveredCode {
 
 /** The code that a short follow-up such as "test it" is about. */
 export function lastDeliveredCode143(chat: Chat | null | undefined): DeliveredCode | null {
-  for (const { role, hidden71, content, id20 } of newestFirst(chat?.messages ?? [])) {
-    if (role !== 'assistant' || hidden71 || !content?.includes('```')) continue
+  for (const { role, hidden71, content, id20, failure } of newestFirst(chat?.messages ?? [])) {
+    // How to connect a model is told with a few lines to copy.
+    if (role !== 'assistant' || hidden71 || failure || !content?.includes('```')) continue
     const block = stretches(content).findLast(isClosedBlock)
     const [, , lang = '', code = ''] = /^(`{3,})[^\S\n]*([^\s`]*)[^\n]*\n(.*)\1$/s.exec(block?.text ?? '') ?? []
     if (code.trim()) return { code, lang, lines: countLines(code), msgId: id20 ?? '', source: 'message' }

@@ -50,7 +50,7 @@ export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
   await postAssistant20(chat, lines[begun])
   if (begun !== 'started' && begun !== 'waits') return true
   if (before) leaveToRelay(chat, before)
-  offerPush()
+  offerPush(turn.text)
   return true
 }
 

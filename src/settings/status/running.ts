@@ -1,10 +1,11 @@
 import { guard } from '#core/guard'
 import { type RunningSource, type RunningWork, workKinds } from '#core/running-work'
 import { html, type Markup } from '#kit/markup'
+import { settingGroup } from '#kit/setting-rows'
 import { VexoraActivity102 } from '#memory/activity'
 import { cut } from '#rules/text'
 import { fmtDur } from '#rules/time/durations'
-import { emptyLine, entryButton, entryRow } from '#settings/status/entries'
+import { entryButton, entryRow } from '#settings/status/entries'
 
 /** What each room brings is described in `core/running-work.ts`. It comes with this screen, and not before. */
 const sources = Object.entries(import.meta.glob<RunningSource>('../../*/running-now.ts', { eager: true }))
@@ -33,10 +34,7 @@ export function drawRunning(now: number = Date.now()): Markup {
   const rows = works.map((work) => runningRow(work, now))
   return html`
     <p class="status-now">${liveStatusNow148(works, now)}</p>
-    <section class="setting-group">
-      <h2>Running now</h2>
-      ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : emptyLine('Nothing running right now.')}
-    </section>`
+    ${settingGroup('Running now', rows)}`
 }
 
 function runningRow(work: RunningWork, now: number): Markup {

@@ -56,7 +56,7 @@ test('a turn shows its latest step and its times while it runs, and stops for re
   expect(texts(document)[0]).toBe('Answering in "Trip" — Searched — 125m 2s')
   presses.stop(document.querySelector<HTMLElement>('[data-press="stop"]')!.dataset.id!)
   expect([isAnswering(chat.id), turn.controller.signal.aborted]).toEqual([false, true])
-  expect(shown()).toEqual(['Nothing running', 'Nothing running right now.'])
+  expect(shown()).toEqual(['Nothing running'])
 })
 
 test('a message that waits for a connection can be held back, and sent again from its chat', () => {

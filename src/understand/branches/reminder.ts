@@ -97,7 +97,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const answer = await say(chat, line, { reminderId: localId })
   if (!isOnServer)
     notify20('fail', own?.onDeviceAlone ?? 'The reminder service did not save it — it is saved on this device only.')
-  else if (isTimed) offerPush()
+  else if (isTimed) offerPush(said)
   return answer
 }
 
