@@ -424,7 +424,8 @@ export async function openTab(
     },
     async drive(press) {
       const { page, address } = top()
-      const seen = { url: address ?? addressOf(page), text: read.get(page)?.text ?? '' }
+      const { text = '', elements = [] } = read.get(page) ?? {}
+      const seen = { url: address ?? addressOf(page), text, elements }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
       else await leaveAll()
     },

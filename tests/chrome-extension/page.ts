@@ -232,9 +232,10 @@ const deeds: Record<string, (given: Given) => object> = {
   /** What stands around a control, for whoever judges what a press there sends. */
   describe(given) {
     const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
+    const { text, elements } = lookNow()
     return {
       around: isPlaced ? around(find(given)) : '',
-      page: { url: location.href, text: lookNow(most.chars, 0).text },
+      page: { url: location.href, text, elements: elements.map(({ text, href }) => ({ text, href })) },
     }
   },
   click(given) {

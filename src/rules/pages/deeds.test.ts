@@ -30,6 +30,20 @@ test.each(rows)('%s: “%s” %s', (verdict, label, target, body = '', typed = '
 })
 const late = /, two seconds later$/
 
+const list = (path: string, ...texts: string[]) =>
+  texts.map((text, place) => ({ text, href: `https://a.example/${path}${place + 1}` }))
+
+test.each<[verdict: string, address: string, page: string, ReturnType<typeof list>]>([
+  ['look', 'albums?nr=1&band=2', '', list('albums?band=2&nr=', 'Harbour lights', 'Snow line', 'Tea for two')],
+  ['deed', 'albums?nr=1&band=2', '', list('albums?band=2&nr=', 'Lend Snow line', 'Lend Tea', 'Lend Harbour')],
+  ['deed', 'wissel?dienst=551&met=1', '', list('wissel?dienst=551&met=', 'Ann', 'Ben', 'Cem')],
+  ['look', 'albums?nr=1&band=2', 'albums?nr=1&band=3', []],
+])('whether it only looks, the page around the link says too: %s %s', (weight, address, from, elements) => {
+  const around = { url: `https://a.example/${from}`, text: '', elements }
+  const press: Press = { kind: 'press', label: elements[0]?.text ?? 'Two', around: '', filled: [], page: around }
+  expect(judge(unpack('page', 'GET', `https://a.example/${address}`, ''), press, new Set()).weight).toBe(weight)
+})
+
 const page = { url: 'https://www.a.example/', text: 'Tea\nSum 12.80 €' }
 const filled = [['Name', 'Ann Lee']] as const
 

@@ -1,6 +1,6 @@
 import { folded } from '#rules/asks/order-words'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
-import { kindOf, type Sending } from '#rules/pages/sending'
+import { kindOf, type Sending, unpack } from '#rules/pages/sending'
 import { named, plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -23,7 +23,8 @@ export interface Press {
   /** The same of the press before: "Yes" alone doesn't say what is to go. */
   before?: string
   filled: readonly (readonly [field: string, text: string])[]
-  page: { url: string; text: string }
+  /** With the links that stand there. */
+  page: { url: string; text: string; elements?: readonly { text: string; href?: string }[] }
   /** The page has another address since then, though it is the same document. */
   hasLedOn?: boolean
   /** Too long ago for the label to say what is sent now. */
@@ -72,8 +73,8 @@ interface Facts {
 
 const has = (words: readonly string[], meaning: RegExp) => words.some((word) => meaning.test(word))
 const mayDo = (words: readonly string[]) => has(words, says.deeds) || has(words, says.atOnce)
-const fieldsOf = ({ it }: Facts) =>
-  it.values.map(([name]) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')).filter(Boolean)
+const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')
+const fieldsOf = ({ it }: Facts) => it.values.map(([name]) => bare(name)).filter(Boolean)
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
@@ -91,6 +92,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['consent to cookies', 'noise', consentsToCookies],
   ['a cart can be emptied', 'change', fillsCart],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
+  ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
@@ -140,6 +142,8 @@ export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): V
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||
+  // A link that does it for sure has its own rule.
+  (f.it.method === 'GET' && !doesAtOnce(f)) ||
   (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
 
 /** What is saved or told to others as one types is no longer one's own. */
@@ -220,6 +224,50 @@ function doesAtOnce(f: Facts): boolean {
     isActed ||
     (isFor && ((verb >= 0 && !isShown) || isUnsaid || (isAnswer && wants.toAnswer.test(f.last.at(-1) ?? ''))))
   )
+}
+
+/**
+ * "swap?shift=5512&to=44" names one thing and says more, which may be what is to become of it. That it is only looked at takes
+ * an address that is called by a thing, and a second sign: what the values are, or what was pressed.
+ */
+function onlyLooks(f: Facts): boolean {
+  const { it, press, last, label } = f
+  const path = new URL(it.url).pathname.split('/').filter(Boolean)
+  const saysNothing = ([name, value]: Value) =>
+    /^(?:|(?:19|20)\d\d)$/.test(value) || path.includes(value) || named.views.test(bare(name))
+  const said = it.values.filter((pair) => !saysNothing(pair))
+  const ids = said.filter(([, value]) => isToken(value))
+  const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
+  const more = said.filter((pair) => pair !== thing)
+  if (thing === undefined || more.length === 0) return true
+  const isCalledByThing = [says.pages, says.shown, plural].some((meaning) => has(last, meaning))
+  const isPage = isToken(path.at(-1) ?? '') || (isCalledByThing && !has(last, says.atOnce))
+  // Pages fetch all day long: only what is called like the button comes of it.
+  const isCalledSo = [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label))
+  if (it.way !== 'page' && (isPage || !isCalledSo)) return true
+  const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
+  const isView = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
+  const isSearch = wants.searches.test(label)
+  // A line or a shelf is nobody's own.
+  const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
+  if (!isPage && !isPublic) return isView && isSearch
+  return isView || isSearch || wants.looks.test(label) || (isPage && isPublic) || isOneOfMany(f)
+}
+
+type Value = readonly [name: string, value: string]
+const isPlace = ([name]: Value) => named.places.test(bare(name))
+const isChoice = ([name]: Value) => named.scopes.test(bare(name)) || says.pages.test(bare(name))
+/** Nobody calls a deed "accessories". */
+const plural = /\p{L}{3}[^suiy]s$/u
+
+/** The page has a list of such links, each called by what it leads to. "Remove Ann" and "Remove Ben" are called by a deed. */
+function isOneOfMany({ it, press }: Facts): boolean {
+  const shape = kindOf(it)
+  const alike = (press.page.elements ?? []).filter(
+    ({ href = '' }) => /^https?:/.test(href) && kindOf(unpack(it.way, 'GET', href, '')) === shape,
+  )
+  const labels = [...new Set(alike.map(({ text }) => plain(text)))].map((text) => text.split(' '))
+  return labels.length > 2 && !labels[0]!.some((word) => labels.every((others) => others.includes(word)))
 }
 
 function asks(f: Facts): boolean {
@@ -307,6 +355,12 @@ function holds({ values }: Sending, text: string, isTyping = false): boolean {
   const isIn = (value: string) =>
     typed.length < 4 ? value === typed : value.includes(typed) || (isTyping && value !== '' && typed.startsWith(value))
   return typed !== '' && values.some(([, value]) => isIn(letters(value)))
+}
+
+/** "Überlassen" and "ueberlassung". */
+function isLike(word: string, label: string): boolean {
+  const [own, all] = [word, label].map((text) => letters(text).replace(/([aou])e/g, '$1')) as [string, string]
+  return own.length > 2 && all.includes(own.slice(0, 5))
 }
 
 const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')

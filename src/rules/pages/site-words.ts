@@ -98,6 +98,25 @@ export const says = {
   shown: words(
     'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
   ),
+  /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
+  pages:
+    words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
+    documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
+    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live tracking schedule calendar events? programmes? films? recipes?
+    records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
+    meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
+    forums? threads? topics? viewtopic viewforum showthread posting boards? questions? answers comments? reviews? posts? members? memberlist profiles? users? accounts? feed tree children
+    artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bilder fotos? galerie
+    haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrten ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
+    titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
+    *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
+    thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
+    produits? catalogue boutique magasins? rayons? fiches? factures? tarifs plans? cartes? arrets? gares? lignes? trajets? voyages? trains horaires infotrafic perturbations
+    notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
+    product[oa]s? catalogo tiendas? categorias? fichas? facturas? tarifas planos? mapas? paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
+    libros? ejemplares tramites? procedimientos? plenos? actas? ayuntamiento empleo noticias? foros? temas? hilos? preguntas? respuestas miembros? cuenta opiniones
+    prodott[oi] negozi[o]? categorie schede? fattur[ae] tariffe piantin[ae] mapp[ae] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
+    libr[oi] copie serviz[io]+ sedut[ae] att[io] delibere comune lavoro notizi[ae] argoment[oi] discussion[ei] domande risposte membri recensioni`),
   /** Pages to read, whatever their names speak of. */
   help: words(
     'help hilfe aide ayuda aiuto faq support service blog news article artikel wiki docs guide ratgeber magazin careers',
@@ -115,6 +134,26 @@ export const named = {
   ),
   visitor: words('anonymousid distinctid visitorid sessionid clientid'),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
+  /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
+  views:
+    words(`page p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
+    view show *tab section layout display style theme print inline popup modal format ext width height zoom z lat lo?ng? depth level full version highlight anchor goto
+    lang language locale lc country currency utm* referr?er src source campaign medium channel cid gclid fbclid position pos rank
+    q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
+    seite ansicht reiter bereich fenster treffer ziel sprache herkunft sortierung vue onglet volet rang tri aller langue
+    vista pestana pagina orden desde ir idioma canal scheda sezione vai ordina lingua`),
+  /** What belongs to nobody: a shelf, a line, a part of the town. */
+  places:
+    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz genre line platform stop station train coach floor
+    gruppe kat* abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
+    seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
+  /** Which of many, a day, a colour. A thing can also be moved there. */
+  scopes: words(`a ref topic item group years? months? weeks? days? date time from to via radius* refresh step
+    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after
+    jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
+    annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
+    anio ano mes semana dia fecha hora origen destino hasta talla precio marca modelo tipo anexo paso
+    anno mese settimana giorno ora da taglia colore prezzo modello allegato`),
   action: words(
     'a do op cmd act action aktion accion azione faire wahl choice answer reponse rep respuesta risposta antwort vote rsvp',
   ),
