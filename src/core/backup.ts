@@ -1,7 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { findGone, goneChats, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
-import { isAtWork, isSameTalk, joinChat } from '#core/join-chat'
+import { isSameTalk, joinChat, startOfWork } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -74,8 +74,6 @@ interface Push {
 const bookkeeping = 'vexora_sync76'
 const quietMs = 5000
 const snapshotMs = 3_600_000
-/** In milliseconds: what a paired device has left lying for so long comes as it is. */
-const untilLeft = 600_000
 /** A longer text is hashed in pieces, with a turn of the page between them. */
 const pieceLength = 250_000
 
@@ -217,15 +215,18 @@ async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean>
   if (!theirs || (!isHere && Object.hasOwn(pushed, id))) return true
   const former = isHere ? await chatToRead(id) : undefined
   if (former && isSameTalk(former, theirs)) return true
-  if (isAtWork(theirs) && Date.now() - theirs.updated < untilLeft) return false
+  const work = startOfWork(theirs)
+  const isAll = work === Number.POSITIVE_INFINITY
+  if (!isAll && !isHere) return false
   const settled = late.settleCopy?.(theirs) ?? theirs
+  settled.messages.splice(work)
   const mine = isHere ? await wholeChat(id) : undefined
   if (!isWanted(push) || isHere !== Object.hasOwn(state.chats, id)) return false
   if (!mine) state.chats[id] = settled
-  else if (!joinChat(mine, settled)) return true
+  else if (!joinChat(mine, settled)) return isAll
   const chat = state.chats[id]!
   save(chat)
-  if (!isSameTalk(chat, theirs)) return true
+  if (!isAll || !isSameTalk(chat, theirs)) return isAll
   // The copy has it all already. From now on its absence here means that it was deleted.
   pushed[id] = await printOf(envelope(chat))
   ends[id] = lastIn(chat)

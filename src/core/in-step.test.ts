@@ -64,6 +64,10 @@ test('what another device works on comes when it is done, or has been left', asy
   await putChat('busy', ['Why?', 'Because.'])
   await syncPush76()
   expect(said('busy')).toEqual(['Why?', 'Because.'])
+  // What was said before comes at once.
+  await putChat('busy', ['Why?', 'Because.', 'And how?', 'So.', 'Where?'], { pendingGen57: { t: 1 }, updated: now + 1 })
+  await syncPush76()
+  expect(said('busy')).toEqual(['Why?', 'Because.', 'And how?', 'So.'])
 })
 
 const note = (id: string, text = id) => ({ ...emptyNote(), id, text })

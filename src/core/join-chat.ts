@@ -58,13 +58,29 @@ export function isSameTalk(one: Chat, other: Chat): boolean {
   return isSame(one.messages, other.messages) && choices.every((choice) => isSame(one[choice] ?? null, other[choice]))
 }
 
-/** Some device is answering, driving a browser or building something there. */
-export function isAtWork(chat: Chat): boolean {
+/** In milliseconds. A question that waits for the user is as quiet as a page that was closed. */
+const turnIsLeft = 30_000
+const workIsLeft = 600_000
+
+/**
+ * Where that begins on which another device is at work: a turn, a browser task, a build. It comes when it is done, or when
+ * that device has left it. Infinite where there is none.
+ */
+export function startOfWork(chat: Chat): number {
+  const { messages, updated } = chat
   const { pendingGen57, buildJob } = recordOf(chat)
+  const since = Date.now() - updated
   const isBuilding = ['planning', 'building', 'verifying'].includes(String(recordOf(buildJob).status))
-  const isUnderWay = (message: Message) =>
-    message.sendState20 === 'sending' || ['working', 'needs-you'].includes(String(recordOf(message.lvTask).status))
-  return Boolean(pendingGen57) || isBuilding || chat.messages.some(isUnderWay)
+  const isTurn = (Boolean(pendingGen57) && since < turnIsLeft) || (isBuilding && since < workIsLeft)
+  const isTask = (message: Message) => since < workIsLeft && progress(message) === 1
+  const places = [isTurn ? messages.findLastIndex(({ role }) => role === 'user') : -1, messages.findIndex(isTask)]
+  return Math.min(...places.filter((place) => place >= 0))
+}
+
+/** How far the browser task of a message has come. One that was seen while it ran was taken for cancelled. */
+function progress(message: Message): number {
+  const { status } = recordOf(message.lvTask)
+  return !status || status === 'cancelled' ? 0 : status === 'working' || status === 'needs-you' ? 1 : 2
 }
 
 /** What both have keeps its place; between two such messages, what was said first comes first, each talk in one piece. */
@@ -95,12 +111,17 @@ function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: t
   return rows
 }
 
-/** Of two states of one message the edited one stands, or that with the newer answer, then the one that got through, then the longer one. */
+/**
+ * Of two states of one message the edited one stands, or that with the newer answer, then the one that got through, then
+ * the one whose task or question is further on, then the longer one.
+ */
 function fuller(mine: Message, theirs: Message): Message {
-  const [own, other] = [mine, theirs].map(({ variants58, answerVersions71, sendState20, content }) => [
-    variants58?.length ?? answerVersions71?.length ?? 0,
-    sendState20 ? 0 : 1,
-    content?.length ?? 0,
+  const [own, other] = [mine, theirs].map((message) => [
+    message.variants58?.length ?? message.answerVersions71?.length ?? 0,
+    message.sendState20 ? 0 : 1,
+    progress(message),
+    recordOf(message.confirm74).resolved ? 1 : 0,
+    message.content?.length ?? 0,
   ]) as [number[], number[]]
   const place = own.findIndex((value, index) => value !== other[index])
   if (place < 0 || own[place]! > other[place]!) return mine
