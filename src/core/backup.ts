@@ -1,7 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { findGone, goneChats, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
-import { isSameTalk, joinChat, startOfWork } from '#core/join-chat'
+import { hasMore, isSameTalk, joinChat, startOfWork } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -218,6 +218,7 @@ async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean>
   const work = startOfWork(theirs)
   const isAll = work === Number.POSITIVE_INFINITY
   if (!isAll && !isHere) return false
+  const there = { ...theirs, messages: [...theirs.messages] }
   const settled = late.settleCopy?.(theirs) ?? theirs
   settled.messages.splice(work)
   const mine = isHere ? await wholeChat(id) : undefined
@@ -226,7 +227,7 @@ async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean>
   else if (!joinChat(mine, settled)) return isAll
   const chat = state.chats[id]!
   save(chat)
-  if (!isAll || !isSameTalk(chat, theirs)) return isAll
+  if (isAll ? !isSameTalk(chat, theirs) : hasMore(there, chat)) return isAll
   // The copy has it all already. From now on its absence here means that it was deleted.
   pushed[id] = await printOf(envelope(chat))
   ends[id] = lastIn(chat)
@@ -303,8 +304,9 @@ function mayDiffer({ key, known }: Push, { id, created }: Chat): boolean {
 
 function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean): void {
   const theirs = readChats({ [chat.id]: stored })?.[chat.id]
-  if (!theirs || !joinChat(chat, theirs, isFormer)) return
-  save(chat)
+  if (!theirs) return
+  const settled = (isPaired150() && !isFormer && late.settleCopy?.(theirs)) || theirs
+  if (joinChat(chat, settled, isFormer)) save(chat)
 }
 
 /** Null when no node can say. */
