@@ -7,11 +7,15 @@ import type { Wish } from '#wishes/wish'
 export const wishes: Wish[] = [
   {
     name: 'document',
-    told: { kind: 'word, slides or sheet', what: 'what about' },
+    told: { kind: 'word, slides, sheet or pdf', what: 'what about, or “this” for what stands above' },
     signs: ['make office', 'office'],
-    isMeant: (_, message) => said(message).marks.has('office'),
-    isOrdered: (message) => !isQuestion(message),
-    order: ({ kind = '' }) => ({ intent: 'office_file', office: kindOf(kind) }),
+    isNear: (_, message) => /pdf/i.test(message),
+    makes: () => true,
+    order: ({ kind = '', what = '' }, clause) => ({
+      intent: 'office_file',
+      office: /pdf/i.test(kind) ? 'pdf' : kindOf(kind),
+      what_user_wants: what || clause,
+    }),
   },
 ]
 

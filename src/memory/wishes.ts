@@ -86,7 +86,7 @@ function listOrder(
   const text = left?.join('\n').trim()
   return text === undefined || text === note!.text.trim()
     ? { intent: 'note_action', note105: { action: 'read', note: title } }
-    : { intent: 'note_action', note105: { action: 'update', note: title, text } }
+    : { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
 }
 
 /** "Call the plumber" renames nothing, and "Name the list in German" neither. */

@@ -17,6 +17,8 @@ export interface ReplyOption {
   text: string
   /** What it then stands for, so that nobody has to read it. */
   order?: unknown
+  /** The words that ordered it: the label is no message, and tells nothing of it. */
+  said?: string
   /** The message only asks for a yes, and this is what it means. */
   isYes?: boolean
 }
@@ -50,6 +52,11 @@ function readOption(raw: unknown): ReplyOption[] {
   const text = cut(textOf(raw.text ?? raw.label).trim(), MAX_TEXT104)
   const label = cut((textOf(raw.label) || text).trim(), MAX_LABEL104)
   if (!text) return []
-  const meaning = { ...(isRecord(raw.order) && { order: raw.order }), ...(raw.isYes === true && { isYes: true }) }
+  const said = textOf(raw.said).trim()
+  const meaning = {
+    ...(isRecord(raw.order) && { order: raw.order }),
+    ...(said && { said }),
+    ...(raw.isYes === true && { isYes: true }),
+  }
   return [{ label: label || text, text, ...meaning }]
 }

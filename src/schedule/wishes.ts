@@ -89,6 +89,8 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
 function argumentsOf(time: string, thing: string): RuleArguments | null {
   const event = eventIn(time)
   if (event) return event.args
+  // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
+  if (/^\d{1,2}[:.]\d{2}$/.test(time.trim())) return { at: time.trim() }
   const nearest = nearestTime(time)
   return nearest ? argumentsFor(nearest.time, thing, Date.now(), userZone()) : time ? { at: time } : null
 }

@@ -6,6 +6,8 @@ import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
 import { captionOf, orderFor } from '#studio/run'
+import { allows } from '#studio/settings'
+import { shapeIn } from '#studio/shape-words'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
 import type { AppPlane, Surface } from '#studio/types'
 import { keepPassing, uploadMedia135 } from '#studio/uploads'
@@ -16,17 +18,20 @@ export async function orderInChat(
   surface: Surface,
   words: string,
   files: readonly Attachment[],
+  said: string = words,
 ): Promise<Message> {
   const prompt = cut(words.trim(), 4000)
   if (!prompt) return postAssistant20(chat, `What should the ${surface === 'video' ? 'video' : 'picture'} show?`)
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
   const media = await keep(files, model, chat.ephemeral === true)
+  const aspectRatio = shapeIn(said) || shapeIn(words)
+  const isShaped = allows(findModel(model), 'aspectRatio', aspectRatio)
   const plane: AppPlane = {
     model,
     surface,
     prompt,
-    settings: genResolvedSettings134(model),
+    settings: { ...genResolvedSettings134(model), ...(isShaped && { aspectRatio }) },
     media,
     createdAt: Date.now(),
   }

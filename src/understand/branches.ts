@@ -151,9 +151,9 @@ export const branches: Branch[] = [
   {
     name: 'a picture or a video',
     when: is('image_gen'),
-    act: async ({ chat, understanding: { isVideo, picture = '', what_user_wants }, files }) => {
+    act: async ({ chat, text, understanding: { isVideo, picture = '', what_user_wants }, files }) => {
       const { orderInChat } = await import('#studio/chat-order')
-      await orderInChat(chat, isVideo ? 'video' : 'image', picture || what_user_wants, files)
+      await orderInChat(chat, isVideo ? 'video' : 'image', picture || what_user_wants, files, text)
       return { handled: true }
     },
   },

@@ -27,7 +27,7 @@ import { isAboutPages } from '#tools/read-url'
 import { commandTurn, untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { VAULT_FOCUS } from '#understand/instructions'
-import { ownAnswer, typedButton } from '#understand/own-answers'
+import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
@@ -118,7 +118,11 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   const asPressed = button && readAlone({ ...now, text: button }, generation)
   if (asPressed) return { ...asPressed, deeds: asPressed.deeds ?? [{ text: button, ...asPressed }] }
   const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
-  if (pressed) return as(pressed.intent, pressed)
+  if (pressed) {
+    const reading = as(pressed.intent, pressed)
+    const said = saidFor(now.text.trim(), now.chat)
+    return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
+  }
   const words = read(respelled(own), now.chat)
   // Files that come along are what the message is about.
   const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true

@@ -81,6 +81,11 @@ function offered(text: string, chat: Chat): Wish | null {
   return (buttonsOf(chat).find((option) => option.text === text)?.order as Wish | undefined) ?? null
 }
 
+/** What the user had said when the order of a button was understood. */
+export function saidFor(text: string, chat: Chat): string | undefined {
+  return buttonsOf(chat).find((option) => option.text === text)?.said
+}
+
 /**
  * What a button would have sent whose words were typed instead, or which a plain yes means: "create it anyway", and the
  * name of the goal after "Which goal do you mean?"

@@ -5,7 +5,7 @@ import { save } from '#core/storage'
 import { Password40 } from '#documents/password-store'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
-import { photoAsk } from '#rules/asks/photo-asks'
+import { type PhotoChange, photoAsk, photoChangeTold } from '#rules/asks/photo-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { cut, messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
@@ -48,13 +48,16 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
 /** What is said plainly is done at once; for the rest the user gets the photo into their own hands. */
 async function editPhoto(asked: Asked): Promise<unknown> {
   const { changePhotos, openEditor } = await import('#understand/photo-changes')
-  const ask = plainChange(asked)
-  return ask ? changePhotos(asked, ask.change) : openEditor(asked)
+  const change = plainChange(asked)
+  return change ? changePhotos(asked, change) : openEditor(asked)
 }
 
 /** In the user's words, or in those of the model that has understood them. */
-const plainChange = ({ text, understanding }: Asked) =>
-  photoAsk(withoutGreeting(intentTextOf(text))) ?? photoAsk(understanding.what_user_wants)
+function plainChange({ text, understanding }: Asked): PhotoChange | null {
+  const { what_user_wants: told } = understanding
+  const plain = photoAsk(withoutGreeting(intentTextOf(text))) ?? photoAsk(told)
+  return plain?.change ?? (told === text ? null : photoChangeTold(told))
+}
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
 

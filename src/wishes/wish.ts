@@ -57,6 +57,8 @@ export interface Wish {
   isLeft?(found: Found, part: string, chat?: Chat): boolean
   /** It is about files, and may be ordered along with them. */
   takesFiles?: true
+  /** It gives something new beside what is there, so that nothing is lost where nobody wanted it. */
+  makes?(found: Found): boolean
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import { photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { expectQuick } from '../../../tests/support/hostile'
 
 function told(text: string): string {
@@ -98,4 +98,16 @@ test.each([
 test('takes no long time for any text', () => {
   expectQuick(photoAsk, ['make it ', 'black and ', '90 ', '一点'])
   expectQuick(wantsPhotoEditor, ['please ', 'edit the '])
+})
+
+test.each([
+  ['square, half as big', { square: true, smaller: true }],
+  ['black and white, square', { gray: true, square: true }],
+  ['800 px wide', { width: 800 }],
+  ['turned to the left and smaller', { turn: 270, smaller: true }],
+  ['rotated by 180 degrees', { turn: 180 }],
+  ['without the man behind us, smaller', null],
+])('of a model’s order “%s” is taken', (told, change) => {
+  const nothing = { gray: false, square: false, turn: 0, smaller: false }
+  expect(photoChangeTold(told)).toEqual(change && { ...nothing, ...change })
 })

@@ -7,6 +7,8 @@ export interface PhotoChange {
   square: boolean
   turn: 0 | 90 | 180 | 270
   smaller: boolean
+  /** In pixels. */
+  width?: number
 }
 
 export interface PhotoAsk {
@@ -19,7 +21,7 @@ const effects = {
   gray: /\bblack ?(?:and|&|n|-)? ?white\b|\bb ?& ?w\b|\bgr[ae]y ?scale\b|\bmonochrome\b|\bschwarz[- ]?(?:und[- ])?weiss\b|\bgraustufen\b|\bblanco y negro\b|\bescala de grises\b|黑白[色的]?|灰度图?/g,
   square: /\bsquare(?: format| shape)?\b|\bquadrat(?:isch)?\b|\bcuadrad[oa]\b|正方形|方形/g,
   smaller:
-    /\bsmaller\b|\bhalf (?:the|its) size\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|缩小|[变弄改]小|小(?=一[点些])/g,
+    /\bsmaller\b|\bhalf (?:(?:the|its) size|as (?:big|large))\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|缩小|[变弄改]小|小(?=一[点些])/g,
 } as const
 
 const degrees = /\b(90|180|270) ?(?:°|degrees?\b|grad\b|grados\b|度)/g
@@ -80,6 +82,36 @@ export function photoAsk(text: string): PhotoAsk | null {
   take(between)
   if (/[\p{L}\p{N}]/u.test(rest) || (!isOrder && (namesPicture || /[?？]/.test(words)))) return null
   return { change: { gray, square, turn, smaller }, namesPicture }
+}
+
+/**
+ * What a model has ordered, in the app's own terms and some more: "square, half as big". Each part has to name a change, or
+ * the picture would come back without one of them.
+ */
+export function photoChangeTold(told: string): PhotoChange | null {
+  const change: PhotoChange = { gray: false, square: false, turn: 0, smaller: false }
+  for (const part of folded(oneLine(told)).split(
+    /\s*[,;+，、]\s*|\s(?:and|then|und|dann|y|luego|et|e)\s(?!white|weiss)/,
+  )) {
+    const found = changeIn(part)
+    if (!found) return null
+    Object.assign(change, found)
+  }
+  return change
+}
+
+function changeIn(part: string): Partial<PhotoChange> | null {
+  const [, width] = /(?<!\d)(\d{2,4}) ?(?:px|pixels?|pixel|pixeles)\b/.exec(part) ?? []
+  const order = part.replace(/\b(turn|rotate)e?d\b/, '$1')
+  const turn = turnIn(order, (pattern) => order.match(pattern)?.[0])
+  const found = {
+    ...(part.search(effects.gray) >= 0 && { gray: true }),
+    ...(part.search(effects.square) >= 0 && { square: true }),
+    ...(part.search(effects.smaller) >= 0 && { smaller: true }),
+    ...(width && { width: Number(width) }),
+    ...(turn && { turn }),
+  }
+  return Object.keys(found).length > 0 ? found : null
 }
 
 /** What is better done by eye, and the editor by its name. */

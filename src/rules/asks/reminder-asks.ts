@@ -159,6 +159,13 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
   }
 }
 
+/** "A timer for 12 minutes" comes in 12 minutes. */
+export const timerTime = (text: string): string => text.replace(timerSpan, 'in')
+const timerSpan = new RegExp(
+  `(?<!\\p{L})(?:for|of|auf|für|über|von|para|de|por|pour|di|per)(?= (?:\\d+|an?|eine?[rn]?|una?|un|half an) (?:${units})(?!\\p{L}))`,
+  'giu',
+)
+
 /** The time that such a message names isn't the one at which to remind. */
 export const isRelative: (message: string) => boolean = (message) => relative.test(message)
 const relative = new RegExp(

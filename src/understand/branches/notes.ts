@@ -131,11 +131,11 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     return say(chat, [`"${titleOf(note)}"`, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {
-    const { chat, said, text: message } = asked
+    const { chat, said, text: message, understanding } = asked
     const name = titleOf(note)
     if (text === undefined) return say(chat, recordRepliesTo(said)?.newText(name) ?? `What should "${name}" say now?`)
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
-    const isMore = adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
+    const isMore = !understanding.isWholeNote && adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
     if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
     if (text.length > longestNote) return say(chat, noteRefusals['too-long'])
     return done(asked, note, 'Note changed', repliesTo(said).changed(name), () => {

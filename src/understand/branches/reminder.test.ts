@@ -107,6 +107,19 @@ test('a reminder on two days is set for both, and “forget it” takes back bot
   expect(await say('make it Tuesday and Friday at 9')).toContain('every Tuesday and Friday at 9:00')
 })
 
+test.each([
+  ['wake me at 5:45', '2026-06-11 05:45', '11 5:45'],
+  ['wake me at 5:45', '05:45', '11 5:45'],
+  ['I have to be up at 6:15 tomorrow', '2026-06-11 06:15', '11 6:15'],
+  ['Remind me at 6 to call mum', '2026-06-10 06:00', '10 18:00'],
+  ['Remind me at 6 to call mum', '06:00', '10 18:00'],
+  ['Remind me at 6 pm to call mum', '2026-06-11 06:00', '10 18:00'],
+  ['set a timer for 12 minutes for the eggs and tell me how long they need', '2026-06-10 14:42', '10 14:42'],
+])('of “%s” a model’s hour %s is taken where the words allow it', async (text, at, time) => {
+  await say(text, { schedule: { kind: 'say', text: 'Tea', args: { at } } })
+  expect(times()).toEqual([`Tea: ${time}`])
+})
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

@@ -13,6 +13,7 @@ import {
   namesSeconds,
   saysMoreOfTime,
   timeIn,
+  timerTime,
   timesIn,
   wholeTime,
 } from '#rules/asks/reminder-asks'
@@ -22,6 +23,8 @@ import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import { nextFire, type RuleArguments, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { parts } from '#rules/time/time-words'
 import { validateQuietHours106 } from '#rules/time/watches'
 import type { ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
@@ -35,6 +38,7 @@ import { say } from '#talk/say'
 import { offer, refuseInTemporary } from '#understand/branches/records'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
+import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Kind = 'task' | 'commitment' | 'reminder'
@@ -123,8 +127,10 @@ async function rulesFor(
   const event = eventRule(given)
   if (event) return [event]
   const isRead = !timeFromWords && !isForeign(text)
-  const isMore = isRead && saysMoreOfTime(text, reminder)
-  const times = timesOf(isRead && !isMore ? text : '', given, reminder)
+  const isAlarm = says(text, 'alarm')
+  const words = isAlarm ? timerTime(text) : text
+  const isMore = isRead && saysMoreOfTime(words, reminder)
+  const times = timesOf(isRead && !isMore ? words : '', given, reminder, isAlarm)
   const rules = times ? readRules(times) : []
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
   const replies = repliesTo(said)
@@ -179,14 +185,25 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
 
 const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const
 
-/** What the message itself says in plain words counts first, since models reckon badly. */
-function timesOf(message: string, args: Record<string, unknown>, thing: string): RuleArguments | null {
+/**
+ * What the message itself says in plain words counts first, since models reckon badly. Of the two hours that "at six" may
+ * be, a model knows which one is meant; and nobody gets up in the evening.
+ */
+function timesOf(
+  message: string,
+  args: Record<string, unknown>,
+  thing: string,
+  isAlarm: boolean,
+): RuleArguments | null {
   const [now, zone] = [Date.now(), userZone()]
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
-  const spoken =
-    (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at)))
+  const spoken = ofMorning(
+    (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at))),
+    isAlarm,
+  )
   const found = spoken && argumentsFor(spoken, thing, now, zone)
+  if (isExact && spoken && isToCome(given) && mayMean(spoken, textOf(given.at), textOf(found?.at))) return given
   // Of "tomorrow, late in the morning" only the day was read, and the model has the hour.
   if (isExact && !spoken?.said.clock && textOf(found?.at).slice(0, 10) === textOf(given.at).slice(0, 10)) return given
   if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
@@ -196,6 +213,24 @@ function timesOf(message: string, args: Record<string, unknown>, thing: string):
     else delete given.at
   }
   return Object.keys(given).length > 0 ? given : null
+}
+
+function isToCome(given: RuleArguments): boolean {
+  const rules = readRules(given)
+  return Array.isArray(rules) && !rules.some(isOver)
+}
+
+function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
+  if (!isAlarm || !time?.said.clock) return time
+  return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
+}
+
+/** Whether "at six" can be this six o'clock, on the day that was said. */
+function mayMean({ said: { clock, part, every, ...more } }: SpokenTime, at: string, found: string): boolean {
+  const [, day, hour, minute] = /^(\S+) (\d\d):(\d\d)$/.exec(at) ?? []
+  const isOpen = clock && !clock.isExact && part === undefined && !every
+  const isSameDay = Object.keys(more).length === 0 || found.startsWith(`${day} `)
+  return Boolean(isOpen && isSameDay && clock.mi === Number(minute) && clock.h % 12 === Number(hour) % 12)
 }
 
 /** A sentence says what is wrong with it. */
