@@ -1,4 +1,4 @@
-import { said, says } from '#wishes/said'
+import { said } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
 export const wishes: Wish[] = [
@@ -10,8 +10,8 @@ export const wishes: Wish[] = [
     // "Change your name to something nicer" names none.
     isSure: ({ name = '' }) =>
       /^(?:\S+|\p{Lu}\S*(?: \p{Lu}\S*){1,2})$/u.test(name) && said(name).pieces.every(({ marks }) => marks.size === 0),
-    isMeant: ({ name = '' }, message) => name !== '' && message.toLowerCase().includes(name.toLowerCase()),
-    isOrdered: (message) => says(message, 'callsYou', 'callYou'),
+    isPossible: ({ name = '' }, message) => name !== '' && message.toLowerCase().includes(name.toLowerCase()),
+    offer: 'Take that name',
     order: ({ name }) => ({ intent: 'rename_assistant', rename: { name } }),
   },
 ]

@@ -1,7 +1,6 @@
 import { pageOf } from '#browser/live/session'
 import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
-import { statesMore } from '#wishes/answers'
 import { type Mark, said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -21,7 +20,7 @@ export const wishes: Wish[] = [
     holds: ['search', 'media', 'step'],
     isMeant: ({ site = '' }, message) =>
       said(site).marks.has('site') || said(message).marks.has('open') || said(message).marks.has('browser'),
-    reads: () => true,
+    offer: 'Open it',
     order: ({ site }, clause) => ({
       intent: 'browser_lifecycle',
       lifecycle: { action: 'open', url: site, ...(isWork(clause) && { instruction: clause }) },
@@ -36,8 +35,8 @@ export const wishes: Wish[] = [
     isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
     // "Back", "the second result"
     needsNoOrder: (_, clause) => !isNegated(clause),
-    isMeant: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
-    isOrdered: statesMore,
+    isPossible: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
+    offer: 'Do it on the page',
     order: (_, clause) => ({ intent: 'browser_lifecycle', lifecycle: { instruction: clause } }),
   },
   {
@@ -45,6 +44,8 @@ export const wishes: Wish[] = [
     told: { history: 'clear: the list of pages that were visited in the browser is to go' },
     signs: ['visited'],
     sure: ['wipe/take/drop visited', 'visited wipe/take'],
+    asks: true,
+    offer: 'Clear the list',
     act: async (_, chat) => (await import('#browser/clear-history')).clearWhenSure(chat),
   },
 ]

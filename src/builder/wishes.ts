@@ -184,7 +184,7 @@ export const wishes: Wish[] = [
     sure: ['show/asks plan!', '*'],
     isSure: ({ plan }, clause, chat) => (plan ? isAsking(chat) : answered(clause, chat) !== null),
     needsNoOrder: () => true,
-    isOrdered: (message) => !wantsWords(message),
+    offer: ({ way = '' }) => (way === 'begin' ? 'Build it' : way === 'stop' ? 'Stop building' : 'Show the plan'),
     order: ({ plan, way = '' }, clause, chat) => (plan ? ways.show! : (answered(clause, chat) ?? ordered(way, chat))),
   },
   {
@@ -194,7 +194,8 @@ export const wishes: Wish[] = [
     offer: 'Build it',
     isThere: canBuild,
     signs: ['build', 'make app', 'app own'],
-    isOrdered: statesMore,
+    // What comes of it is a plan.
+    makes: () => true,
     sure: ['build/make what', 'what build/make what?', '*'],
     isSure({ build, make, what = '' }, clause, chat) {
       if (wantsWords(clause)) return false
@@ -220,7 +221,7 @@ export const wishes: Wish[] = [
     isThere: canBuild,
     signs: ['words project', 'aim project'],
     isNear: isToldFirst,
-    isOrdered: statesMore,
+    isStated: (_, clause) => statesMore(clause),
     order: (_, clause, chat) =>
       isToldFirst(chat)
         ? { intent: 'describe_write', requirements: requirementsIn(clause, [], chat) }
@@ -232,8 +233,9 @@ export const wishes: Wish[] = [
     isThere: canBuild,
     takesFiles: true,
     signs: ['program'],
-    isMeant: (_, message, chat) => projectAtHand(chat) !== null && says(message, 'program'),
-    isOrdered: statesMore,
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null,
+    isMeant: (_, message) => says(message, 'program'),
+    offer: 'Convert the project',
     sure: ['convert what? onto? program'],
     isSure: ({ what = '' }, _, chat) => projectAtHand(chat) !== null && isWhole(what),
     act: async ({ program = '', language = program }, chat) =>
@@ -245,7 +247,8 @@ export const wishes: Wish[] = [
     isThere: canBuild,
     signs: ['zip'],
     sure: ['pass/fetch/words zip again?', 'rename zip onto? name'],
-    isMeant: (_, message, chat) => projectAtHand(chat) !== null && says(message, 'zip'),
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null,
+    isMeant: (_, message) => says(message, 'zip'),
     isSure: (_, __, chat) => projectAtHand(chat) !== null,
     reads: () => true,
     act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
@@ -255,8 +258,8 @@ export const wishes: Wish[] = [
     told: { file: 'file of the app to hand over', way: 'send, or show as text' },
     isThere: canBuild,
     isNear: (chat, message) => isOfBuild(message, chat),
-    isMeant: (_, message, chat) => chat !== undefined && isOfBuild(message, chat),
-    isOrdered: statesMore,
+    isPossible: (_, message, chat) => chat !== undefined && isOfBuild(message, chat),
+    reads: () => true,
     async act({ file = '', way = '' }, chat) {
       const path = fileCalled(Object.keys(chat.buildJob!.files!), file)
       const type = /show|text/i.test(way) ? 'print' : 'file'
@@ -279,7 +282,10 @@ export const wishes: Wish[] = [
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&
       ((!convert && isOfApp(what, make ?? move ?? '', chat!)) || namesFile(what, chat!)),
-    isOrdered: statesMore,
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null || isAsking(chat),
+    offer: 'Change the app',
+    // "Nothing happens when I click" is said to have it mended.
+    isStated: (_, clause) => statesMore(clause),
     order: ({ change }, clause, chat) =>
       projectAtHand(chat) === 'archive'
         ? { intent: 'file_edit' }

@@ -85,8 +85,8 @@ export const wishes: Wish[] = [
     },
     isThere: () => Object.keys(inboxes).some((id) => connState76(id) === 'connected'),
     signs: ['auto', 'auto write'],
-    // "When Ben writes, answer …" begins like a question.
-    isOrdered: (message) => !/[?？]\s*$/.test(message),
+    asks: true,
+    offer: 'Answer by itself',
     order: ({ who = '', words: query = '', text: body = '' }) => ({
       intent: 'gmail',
       mail: { action: 'auto_reply', to: who, body, query },
@@ -99,7 +99,7 @@ export const wishes: Wish[] = [
     signs: ['auto stop', 'auto take', 'auto finish', 'auto asks', 'auto show', 'stop', 'finish'],
     sure: ['stop auto what?', 'take auto what?', 'finish auto what?', 'auto what? finish', '= auto asks show ?'],
     isSure: ({ what }) => answeredOnes(what).length === 1,
-    isOrdered: () => true,
+    offer: 'Stop answering',
     order({ way = '', what = '', place }) {
       if (place !== undefined || /show|list/i.test(way))
         return { intent: 'schedule_action', reminderOrder: { wants: 'list' } }
@@ -133,7 +133,7 @@ export const wishes: Wish[] = [
     isSure: (_, clause) => installsApp(clause),
     isNear: (_, message) => installsApp(message),
     isMeant: (_, message) => installsApp(message),
-    isOrdered: installsApp,
+    isStated: (_, clause) => installsApp(clause),
     act: async ({ app = '' }, chat) => (await import('#connectors/app-install')).openAppInstall(app, chat),
   },
   {
@@ -142,6 +142,8 @@ export const wishes: Wish[] = [
     signs: ['connect'],
     sure: ['*'],
     isSure: (_, clause) => connectionAsk(clause) !== null,
+    asks: true,
+    offer: 'Change the connection',
     // "Which of my accounts can you see?" is answered, and changes nothing.
     reads: ({ way = '', service }) => ['list', 'status'].some((action) => action === wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({

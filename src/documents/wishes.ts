@@ -1,7 +1,7 @@
 import type { OfficeKind } from '#files/office-writer/of-answer'
 import { anyOf } from '#rules/phrases'
-import { isQuestion, mayOrder } from '#wishes/answers'
 import { said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 export const wishes: Wish[] = [
@@ -11,6 +11,7 @@ export const wishes: Wish[] = [
     signs: ['make office', 'office'],
     isNear: (_, message) => /pdf/i.test(message),
     makes: () => true,
+    offer: 'Write the file',
     order: ({ kind = '', what = '' }, clause) => ({
       intent: 'office_file',
       office: /pdf/i.test(kind) ? 'pdf' : kindOf(kind),
@@ -22,7 +23,7 @@ export const wishes: Wish[] = [
 /** The file that a message may order, for a model that writes it at once instead of ordering it first. */
 export function officeNamed(message: string): OfficeKind | null {
   const { marks } = said(message)
-  return marks.has('make') && marks.has('office') && mayOrder(message) ? kindOf(message) : null
+  return marks.has('make') && marks.has('office') && isToldAsOrder(message) ? kindOf(message) : null
 }
 
 const leads = anyOf(

@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { madeIn, wasJustChanged } from '#files/edit-target'
 import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
-import { isQuestion, mayOrder, statesMore } from '#wishes/answers'
+import { isQuestion } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -66,7 +66,8 @@ export const wishes: Wish[] = [
     isSure: (_, clause, chat) => isOfPhoto(clause, chat),
     // Each of its words is known by then.
     needsNoOrder: () => true,
-    isOrdered: statesMore,
+    makes: () => true,
+    offer: 'Change the photo',
     order: ({ change }, clause) => ({ intent: 'photo_edit', what_user_wants: change || clause }),
   },
   {
@@ -76,11 +77,12 @@ export const wishes: Wish[] = [
     holds: ['rework'],
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
-      (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs) && mayOrder(message)),
+      (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs) && !isQuestion(message)),
     sure: [`${verbs.join('/')} what`, 'what repair/take/put what?', 'sets what'],
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
-    isMeant: (_, __, chat) => holdsFiles(chat),
-    isOrdered: statesMore,
+    isPossible: (_, __, chat) => holdsFiles(chat),
+    makes: () => true,
+    offer: 'Change the file',
     order: () => ({ intent: 'file_edit' }),
   },
 ]

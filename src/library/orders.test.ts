@@ -120,7 +120,7 @@ test.each([
 
 test('a model may name an app in another language than the user, but not to delete it', async () => {
   const orderOf = (order: string) => ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!
-  const isTaken = (order: string) => isProven(orderOf(order), 'Das Haushaltsbuch, weg damit', '', chat)
+  const isTaken = (order: string) => isProven(orderOf(order), 'Das Haushaltsbuch, weg damit', '')
   expect([isTaken('Capital quiz | publish |'), isTaken('Capital quiz | delete |')]).toEqual([true, false])
   const { wish, found } = orderOf('weather station | put online |')
   expect(await wish.act!(found, chat)).toContain('No app here is called "weather station"')

@@ -1,6 +1,7 @@
 import { isToldLast } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
 import { builds, called } from '#library/names'
+import { begunLarge } from '#rules/text'
 import { folded, type Mark, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -36,6 +37,7 @@ export const wishes: Wish[] = [
       builds()
         .flatMap(({ title }) => title || [])
         .slice(0, mostNamed),
+    offer: (found) => begunLarge(wayOf(found)),
     isFinal: (found) => wayOf(found) === 'delete',
     isNear: (_, message) => {
       const text = folded(message)

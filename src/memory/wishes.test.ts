@@ -247,12 +247,12 @@ test.each(['Stop it!', 'stop asking me', 'Hör auf damit', '¡Basta!', '别再�
 )
 
 test('what a question says of money is not written down', () => {
-  const { isOrdered, reads } = wishes.find(({ name }) => name === 'log')!
+  const { isStated, reads } = wishes.find(({ name }) => name === 'log')!
   // Beside a file, the answer may stand in the file.
   expect(reads!({ what: 'How much did I spend this week?' })).toBe(true)
   expect(reads!({ what: 'is it smart to spend 400 on a used bike' })).toBe(false)
-  expect(isOrdered!('is it smart to spend 400 on a used bike')).toBe(false)
-  for (const text of ['spent 12 on lunch', 'How much did I spend this week?']) expect(isOrdered!(text)).toBe(true)
+  expect(isStated!({}, 'is it smart to spend 400 on a used bike')).toBe(false)
+  expect(isStated!({}, 'spent 12 on lunch')).toBe(true)
 })
 
 test.each([
@@ -263,7 +263,7 @@ test.each([
   ['My sister was born in June', false],
 ])('"%s" may be a goal: %s', (text, isOne) => {
   const goal = read(text, newChat('Any')).likely.find(({ name }) => name === 'goal')
-  expect(goal?.isOrdered?.(text) ?? false).toBe(isOne)
+  expect(goal !== undefined).toBe(isOne)
 })
 
 test.each([

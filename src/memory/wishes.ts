@@ -17,7 +17,7 @@ import { dayText, partsIn } from '#rules/time/calendar'
 import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { isDoneOf, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
+import { isDoneOf, isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
@@ -189,9 +189,6 @@ const isOfTalk = (what: string) =>
   says(what, 'all', 'contents') &&
   said(what).pieces.every(({ marks }) => marks.has('little') || marks.has('all') || marks.has('contents'))
 
-/** "My goal is to run ten kilometres." */
-const isOwnGoal = (message: string) => says(message, 'goal') && says(message, 'own')
-
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {
   const open = state.goals104.list.filter(({ status }) => status === 'active')
@@ -264,13 +261,15 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   return way === '' || way.startsWith('recap') ? 'recap' : 'record'
 }
 
+const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
+
 export const wishes: Wish[] = [
   ...changeWishes,
   {
     name: 'list',
     told: { list: 'name of the list', way: 'add, remove, show or rename', what: 'things, or its new name' },
     isCommon: true,
-    offer: 'Put it on the list',
+    offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
     signs: ['list', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
       ...[
@@ -286,7 +285,7 @@ export const wishes: Wish[] = [
         'what rename name',
       ],
     ],
-    isMeant: isKeptHere,
+    isPossible: isKeptHere,
     isSure(found, clause) {
       if (found.rename) return renamed(found, clause) !== null
       if (!isApart(found, clause)) return false
@@ -335,7 +334,7 @@ export const wishes: Wish[] = [
       (state.meetings105.list.length > 0 && attendeesIn(clause).length > 0) ||
       (says(clause, 'before') && wantsWords(clause) && meetingIn(clause) !== undefined),
     isMeant: (_, message) => says(message, 'meeting') || meetingIn(message) !== undefined,
-    isOrdered: () => true,
+    offer: 'Record the meeting',
     reads: ({ way = '' }) => meetingWay(way) !== 'record',
     order({ title, way = '' }, clause, chat) {
       const recorded = recordedIn(clause)
@@ -366,8 +365,9 @@ export const wishes: Wish[] = [
     sure: ['count what', 'what count', 'keep what', '*'],
     isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
     reads: ({ what }) => logQuestion(what ?? '') !== null,
+    offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
-    isOrdered: (message) => mayOrder(message) || logQuestion(message) !== null || logOrder(message) === null,
+    isStated: (_, clause) => logOrder(clause) !== null && !isQuestion(clause),
     isSure(found, clause) {
       if (found.count === undefined && found.keep === undefined)
         return !says(clause, 'every') && logQuestion(clause) !== null
@@ -405,10 +405,10 @@ export const wishes: Wish[] = [
     name: 'forget',
     told: { what: 'what to forget of the user' },
     isCommon: true,
+    offer: 'Forget it',
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
-    isMeant: ({ what = '' }, message) => says(message, 'drop') || knownAs(what).length > 0 || said(message).known < 0.5,
     order: ({ what }, _, chat) => ({
       intent: 'chat',
       memory: { action: 'forget', what: what || justRemembered(chat) },
@@ -433,7 +433,7 @@ export const wishes: Wish[] = [
     signs: ['goal'],
     // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
     isNear: (_, message) => says(message, 'aim') && namesMonth(message),
-    isOrdered: (message) => mayOrder(message) || (!wantsWords(message) && (says(message, 'aim') || isOwnGoal(message))),
+    reads: ({ what }) => what === 'show',
     sure: [
       'turn? goal : what',
       'what and turn goal',
@@ -458,13 +458,15 @@ export const wishes: Wish[] = [
     sure: ['*'],
     isSure: (_, clause) => finishedIn(clause) !== null,
     needsNoOrder: (_, clause) => tellsDone(clause),
-    isMeant: ({ what = '' }) => finishedIn(what) !== null,
-    isOrdered: tellsDone,
+    isPossible: ({ what = '' }, message) => (finishedIn(what) ?? finishedIn(message)) !== null,
+    offer: 'Mark it done',
+    isStated: (_, clause) => tellsDone(clause),
     order: ({ what = '' }, clause) => (finishedIn(what) ?? finishedIn(clause))!,
   },
   {
     name: 'idea',
     told: { what: 'idea to keep' },
+    offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
     sure: ['turn? idea : what', 'what turn idea'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
@@ -473,6 +475,7 @@ export const wishes: Wish[] = [
   {
     name: 'track',
     told: { what: 'something with a date to keep track of, such as a parcel' },
+    offer: 'Keep track of it',
     signs: ['watch', 'count time'],
     sure: ['count/watch what'],
     isSure: ({ count, watch, what = '' }) =>
@@ -490,9 +493,11 @@ export const wishes: Wish[] = [
   {
     name: 'records',
     told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
+    reads: ({ way }) => way === 'show',
+    offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
     signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
     sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
-    isMeant: isKeptHere,
+    isPossible: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
       (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && ownIn(clause) !== undefined,
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
@@ -503,6 +508,8 @@ export const wishes: Wish[] = [
   {
     name: 'feed',
     told: { way: 'show, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
+    reads: ({ way, about }) => way === 'show' && !about,
+    offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),
     signs: ['feed'],
     sure: [
       'finish/stop feed',

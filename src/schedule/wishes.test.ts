@@ -223,7 +223,6 @@ test.each([
   ['Set a reminder for 5 to call Mum', true],
   ['Dentist on Friday at 3, set a reminder', true],
 ])('“%s”: ordered %s', (text, isOrder) => {
-  expect(wishes.find(({ name }) => name === 'reminder')!.isOrdered!(text)).toBe(isOrder)
   expect(told(text) !== '').toBe(isOrder)
 })
 

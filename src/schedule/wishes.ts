@@ -27,7 +27,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { asksFavour, isDoneOf, isQuestion, mayOrder, tellsDone, wantsWords } from '#wishes/answers'
+import { isDoneOf, isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -142,6 +142,9 @@ function isOfReminders(clause: string): boolean {
 
 /** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
 const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') && !says(clause, 'planned')
+const changes: Readonly<Record<string, string>> = {
+  ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
+}
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
@@ -225,8 +228,11 @@ function isOrderedForThen(message: string): boolean {
   return first?.marks.has('remind') === true && pieces.some(({ marks }) => marks.has('past') && marks.has('time'))
 }
 
-/** "I have to be up at 6:15 tomorrow" has no verb of an order, but an hour that is to come. */
-const isAhead = (message: string) => says(message, 'ahead') && !wantsWords(message)
+/** "Turn off the alarm tomorrow" sets none, and "Build a countdown" wants an app. */
+function ends(message: string): boolean {
+  const lead = said(message).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'))
+  return (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
+}
 
 const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
   intent: 'schedule_reminder',
@@ -240,6 +246,8 @@ export const wishes: Wish[] = [
   {
     name: 'planned',
     told: { what: 'which reminder', way: 'show, move, reword, done, pause or delete', time: 'new time, or new words' },
+    reads: ({ way }) => way === 'show',
+    offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks', 'watch asks'],
@@ -324,10 +332,7 @@ export const wishes: Wish[] = [
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>
       Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
-    // "We're out of coffee" names no time, and nobody wants to be told of it.
-    isMeant: (_, message) =>
-      says(message, 'time', 'when', 'remind', 'alarm') || asksFavour(message) || said(message).known < 0.5,
-    isOrdered: (message) => (mayOrder(message) || isAhead(message)) && !isTold(message),
+    isMeant: (_, message) => !ends(message),
     order: (found, clause, chat) =>
       create(
         (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat)!,
@@ -338,6 +343,7 @@ export const wishes: Wish[] = [
   {
     name: 'routine',
     told: { time: 'when, as “every day 7:00” or “when I open the app”', what: 'what to find out or write each time' },
+    offer: 'Do it each time',
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky'],
     sure: ['*'],
@@ -353,6 +359,7 @@ export const wishes: Wish[] = [
   {
     name: 'watch',
     told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
+    offer: 'Watch it',
     isThere,
     signs: ['watch', 'watch site', 'remind price site', 'remind mail', 'remind once', 'tell once'],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],

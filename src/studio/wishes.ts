@@ -2,7 +2,6 @@ import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
 import { untilMakersKnown } from '#studio/makers'
 import { lastPrompt } from '#studio/ordered'
-import { mayOrder, saysOnly, statesMore } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
 export const wishes: Wish[] = [
@@ -16,11 +15,8 @@ export const wishes: Wish[] = [
     sure: ['same what?', 'picture what', 'draw what'],
     // "Draw a conclusion": where a model is there, it decides.
     isSure: ({ same, picture }, _, chat) => (same ? lastPrompt(chat) !== '' : picture !== undefined || lacksModel()),
-    // "The cat black, please" is about the picture that stands there, and "Thanks!" orders no other one.
-    isOrdered: (message, chat) =>
-      lastPrompt(chat) === ''
-        ? mayOrder(message)
-        : !saysOnly(message, 'please') && (mayOrder(message) || statesMore(message)),
+    makes: () => true,
+    offer: 'Make the picture',
     order({ what = '', same }, clause, chat) {
       const picture = same ? [lastPrompt(chat), what].filter(Boolean).join(', ') : what || clause
       return { intent: 'image_gen', picture }
@@ -33,6 +29,8 @@ export const wishes: Wish[] = [
     untilKnown: untilMakersKnown,
     signs: ['film'],
     sure: ['film what'],
+    makes: () => true,
+    offer: 'Make the video',
     order: ({ what = '' }, clause) => ({ intent: 'image_gen', isVideo: true, picture: what || clause }),
   },
 ]

@@ -28,6 +28,8 @@ export const madeWishes: Wish[] = [
     name: 'qr',
     told: { content: 'what the QR code is to say' },
     signs: ['qr'],
+    makes: () => true,
+    offer: 'Make the QR code',
     sure: ['words/make? qr what'],
     // "QR code for lakes.example"
     needsNoOrder: (_, clause) => !isNegated(clause),
@@ -44,6 +46,8 @@ export const madeWishes: Wish[] = [
     name: 'password',
     told: { wanted: 'length, and what a new password is to be without' },
     signs: ['password make'],
+    makes: () => true,
+    offer: 'Make a password',
     sure: ['words/make name? password what?'],
     // "My password" is there already, and "a password manager" is no password.
     isSure: ({ name = '', what = '' }) => !said(name).marks.has('own') && asWanted.test(what),

@@ -1,76 +1,107 @@
-import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { createOptions104 } from '#render/options'
+import { claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
-import { isOfUser } from '#turn/of-user'
-import { mayOrder } from '#wishes/answers'
-import { deedOf, holdsOrder, isProven, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
-import { likelyBeside } from '#wishes/read'
+import { judge } from '#turn/wanted'
+import { statesMore } from '#wishes/answers'
+import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { askedBeside, clausesOf } from '#wishes/clauses'
+import type { Understanding } from '#wishes/intents'
+import { likelyBeside, type Ordered } from '#wishes/read'
+import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */
 const leastAnswer = 200
 
 /**
- * The answering model has found that the message wants something done: that is held against the message, and done. What
- * may only have been told or asked is answered in words, with the deed as a button below.
+ * The answering model has found that the message wants something done. What is left undone is a button below the answer,
+ * and the model hears that it wasn't done.
  */
 export async function obey(turn: AnsweringTurn): Promise<Outcome> {
-  const { answer, generation, text, chat, message } = turn
+  const { answer, generation, text, chat } = turn
   if (turn.answered || answer.failure || generation.stopped) return 'next'
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
   const { orders, rest } = await ordered(turn)
   if (orders.length === 0 && rest) return 'next'
-  const before = chat.messages.slice(-5).filter((one) => one !== message)
-  const heard = before.map(({ content }) => content ?? '').join(' ')
-  // A mail or a page may have named what is to be deleted.
-  const ofUser = before.flatMap((one) => (one.role === 'user' ? withoutPasted(one) : [])).join(' ')
-  const saidBefore = ({ wish, found }: Reply['orders'][number]) =>
-    wish.isFinal?.(found) && holdsOthersWords(chat) ? ofUser : heard
-  // After a look-up many a model orders it again.
-  const isFree = isOfUser(message ?? {}) && !turn.toolContext && !turn.hasOrdered
-  const proven = isFree ? orders.filter((order) => isProven(order, text, saidBefore(order), chat)) : []
+  const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge(turn, orders)
   turn.hasOrdered = true
-  answer.content = rest.length >= leastAnswer ? rest : ''
-  const isOrdered = ({ isOrdered = mayOrder }: Wish) => isOrdered(text, chat)
-  const meant = proven.filter(({ wish, found }) => wish.reads?.(found) || isOrdered(wish))
-  const deeds = meant.map((order) => deedOf({ ...order, clause: text }, chat))
+  const deeds = wanted.map((order) => deedOf(order, chat))
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
   if (generation.stopped) return 'next'
-  if (dispatch?.handled) return answer.content ? 'next' : 'ended'
+  const clauses = wanted.map(({ clause }) => clause)
+  const beside = dispatch?.handled ? askedBeside(text, clauses) : ''
+  const isAnswer = rest.length >= leastAnswer || (beside !== '' && rest !== '' && !claimsDeed(text, rest, true))
+  answer.content = isAnswer ? rest : ''
+  if (dispatch?.handled && !beside) return answer.content ? 'next' : 'ended'
   if (!answer.content) {
-    if (dispatch) {
-      Object.assign(turn, { dispatch, plainChat: false })
-      takeFindings(turn, dispatch)
-    }
-    if (dispatch) turn.understanding = deeds.at(-1)!.understanding
-    if (turn.understanding?.research) {
-      await (await import('#turn/research')).research(turn)
-      if (turn.answered || generation.stopped) return 'next'
-    }
-    if (dispatch?.preDetectedTools) await lookUp(turn)
-    const note = dispatch?.makes && (await import('#turn/office-files')).paperNote(dispatch.makes, chat)
-    turn.question += `\n\n${note ?? '[Answer in words now.]'}`
-    await askModel(turn)
-    answer.content = ordersIn(answer.content).rest
+    if (beside) await answerBeside(turn, beside)
+    else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
+    if (turn.answered || generation.stopped) return 'next'
   }
-  const offers = proven.flatMap((order) => {
-    const { offer } = order.wish
-    if (!offer || meant.includes(order)) return []
-    return { label: offer, text: offer, order: deedOf({ ...order, clause: text }, chat).understanding }
-  })
-  if (offers.length > 0) {
-    // Below an answer, "OK" may be said to that.
-    const isAsked = !answer.content && offers.length === 1
-    answer.content ||= 'Shall I do this for you?'
-    Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
-  }
+  offerLeft(turn, left)
   return 'next'
+}
+
+/** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
+async function answerBeside(turn: AnsweringTurn, question: string): Promise<void> {
+  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.]`
+  turn.generation.likely = []
+  await askModel(turn)
+  turn.answer.content = ordersIn(turn.answer.content).rest
+}
+
+/** Nothing has ended the turn: the model answers, from what was found for its order. */
+async function answerAnew(
+  turn: AnsweringTurn,
+  dispatch: Dispatch | null,
+  understanding: Understanding | undefined,
+  left: readonly Ordered[],
+): Promise<void> {
+  const { answer, generation } = turn
+  if (dispatch) {
+    Object.assign(turn, { dispatch, understanding, plainChat: false })
+    takeFindings(turn, dispatch)
+  }
+  if (turn.understanding?.research) {
+    await (await import('#turn/research')).research(turn)
+    if (turn.answered || generation.stopped) return
+  }
+  if (dispatch?.preDetectedTools) await lookUp(turn)
+  if (dispatch?.makes) await (await import('#turn/made-files')).beginFile(turn, dispatch.makes)
+  else turn.question += `\n\n${answerNote(left)}`
+  if (turn.answered) return
+  await askModel(turn)
+  answer.content = ordersIn(answer.content).rest
+}
+
+/** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
+function answerNote(left: readonly Ordered[]): string {
+  const names = left.map(({ wish }) => wish.name).join(', ')
+  const note =
+    names &&
+    `Your order (${names}) was not carried out: nothing was changed, and a button for it is below your answer. `
+  return `[${note}Answer in words now.]`
+}
+
+/** A message that refuses something wants no button for it. */
+function offerLeft({ answer, chat }: AnsweringTurn, left: readonly Ordered[]): void {
+  const offers = left.flatMap((order) => {
+    const { offer } = order.wish
+    const label = typeof offer === 'function' ? offer(order.found) : offer
+    if (!label || isNegated(order.clause)) return []
+    return { label, text: label, said: order.clause, order: deedOf(order, chat).understanding }
+  })
+  if (offers.length === 0) return
+  // Below an answer, "OK" may be said to that.
+  const isAsked = !answer.content && offers.length === 1
+  answer.content ||= 'Shall I do this for you?'
+  Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
 }
 
 type Reply = ReturnType<typeof ordersIn>
@@ -94,11 +125,12 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   // The sums of a table that came along are no answer to an order.
   const isLookedUp = turn.toolContext && turn.toolContext !== turn.figures
   if (!reading?.isOpen || isLookedUp || turn.hasOrdered) return first
-  const left = likely.filter(({ isOrdered = mayOrder }) => isOrdered(text, chat))
+  // "What's on my list?" is answered, also where it could be an order.
+  const mayOrder = clausesOf(text).some(statesMore)
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
   // "Sure, I'll remind you!" does nothing.
-  if (left.length > 0 && !isCall && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
-    answer.content = (await again('Nothing has been done yet.', left)) || answer.content
+  if (mayOrder && likely.length > 0 && !isCall && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
+    answer.content = (await again('Nothing has been done yet.', likely)) || answer.content
     return ordersIn(answer.content)
   }
   // Of two wishes, a small model often takes up one.

@@ -5,8 +5,8 @@ import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
-import { calendars, changeAskedOf, changesAnother, ordersChange, toChange } from '#vault/writes/meant'
-import { mayOrder, saysNo, saysYes } from '#wishes/answers'
+import { calendars, changesAnother, toChange } from '#vault/writes/meant'
+import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -87,8 +87,8 @@ export const wishes: Wish[] = [
     // "Put the dentist in for Wednesday at 2" is no task where there is a calendar.
     contends: (clause) => calendars().length > 0 && ordersPlan(clause),
     isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
-    // "It's in lakes" answers what was asked about a change.
-    isOrdered: (message, chat) => ordersChange(message) || Boolean(chat && changeAskedOf(chat)),
+    asks: true,
+    offer: 'Change it there',
     async hint(message, chat) {
       const { whatCanChange, allThatCanChange } = await import('#vault/writes/told')
       return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat) || allThatCanChange()}`
@@ -104,7 +104,8 @@ export const wishes: Wish[] = [
     signs: ['engine'],
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
-    isOrdered: (message, chat) => mayOrder(message) || askedIn(chat) !== null,
+    asks: true,
+    offer: ({ way = '' }) => (/remov|delet/i.test(way) ? 'Remove the model' : 'Use the model'),
     needsNoOrder: () => true,
     isSure: (_, clause, chat) => answerIn(clause, chat) !== null || namedIn(clause, chat) !== null,
     order({ way = '', model = '', service = '' }, clause, chat) {

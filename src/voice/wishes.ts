@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { ttsStop20 } from '#voice/read-aloud/reading'
-import { wantsWords } from '#wishes/answers'
+import { says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
@@ -10,9 +10,6 @@ export const isRecording = ({ name = '', type = '' }: { name?: string; type?: st
   type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
 
 const holdsRecording = (messages: Chat['messages']) => messages.some(({ files }) => files?.some(isRecording))
-
-/** “I'd like …” orders it too. “What is a podcast?” wants to know. */
-const isOrdered = (message: string) => !wantsWords(message)
 
 type PodcastAction = NonNullable<NonNullable<Order['podcast117']>['action']>
 const ways: Readonly<Record<string, PodcastAction>> = {
@@ -26,16 +23,17 @@ export const wishes: Wish[] = [
     name: 'aloud',
     told: { voice: 'name of the voice that is to read the last answer aloud, if one is named' },
     signs: ['aloud'],
-    isOrdered,
     sure: ['aloud'],
     isSure: (_, __, chat) => Boolean(hasAnswer(chat)),
-    reads: () => true,
+    isMeant: (_, message) => says(message, 'aloud'),
+    offer: 'Read it aloud',
     order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),
   },
   {
     name: 'silence',
     told: { speech: 'what is read aloud, to be silent' },
     signs: ['finish voice', 'stop voice', 'finish aloud', 'stop aloud'],
+    offer: 'Be silent',
     act() {
       ttsStop20()
       return 'I’m silent. Answers are read aloud only when you ask for it, or press the loudspeaker below them.'
@@ -45,7 +43,7 @@ export const wishes: Wish[] = [
     name: 'voice',
     told: { sound: 'how the voice that reads answers aloud is to sound, in English' },
     signs: ['voice'],
-    isOrdered,
+    offer: 'Change the voice',
     order: ({ sound = '' }) => ({
       intent: 'voice_action',
       voice117: { action: 'describe', description: sound, voice: null },
@@ -56,8 +54,7 @@ export const wishes: Wish[] = [
     told: { name: 'name of the recording that is to be written out word for word, and not only answered from' },
     takesFiles: true,
     isNear: ({ messages }) => holdsRecording(messages.slice(-4)),
-    isMeant: (_, __, chat) => chat !== undefined && holdsRecording(chat.messages),
-    isOrdered,
+    isPossible: (_, __, chat) => chat !== undefined && holdsRecording(chat.messages),
     reads: () => true,
     order: () => ({ intent: 'voice_action', voice117: { action: 'transcribe', voice: null, description: null } }),
   },
@@ -68,7 +65,9 @@ export const wishes: Wish[] = [
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
     },
     signs: ['podcast'],
-    isOrdered,
+    makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
+    offer: ({ way = '' }) =>
+      way === 'publish' ? 'Publish it' : way === 'remove' ? 'Take it down' : 'Make the episode',
     // "Publish it"
     isNear: ({ messages }) => Boolean(messages.findLast(({ role }) => role === 'assistant')?.episode117),
     reads: ({ way }) => way === 'list',

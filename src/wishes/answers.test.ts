@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mayOrder, saysBye, saysNo, saysYes } from '#wishes/answers'
+import { saysBye, saysNo, saysYes } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -31,15 +31,4 @@ test.each([
   ...['Thanks, call Ann', 'Tschüss sagt man wie auf Spanisch?'].map((text) => [text, false]),
 ] as [string, boolean][])('“%s” is a farewell: %s', (text, expected) => {
   expect(saysBye(text)).toBe(expected)
-})
-
-test.each([
-  ['I never drink enough, bug me every two hours', true],
-  ['The key is with Ann, keep hold of that', true],
-  ['Mir wird von Sellerie übel, behalt das im Kopf', true],
-  ['My granddad kept a list of every bird', false],
-  ['We spent 2000 on the sofa and the dog ate it', false],
-  ['I spend 300 a month, is that much?', false],
-])('“%s” may order something: %s', (text, expected) => {
-  expect(mayOrder(text)).toBe(expected)
 })

@@ -77,29 +77,3 @@ export function isDoneOf(text: string, title: string): boolean {
 
 /** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
 export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
-
-/**
- * Whether a message may order something that changes anything. "I spend 300 a month, is that much?" asks, "Translate …"
- * wants words, and "My granddad kept a list" tells a story. In a language that isn't known here a model decides alone.
- */
-export function mayOrder(message: string): boolean {
-  const { marks, known } = said(message)
-  if (known < 0.5) return true
-  if (wantsWords(message)) return false
-  return verbs.some((verb) => marks.has(verb)) || !firstOf(message)?.has('little') || asksFavour(message)
-}
-
-/**
- * "I never drink enough, bug me every two hours" and "The key is with Ann, keep hold of that": whatever the verb is, it
- * begins a part of the message.
- */
-export function asksFavour(message: string): boolean {
-  const { pieces } = said(message)
-  return pieces.some(({ marks }, at) => {
-    const before = pieces[at - 1]?.marks
-    const isFirst = !before || before.has('end') || before.has('and') || before.has('please')
-    if (!isFirst || marks.size > 0) return false
-    const [next, ...others] = pieces.slice(at + 1, at + 4)
-    return next?.marks.has('toMe') || (before?.has('end') && [next, ...others].some((one) => one?.marks.has('it')))
-  })
-}

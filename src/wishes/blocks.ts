@@ -8,7 +8,7 @@ import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import type { Deed, Wish } from '#wishes/wish'
 
-type Written = Pick<Ordered, 'wish' | 'found'>
+export type Written = Pick<Ordered, 'wish' | 'found'>
 
 const fence = (name: string, columns: readonly string[]) => `\`\`\`${name}\n${columns.join(' | ')}\n\`\`\``
 const block = ({ name, told }: Wish) => fence(name, Object.values(told))
@@ -129,14 +129,20 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
   return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }
 }
 
-/** A model may choose, and make nothing up: what it wants kept or opened stands in what was said, or is there by name. */
-export function isProven({ wish, found }: Written, message: string, before: string, chat?: Chat): boolean {
+/**
+ * A model may choose, and make nothing up: what it wants kept stands in what was said, or is there by name. What it looks up
+ * or makes anew is often put into other words. `isWary` is for talks that hold a stranger's words, which may name a site.
+ */
+export function isProven({ wish, found }: Written, message: string, before: string, isWary = false): boolean {
   const heard = folded([message, before, ...((!wish.isFinal?.(found) && wish.names?.()) || [])].join(' '))
-  // Times and names of lists are put into other words, and so is what is only looked up.
-  const checked = wish.reads?.(found) ? ['place', 'site'] : ['what', 'place', 'site']
+  const checked = !isFree({ wish, found }) ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
-  return values.every((value) => isSaid(value, heard)) && (wish.isMeant?.(found, message, chat) ?? true)
+  return values.every((value) => isSaid(value, heard))
 }
+
+/** By itself it changes nothing that is there. */
+export const isFree = ({ wish, found }: Written): boolean =>
+  Boolean(wish.asks || wish.reads?.(found) || wish.makes?.(found))
 
 function isSaid(value: string, heard: string): boolean {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []

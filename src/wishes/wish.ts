@@ -40,14 +40,16 @@ export interface Wish {
   needsNoOrder?(found: Found, clause: string, chat?: Chat): boolean
   /** It may be meant as well: then words alone carry out nothing, and a model decides. */
   contends?(clause: string): boolean
-  /** Whether the message bears out what a model has ordered. Of what is to be kept or sent, the words are compared anyway. */
+  /** Whether there is what it needs, such as a file to change. What isn't possible is left undone, whoever orders it. */
+  isPossible?(found: Found, message: string, chat?: Chat): boolean
+  /** Whether the message speaks of it. Where it doesn't, the model that has ordered it is asked once more. */
   isMeant?(found: Found, message: string, chat?: Chat): boolean
-  /** Whether a message orders it. By default, one of the verbs of orders has to stand there, and no question. */
-  isOrdered?(message: string, chat?: Chat): boolean
+  /** Whoever tells it orders it: "Ran 5 km", "The passport is done". */
+  isStated?(found: Found, clause: string): boolean
   /** A tool of the same name runs for it, and the model goes on from what it has found. */
   isTool?: true
   /** The button that does it, below an answer to a message that may have wanted it. */
-  offer?: string
+  offer?: string | ((found: Found) => string)
   /**
    * Names of wishes that are a part of it where they are said right behind it: "Open YouTube and search for cats". With its
    * own name, all that is said of it is done in one go.
@@ -59,6 +61,8 @@ export interface Wish {
   takesFiles?: true
   /** It gives something new beside what is there, so that nothing is lost where nobody wanted it. */
   makes?(found: Found): boolean
+  /** It shows the user what it is going to do, and waits for a yes. */
+  asks?: true
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */

@@ -54,11 +54,14 @@ export function smallModel(
   const named = namesIn(last)
   const told = namesIn(messages.map(({ content }) => String(content)).join('\n'))
   if (
-    /\[Answer in words now|The app turns your reply into|\[The results above|TOOL (?:RESULTS|OUTPUT)|could not be looked up/.test(
+    /Answer in words now|Answer this alone|The app turns your reply into|\[The results above|TOOL (?:RESULTS|OUTPUT)|could not be looked up/.test(
       last,
     )
   )
     return prose
+  const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
+  // It knows better what it has just read than what to do about it.
+  if (meant) return orders.some(({ name }) => name === meant) === luck(text, seed + 700) < 0.95 ? 'Yes.' : 'No.'
   // Each further question has a luck of its own.
   const throws = seed + (/\[(?:Nothing has been done yet|Done:)/.test(last) ? 300 : named.length > 3 ? 500 : 0)
   const [r, s, t] = [luck(text, throws), luck(text, throws + 1000), luck(text, throws + 2000)]

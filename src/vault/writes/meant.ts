@@ -1,7 +1,7 @@
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { textOf } from '#rules/text'
-import { mayOrder } from '#wishes/answers'
+import { wantsWords } from '#wishes/answers'
 import { namesOutside, ordersPlan, servicesMeant, writesThere } from '#wishes/services'
 
 /** The services where something can be changed by talking. Their tables are loaded once one is meant. */
@@ -43,7 +43,7 @@ export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): 
 }
 
 /** "Reply", "close" and "write on", but no question and no letter. What exactly is to be changed a model finds out. */
-export const ordersChange = (message: string): boolean => mayOrder(message) || writesThere(message)
+export const ordersChange = (message: string): boolean => !wantsWords(message) || writesThere(message)
 
 /** The service that an order is for and that isn't connected, so that nothing can have been done there. */
 export function notThere(message: string): { id: string; name: string } | null {

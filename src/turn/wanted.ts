@@ -1,0 +1,111 @@
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { guard } from '#core/guard'
+import { askAfterTalk } from '#models/small-calls'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn } from '#talk/context'
+import { logTurnEvent83 } from '#talk/events'
+import { isOfUser } from '#turn/of-user'
+import { saysOnly, wantsWords } from '#wishes/answers'
+import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
+import { clauseOf } from '#wishes/clauses'
+import { type Ordered, partsOf } from '#wishes/read'
+import { says } from '#wishes/said'
+import { isNegated, isToldAsOrder } from '#wishes/told'
+
+/** Why an order of a model is left undone. */
+type Reason =
+  | 'nobody has written the message'
+  | 'the user only says thanks'
+  | 'there is nothing that it could be done with'
+  | 'the user has not said so'
+  | 'a page or a mail may want it'
+  | 'it was looked up already'
+  | 'the words speak against it'
+  | 'asked once more, the model said no'
+
+export interface Judged {
+  wanted: Ordered[]
+  left: Ordered[]
+}
+
+/**
+ * What the answering model orders is done where the clause that holds it is built like an order, or nothing that is there
+ * is touched by it. In doubt the model is asked once more: no list of words could tell it better than who has read them.
+ */
+export async function judge(turn: AnsweringTurn, orders: readonly Written[]): Promise<Judged> {
+  const judged: Judged = { wanted: [], left: [] }
+  for (const order of orders) {
+    const one = { ...order, clause: clauseFor(order, turn.text) }
+    const reason = turn.generation.stopped ? null : await whyNot(turn, one)
+    judged[reason ? 'left' : 'wanted'].push(one)
+    if (reason) note(turn, one, reason)
+  }
+  return judged
+}
+
+/** What is made takes up all that was said of it. Of the rest, "at six" and "tomorrow" belong to their own clause. */
+function clauseFor({ wish, found }: Written, text: string): string {
+  return isFree({ wish, found }) || wish.holds?.includes(wish.name) ? text : clauseOf(found, text)
+}
+
+async function whyNot(turn: AnsweringTurn, order: Ordered): Promise<Reason | null> {
+  const { message, text, chat, toolContext, figures, results } = turn
+  const { wish, found, clause } = order
+  if (!isOfUser(message ?? {})) return 'nobody has written the message'
+  if (saysOnly(text, 'please')) return 'the user only says thanks'
+  if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
+  // After a look-up many a model orders it again.
+  if (results && wish.reads?.(found)) return 'it was looked up already'
+  // The sums of a table are the app's own.
+  const isSteered = toolContext !== '' && toolContext !== figures
+  if (!isProven(order, text, isSteered ? '' : saidBefore(turn, order), isSteered || holdsOthersWords(chat)))
+    return 'the user has not said so'
+  // "Translate …" orders an answer.
+  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || wish.isStated?.(found, clause) === true
+  const isMeant = wish.isMeant?.(found, text, chat) ?? true
+  const isFine = isFree(order)
+  if (isMeant && (isTold || (isFine && !mayTell(order)))) return null
+  if (isSteered) return 'a page or a mail may want it'
+  if (!isFine && speaksAgainst(text)) return 'the words speak against it'
+  const isWanted = (await confirmed(turn, order)) ?? isFine
+  return isWanted ? null : 'asked once more, the model said no'
+}
+
+/** "Don't draw it" and "My brother made slides all Sunday" want nothing made, and a look-up harms nobody. */
+function mayTell({ wish, found, clause }: Ordered): boolean {
+  return isNegated(clause) || (!wish.reads?.(found) && says(clause, 'tells', 'asks'))
+}
+
+/** "Don't add milk": then not even a yes of the model changes what is there. "Chuck it out, I never use it" is another matter. */
+const speaksAgainst = (text: string) => !isToldAsOrder(text) && partsOf(text).filter(Boolean).every(isNegated)
+
+/** A mail or a page may have named what is to be deleted. */
+function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered): string {
+  const before = chat.messages.slice(-5).filter((one) => one !== message)
+  const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)
+  return before
+    .flatMap((one) => (isOfUserAlone ? (one.role === 'user' ? withoutPasted(one) : []) : (one.content ?? '')))
+    .join(' ')
+}
+
+const patience = 30_000
+const yes = /^\W*(?:yes|yep|ja|sí|si|oui|sim|是|好|要|对)(?!\p{L})/iu
+const no = /^\W*(?:no|nope|not|nein|non|não|否|不)/iu
+
+/** One short line behind all that the model has just read. Null where it says neither yes nor no. */
+async function confirmed({ chat, text, generation }: AnsweringTurn, order: Ordered): Promise<boolean | null> {
+  const { signal } = generation.controller
+  const question = `The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
+  const answer = await guard('Asking a model whether it means an order', ask, '')
+  // Some only write their order once more.
+  return yes.test(answer) || holdsOrder(answer) ? true : no.test(answer) ? false : null
+}
+
+const told = ({ wish, found }: Written) =>
+  [wish.name, ...Object.values(found)].flatMap((value) => (value ? cut(oneLine(value), 200) : [])).join(', ')
+
+function note({ chat, runId }: AnsweringTurn, order: Ordered, reason: Reason): void {
+  logTurnEvent83(chat, runId, 'order', { order: told(order), reason })
+  console.info(`[Vexora] Not carried out: ${order.wish.name}. Reason: ${reason}.`)
+}

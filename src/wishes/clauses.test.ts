@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { askedBeside, clauseOf } from '#wishes/clauses'
+
+test.each([
+  [
+    'Remind me at 6 to call mum. Also, how long do I roast a 2 kilo chicken?',
+    'call mum',
+    'Remind me at 6 to call mum.',
+    'how long do I roast a 2 kilo chicken?',
+  ],
+  [
+    'Wake me in 20 minutes and what is the capital of Peru?',
+    'wake up',
+    'Wake me in 20 minutes',
+    'what is the capital of Peru?',
+  ],
+  [
+    'How long do I boil potatoes? and remind me at 7 to put them on',
+    'put them on',
+    'remind me at 7 to put them on',
+    'How long do I boil potatoes?',
+  ],
+  [
+    'can you put flour on the list and also whats 30% of 85?',
+    'flour',
+    'can you put flour on the list',
+    'whats 30% of 85?',
+  ],
+  ['add milk, eggs and bread to my list', 'milk, eggs, bread', 'add milk, eggs and bread to my list', ''],
+  ['Erinner mich um 6 an die Wäsche, ja?', 'Wäsche', 'Erinner mich um 6 an die Wäsche, ja?', ''],
+  ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],
+])('of “%s” the order “%s” stands in “%s”, and “%s” is asked beside it', (message, what, clause, beside) => {
+  const found = clauseOf({ what }, message)
+  expect([found, askedBeside(message, [found])]).toEqual([clause, beside])
+})

@@ -1,0 +1,51 @@
+import { isQuestion } from '#wishes/answers'
+import { folded, type Piece, said } from '#wishes/said'
+import { isToldAsOrder, verbs } from '#wishes/told'
+import type { Found } from '#wishes/wish'
+
+/** What a message says one after the other: "Remind me at 6 to call mum", "how long do I roast a chicken?" */
+export function clausesOf(message: string): string[] {
+  const { text, pieces } = said(message)
+  const borders = pieces.filter((piece, at) => endsSentence(piece) || (isLink(piece) && begins(pieces.slice(at + 1))))
+  const clauses = [0, ...borders.map(({ end }) => end)].map((start, at) => {
+    const border = borders[at]
+    return text.slice(start, border && endsSentence(border) ? border.end : border?.start).trim()
+  })
+  return clauses.filter((clause) => /[\p{L}\p{N}]/u.test(clause))
+}
+
+const endsSentence = ({ marks, text }: Piece) => marks.has('end') && !/[,，、:：-]/.test(text)
+const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end') && !/[:：-]/.test(text))
+
+/** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
+function begins(pieces: readonly Piece[]): boolean {
+  const first = pieces.find(({ marks }) => !marks.has('and') && !marks.has('please'))
+  return first !== undefined && ['asks' as const, 'could' as const, ...verbs].some((mark) => first.marks.has(mark))
+}
+
+/** A question of its own, which the order beside it doesn't answer. */
+const asksBeside = (clause: string) => isQuestion(clause) && !isToldAsOrder(clause)
+
+/** The part of a message that holds an order, by the words that the order has taken from it. */
+export function clauseOf(found: Found, message: string): string {
+  const clauses = clausesOf(message)
+  const words = wordsOf(Object.values(found).join(' '))
+  const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
+  const told = held.filter((clause) => !asksBeside(clause))
+  const [only, ...others] = told.length > 0 ? told : held
+  return only && others.length === 0 ? only : message
+}
+
+/** "Right?" and "ok for you?" */
+const shortest = 12
+
+/** What is asked beside the clauses that were carried out. */
+export function askedBeside(message: string, done: readonly string[]): string {
+  const left = clausesOf(message).filter(
+    (clause) => !done.some((one) => one.includes(clause)) && asksBeside(clause) && clause.length > shortest,
+  )
+  return left.join(' ')
+}
+
+const wordsOf = (text: string): string[] =>
+  (folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []).map((word) => word.slice(0, 5))
