@@ -282,7 +282,6 @@ export const wishes: Wish[] = [
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&
       ((!convert && isOfApp(what, make ?? move ?? '', chat!)) || namesFile(what, chat!)),
-    isPossible: (_, __, chat) => projectAtHand(chat) !== null || isAsking(chat),
     offer: 'Change the app',
     // "Nothing happens when I click" is said to have it mended.
     isStated: (_, clause) => statesMore(clause),
