@@ -8,7 +8,7 @@ import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
-import { type Ordered, partsOf } from '#wishes/read'
+import type { Ordered } from '#wishes/read'
 import { says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
@@ -20,7 +20,6 @@ type Reason =
   | 'the user has not said so'
   | 'a page or a mail may want it'
   | 'it was looked up already'
-  | 'the words speak against it'
   | 'asked once more, the model said no'
 
 export interface Judged {
@@ -66,18 +65,14 @@ async function whyNot(turn: AnsweringTurn, order: Ordered): Promise<Reason | nul
   const isFine = isFree(order)
   if (isMeant && (isTold || (isFine && !mayTell(order)))) return null
   if (isSteered) return 'a page or a mail may want it'
-  if (!isFine && speaksAgainst(text)) return 'the words speak against it'
   const isWanted = (await confirmed(turn, order)) ?? isFine
   return isWanted ? null : 'asked once more, the model said no'
 }
 
 /** "Don't draw it" and "My brother made slides all Sunday" want nothing made, and a look-up harms nobody. */
 function mayTell({ wish, found, clause }: Ordered): boolean {
-  return isNegated(clause) || (!wish.reads?.(found) && says(clause, 'tells', 'asks'))
+  return !wish.reads?.(found) && (isNegated(clause) || says(clause, 'tells', 'asks'))
 }
-
-/** "Don't add milk": then not even a yes of the model changes what is there. "Chuck it out, I never use it" is another matter. */
-const speaksAgainst = (text: string) => !isToldAsOrder(text) && partsOf(text).filter(Boolean).every(isNegated)
 
 /** A mail or a page may have named what is to be deleted. */
 function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered): string {

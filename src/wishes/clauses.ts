@@ -29,6 +29,8 @@ const asksBeside = (clause: string) => isQuestion(clause) && !isToldAsOrder(clau
 /** The part of a message that holds an order, by the words that the order has taken from it. */
 export function clauseOf(found: Found, message: string): string {
   const clauses = clausesOf(message)
+  // "At 6:45, no, at 7" is one order.
+  if (!clauses.some(asksBeside)) return message
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
   const told = held.filter((clause) => !asksBeside(clause))
