@@ -144,6 +144,8 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     while (!run.stopped) {
       const { snapshot } = await lvAct102(task, { action: 'snapshot' }, { ms: patience.key })
       if (snapshot.text.toLowerCase().includes(text.toLowerCase())) break
+      // What the page waits for itself: the user is asked before the next step.
+      if (run.pageState?.held?.length) return `Waited for "${quoted}", but the page first wants to send something`
       if (Date.now() >= end) throw new Error(`"${quoted}" did not appear on the page`)
       await pause(patience.betweenLooks, run.stop.signal)
     }

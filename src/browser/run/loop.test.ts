@@ -274,6 +274,23 @@ test('a page that ends while the user is asked doesn’t take its task with it',
   expect((await ending).failReason).not.toBe('crashed')
 })
 
+test('who waits for words that come only after a yes is asked at once', async () => {
+  looks = ['Lamps']
+  let seen = 0
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    // The page has thought about it for a while.
+    if (body?.action === 'snapshot') seen += 1
+    if (seen === 4 && sent.length === 0) held = [question]
+    if (body?.action === 'answer') looks = ['The lamp costs 39 euros']
+    return usual(path, body as never)
+  }) as never)
+  const ending = run([{ action: 'waitFor', text: '39 euros' }])
+  await answer('allow')
+  expect((await ending).status).not.toBe('failed')
+  expect(sent).toHaveLength(1)
+})
+
 test('where the page has given up, and can’t be pressed again, it stays open', async () => {
   sends = true
   looks = ['Lamps']
