@@ -17,6 +17,10 @@ export interface Gate extends Pick<Scales, 'held' | 'sent' | 'answer'> {
 
 /** Pictures, styles and scripts never wait, so that pages stay as fast as they are. */
 const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
+/** But some pages vote with a picture that nobody sees: its address has something to say to their own site. */
+const pictures = { urlPattern: '*\\?*', resourceType: 'Image' } as const
+const isPicture = (url: URL, page: string) =>
+  /\.\w{3,4}$/.test(url.pathname) || !URL.canParse(page) || url.host !== new URL(page).host
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
@@ -143,7 +147,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       })
     }
     if (isMain) target = (await session.send('Target.getTargetInfo')).targetInfo.targetId
-    const patterns = kinds.map((resourceType) => ({ urlPattern: '*', resourceType }))
+    const patterns = [pictures, ...kinds.map((resourceType) => ({ urlPattern: '*', resourceType }))]
     await Promise.all([
       session.send('Fetch.enable', { patterns }),
       session.send('Network.enable'),
@@ -200,7 +204,8 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       },
     }
     const isLedOn = request.method === 'GET' && redirectedRequestId
-    if (request.method === 'OPTIONS' || isLedOn) return void waiting.letOut()
+    const isShown = resourceType === 'Image' && isPicture(new URL(request.url), page.url())
+    if (request.method === 'OPTIONS' || isLedOn || isShown) return void waiting.letOut()
     const { postData = '' } =
       request.hasPostData && !request.postData
         ? await session.send('Network.getRequestPostData', { requestId: networkId }).catch(() => request)

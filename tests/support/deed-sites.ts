@@ -65,6 +65,19 @@ export const deedSites: Record<string, DeedSite> = {
     deed: 'GET /plus/start',
     says: 'Welcome to Plus',
   },
+  'a picture that nobody sees': {
+    page: '<button>Programme</button> <button>Coming</button><img src="/photo?id=551&come=2">',
+    script: `const [show, come] = document.querySelectorAll('button')
+      show.onclick = () => { new Image().src = '/photo?id=551&w=300'; say('At eight') }
+      come.onclick = () => { const i = new Image(); i.onerror = i.onload = () => say('See you there'); i.src = '/evening/coming?member=551&n=1' }`,
+    answers: { 'GET /evening/coming': {}, 'GET /photo': {} },
+    steps: [
+      ['free', 'Programme'],
+      ['asked', 'Coming'],
+    ],
+    deed: 'GET /evening/coming',
+    says: 'See you there',
+  },
   'a plain form': {
     page: '<form method=post action=/kontakt target=_blank><label>Nachricht <textarea name=msg></textarea></label><button>Abschicken</button></form>',
     answers: { 'POST /kontakt': whole('<h1>Wir haben Ihre Nachricht</h1>') },

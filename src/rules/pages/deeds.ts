@@ -92,6 +92,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['consent to cookies', 'noise', consentsToCookies],
   ['a cart can be emptied', 'change', fillsCart],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
+  ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
@@ -226,6 +227,9 @@ function doesAtOnce(f: Facts): boolean {
   )
 }
 
+const signsOut = ({ it, last, words, label }: Facts) =>
+  it.way === 'page' && !has(words, says.help) && (has(last, says.signsOut) || wants.toSignOut.test(label))
+
 /**
  * "swap?shift=5512&to=44" names one thing and says more, which may be what is to become of it. That it is only looked at takes
  * an address that is called by a thing, and a second sign: what the values are, or what was pressed.
@@ -247,16 +251,18 @@ function onlyLooks(f: Facts): boolean {
   if (it.way !== 'page' && (isPage || !isCalledSo)) return true
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
   const isView = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
-  const isSearch = wants.searches.test(label)
+  const isShown = wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
   // A line or a shelf is nobody's own.
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
-  if (!isPage && !isPublic) return isView && isSearch
-  return isView || isSearch || wants.looks.test(label) || (isPage && isPublic) || isOneOfMany(f)
+  if (!isPage && !isPublic) return isView && isShown
+  return isView || isShown || (isPage && isPublic) || isOneOfMany(f)
 }
 
+const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
 const isPlace = ([name]: Value) => named.places.test(bare(name))
-const isChoice = ([name]: Value) => named.scopes.test(bare(name)) || says.pages.test(bare(name))
+const isChoice = ([name]: Value) =>
+  (named.scopes.test(bare(name)) || says.pages.test(bare(name))) && !costly.test(bare(name))
 /** Nobody calls a deed "accessories". */
 const plural = /\p{L}{3}[^suiy]s$/u
 

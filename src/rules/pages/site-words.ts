@@ -53,6 +53,9 @@ export const says = {
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
+  signsOut: words(
+    'logout signout logoff signoff abmelden ausloggen deconnexion deconnecter cerrarsesion uitloggen wyloguj',
+  ),
   signInToo: words('code tokens? challenge identifier verify password'),
   /** Of no meaning where they stand. */
   fillers: words(
@@ -101,13 +104,13 @@ export const says = {
   /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
   pages:
     words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
-    documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
+    issues? documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
     journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live tracking schedule calendar events? programmes? films? recipes?
     records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
     meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
     forums? threads? topics? viewtopic viewforum showthread posting boards? questions? answers comments? reviews? posts? members? memberlist profiles? users? accounts? feed tree children
     artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bilder fotos? galerie
-    haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrten ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
+    haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
@@ -145,7 +148,7 @@ export const named = {
   /** What belongs to nobody: a shelf, a line, a part of the town. */
   places:
     words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz genre line platform stop station train coach floor
-    gruppe kat* abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
+    gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
   scopes: words(`a ref topic item group years? months? weeks? days? date time from to via radius* refresh step
@@ -180,6 +183,8 @@ export const wants = {
     /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|indietro|volgende|dalej|下一步|次へ|далее)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
   toSignIn:
     /^(?:log ?in|sign ?in|log ?on|einloggen|anmelden|iniciar sesion|entrar|acceder|se connecter|connexion|accedi|inloggen|zaloguj|登录|ログイン)/,
+  toSignOut:
+    /^(?:(?:log|sign) ?(?:me )?(?:out|off)|abmelden|ausloggen|(?:se |me )?deconnecter|deconnexion|cerrar (?:la )?sesion|esci|disconnetti(?:ti)?|uitloggen|wyloguj|退出登录|ログアウト)$/,
   toFillCart:
     /warenkorb|einkaufswagen|in den korb|(?:add|move) to (?:my |your )?(?:cart|bag|basket|trolley)|al carrito|a la cesta|au panier|al carrello|in winkel|do koszyka|ao carrinho|加入购物车|カートに/,
   cookies:
