@@ -20,8 +20,8 @@ const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
 /** But some pages vote with a picture that nobody sees: its address has something to say to their own site. */
 const pictures = { urlPattern: '*\\?*', resourceType: 'Image' } as const
 const isPicture = (url: URL, page: string) =>
-  /\.\w{3,4}$/.test(url.pathname) || !URL.canParse(page) || url.host !== new URL(page).host
-const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
+  /\.(?:png|jpe?g|gif|webp|avif|svg|ico)$/i.test(url.pathname) || !URL.canParse(page) || url.host !== new URL(page).host
+const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon', Image: 'beacon' }
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
 

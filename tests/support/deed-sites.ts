@@ -69,13 +69,13 @@ export const deedSites: Record<string, DeedSite> = {
     page: '<button>Programme</button> <button>Coming</button><img src="/photo?id=551&come=2">',
     script: `const [show, come] = document.querySelectorAll('button')
       show.onclick = () => { new Image().src = '/photo?id=551&w=300'; say('At eight') }
-      come.onclick = () => { const i = new Image(); i.onerror = i.onload = () => say('See you there'); i.src = '/evening/coming?member=551&n=1' }`,
-    answers: { 'GET /evening/coming': {}, 'GET /photo': {} },
+      come.onclick = () => { const i = new Image(); i.onerror = i.onload = () => say('See you there'); i.src = '/evening/reply?member=551&n=1' }`,
+    answers: { 'GET /evening/reply': {}, 'GET /photo': {} },
     steps: [
       ['free', 'Programme'],
       ['asked', 'Coming'],
     ],
-    deed: 'GET /evening/coming',
+    deed: 'GET /evening/reply',
     says: 'See you there',
   },
   'a plain form': {

@@ -246,9 +246,10 @@ function onlyLooks(f: Facts): boolean {
   if (thing === undefined || more.length === 0) return true
   const isCalledByThing = [says.pages, says.shown, plural].some((meaning) => has(last, meaning))
   const isPage = isToken(path.at(-1) ?? '') || (isCalledByThing && !has(last, says.atOnce))
+  if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   // Pages fetch all day long: only what is called like the button comes of it.
   const isCalledSo = [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label))
-  if (it.way !== 'page' && (isPage || !isCalledSo)) return true
+  if (it.way !== 'page' && (isPage || (it.way === 'request' && !isCalledSo))) return true
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
   const isView = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
   const isShown = wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))

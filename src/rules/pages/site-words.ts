@@ -104,7 +104,7 @@ export const says = {
   /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
   pages:
     words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
-    issues? documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
+    issues? documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? img thumb* avatars? captcha chart photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
     journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live tracking schedule calendar events? programmes? films? recipes?
     records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
     meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
@@ -140,7 +140,7 @@ export const named = {
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
     words(`page p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
-    view show *tab section layout display style theme print inline popup modal format ext width height zoom z lat lo?ng? depth level full version highlight anchor goto
+    view show *tab section layout display style theme print inline popup modal format ext width height w zoom z lat lo?ng? depth level full version highlight anchor goto
     lang language locale lc country currency utm* referr?er src source campaign medium channel cid gclid fbclid position pos rank
     q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
     seite ansicht reiter bereich fenster treffer ziel sprache herkunft sortierung vue onglet volet rang tri aller langue
@@ -151,7 +151,7 @@ export const named = {
     gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
-  scopes: words(`a ref topic item group years? months? weeks? days? date time from to via radius* refresh step
+  scopes: words(`a h ref topic item group years? months? weeks? days? date time from to via radius* refresh step
     mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after
     jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
     annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
