@@ -7,6 +7,7 @@ export interface CellLook {
   /** It sums up the rows above. */
   isLast?: boolean
   isLong?: boolean
+  isBold?: boolean
   /** How its number is shown, such as "#,##0.00". */
   format?: string
 }
@@ -56,17 +57,18 @@ export class CellLooks {
       </styleSheet>`
   }
 
-  private lookXml({ isHead, isRight, isLast, isLong, format }: CellLook): Xml {
+  private lookXml({ isHead, isRight, isLast, isLong, isBold, format }: CellLook): Xml {
     const number = format ? ownFormats + this.formats.indexOf(format) : 0
     const ways = [isRight && ' horizontal="right"', isLong && ' vertical="top" wrapText="1"'].filter(Boolean).join('')
+    const hasBold = isHead || isLast || isBold
     const uses = [
       number > 0 && ' applyNumberFormat="1"',
-      (isHead || isLast) && ' applyFont="1"',
+      hasBold && ' applyFont="1"',
       isHead && ' applyFill="1"',
       isLast && ' applyBorder="1"',
       ways && ' applyAlignment="1"',
     ].filter(Boolean)
-    const look = `numFmtId="${number}" fontId="${Number(Boolean(isHead || isLast))}" fillId="${isHead ? 2 : 0}" borderId="${Number(Boolean(isLast))}" xfId="0"${uses.join('')}`
+    const look = `numFmtId="${number}" fontId="${Number(Boolean(hasBold))}" fillId="${isHead ? 2 : 0}" borderId="${Number(Boolean(isLast))}" xfId="0"${uses.join('')}`
     return new Xml(ways ? `<xf ${look}><alignment${ways}/></xf>` : `<xf ${look}/>`)
   }
 }
@@ -74,5 +76,5 @@ export class CellLooks {
 /** Those below belong to Excel. */
 const ownFormats = 164
 
-const keyOf = ({ isHead, isRight, isLast, isLong, format = '' }: CellLook) =>
-  [isHead, isRight, isLast, isLong].map((is) => (is ? 1 : 0)).join('') + format
+const keyOf = ({ isHead, isRight, isLast, isLong, isBold, format = '' }: CellLook) =>
+  [isHead, isRight, isLast, isLong, isBold].map((is) => (is ? 1 : 0)).join('') + format

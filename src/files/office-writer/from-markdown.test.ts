@@ -1,7 +1,9 @@
+import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { deckFrom, documentFrom, slideStarts, workbookFrom } from '#files/office-writer/from-markdown'
 import { papers } from '#files/office-writer/papers.fixture'
 import { validateSpec116 } from '#files/office-writer/slides'
+import { compileWorkbook116 } from '#files/office-writer/workbook'
 import { markdownBlocks } from '#files/pdf/blocks'
 import { manuscriptIn } from '#rules/answers/manuscript'
 
@@ -176,6 +178,65 @@ test('tables become sheets with numbers, formulas and a chart that follows the c
     },
     { name: 'Costs May 2', headerRow: true, rows: [['What'], ['2 x']], charts: [] },
   ])
+})
+
+const invoice = `# Invoice 2026-041
+
+**From**
+Ana Silva, Rua Nova 5, Porto
+
+**To**
+Northwind Studio
+
+| Work | Hours | Rate | Amount |
+|-|-|-|-|
+| Logo | 10 | €60 | =B2*C2 |
+| Website | 20 | €70 | =B3*C3 |
+| Total | | | =SUM(D2:D3) |
+
+Chart: bar
+
+Please pay within 14 days to PT50 0002 0123 1234 5678 9015 4. Thank you for working with me, and write whenever something about this invoice is not as you have expected it to be.
+
+## Hours
+
+| Week | Hours |
+|-|-|
+| 1 | ='Invoice 2026-041'!B2 |
+
+- Paid weekly`
+
+test('what stands around a table stands around it in the workbook, and formulas and charts still find their cells', async () => {
+  const spec = workbookFrom(invoice, '')
+  expect(spec.sheets).toMatchObject([
+    {
+      name: 'Invoice 2026-041',
+      above: [
+        { text: 'Invoice 2026-041', isBold: true },
+        { text: 'From' },
+        { text: 'Ana Silva, Rua Nova 5, Porto' },
+        { text: 'To' },
+        { text: 'Northwind Studio' },
+      ],
+      below: [{ text: expect.stringContaining('PT50 0002') }],
+    },
+    { name: 'Hours', below: [{ text: '• Paid weekly' }] },
+  ])
+  const made = await compileWorkbook116(spec)
+  if (!made.ok) throw new Error(made.error)
+  expect(made.spotChecks).toMatchObject([
+    { ref: 'D8', value: 600 },
+    { ref: 'D9', value: 1400 },
+    { ref: 'D10', value: 2000 },
+    { ref: 'B2', value: 10 },
+  ])
+  const files = unzipSync(made.bytes)
+  const [first, second, chart] = ['worksheets/sheet1', 'worksheets/sheet2', 'charts/chart1'].map((path) =>
+    new TextDecoder().decode(files[`xl/${path}.xml`]),
+  )
+  expect(first).toMatch(/<f>SUM\(D8:D9\)<\/f>[\s\S]*<mergeCell ref="A12:D12"\/>/)
+  expect(second).toContain('Invoice 2026-041&apos;!B8</f>')
+  expect(chart).toContain('Invoice 2026-041&apos;!$D$8:$D$9')
 })
 
 test.each([

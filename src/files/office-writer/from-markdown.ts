@@ -17,7 +17,7 @@ import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#files/office-wr
 import type { DeckSpec, Slide } from '#files/office-writer/slides'
 import type { Block as DocumentBlock, DocumentSpec } from '#files/office-writer/word'
 import type { ListItem } from '#files/office-writer/word-body'
-import type { SheetSpec, WorkbookSpec } from '#files/office-writer/workbook'
+import type { SheetSpec, SheetText, WorkbookSpec } from '#files/office-writer/workbook'
 import { type Block, markdownBlocks, type Span } from '#files/pdf/blocks'
 import { dayOrderOf, type Notation, notationOfColumn, numberIn } from '#files/tables/cells'
 import { isTotal } from '#files/tables/table'
@@ -208,6 +208,27 @@ interface SheetDraft extends SheetSpec {
   charts: Chart[]
 }
 
+/** The lines of what stands around a table: a letter's sender, how to pay, remarks. */
+function linesOf(blocks: readonly Block[]): SheetText[] {
+  return blocks.flatMap((block): SheetText[] => {
+    if (block.kind === 'code') return block.text.split('\n').map((text) => ({ text }))
+    if (block.kind !== 'text') return []
+    const isBold = Boolean(block.level) || block.spans.every(({ bold, text }) => bold || !text.trim())
+    const text = [block.marker, plain(block.spans)].filter(Boolean).join(' ')
+    return text.split('\n').flatMap((line) => (line.trim() ? { text: line.trim(), ...(isBold && { isBold }) } : []))
+  })
+}
+
+const isHeading = (block: Block) => block.kind === 'text' && Boolean(block.level)
+
+/** What stands between two tables belongs to the one before, up to the heading of the next. Headings alone only name it. */
+function setAround(between: Block[], before: SheetDraft | undefined): SheetText[] {
+  const next = before ? Math.max(0, between.findLastIndex(isHeading)) : 0
+  const [behind, above] = [between.slice(0, next), between.slice(next)]
+  if (before && behind.length > 0) before.below = linesOf(behind)
+  return above.every(isHeading) ? [] : linesOf(above)
+}
+
 /** A workbook of an answer: each table is a sheet, named by the heading above it. */
 export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   const sheets: SheetDraft[] = []
@@ -215,15 +236,22 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   const written = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.flat().map(writtenIn) : []))
   const look = { usual: usualNotation(written, markdown), isCounted: written.some((text) => text.startsWith('=')) }
   let heading = ''
+  let between: Block[] = []
   for (const block of blocks) {
     if (block.kind === 'text' && block.level) heading = plain(block.spans)
     const type = block.kind === 'text' && chartKind.exec(plain(block.spans))?.[1]
     const last = sheets.at(-1)
     if (type && last) last.charts.push({ type: type.toLowerCase(), title: heading || title })
+    else if (block.kind !== 'table') between.push(block)
     if (block.kind !== 'table') continue
+    const above = setAround(between, last)
+    between = []
     const name = freeName(heading || 'Table', new Set(sheets.map((sheet) => sheet.name.toLowerCase())))
-    sheets.push({ name, headerRow: !block.isHeadless, rows: cellsOf(block, look), charts: [] })
+    const rows = cellsOf(block, look)
+    sheets.push({ name, headerRow: !block.isHeadless, rows, charts: [], ...(above.length > 0 && { above }) })
   }
+  const end = sheets.at(-1)
+  if (end && between.length > 0) end.below = linesOf(between)
   const names = sheets.map((sheet) => sheet.name)
   for (const cell of sheets.flatMap(({ rows }) => rows.flat())) {
     if (typeof cell === 'object' && cell.f?.includes('!')) cell.f = withSheets(cell.f, names)

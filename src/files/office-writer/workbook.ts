@@ -1,3 +1,4 @@
+import { RowShift, shiftedFormula } from '#files/office/row-shift'
 import { CellLooks } from '#files/office-writer/cell-looks'
 import { cellRef116, colToLetter116 } from '#files/office-writer/cell-names'
 import { type Chart, chartXml } from '#files/office-writer/chart'
@@ -22,9 +23,18 @@ import { isTotal } from '#files/tables/table'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 
+/** A line of text that belongs to no table. */
+export interface SheetText {
+  text: string
+  isBold?: boolean
+}
+
 export interface SheetSpec {
   name?: unknown
+  /** Its table. Formulas and charts name its cells as if nothing stood above it. */
   rows?: readonly (readonly unknown[])[]
+  above?: readonly SheetText[]
+  below?: readonly SheetText[]
   headerRow?: unknown
   charts?: readonly (Chart | null)[]
 }
@@ -121,7 +131,7 @@ export async function compileWorkbook116(spec: WorkbookSpec, zip?: Zip | null): 
   const packer = zip ?? (await ownZip())
   if (!packer) return { ok: false, error: noZip }
 
-  const writer = new Writer(recalc)
+  const writer = new Writer(recalc, sheets)
   const written = sheets.map((sheet) => writer.sheet(sheet))
   const parts = [...bookParts(sheets, writer), ...written.flat(), ...writer.charts]
   const packed = await writePackage(packer, 'xl/workbook.xml', textOf(spec.title) || 'Workbook', parts)
@@ -181,6 +191,9 @@ function stringsXml(strings: readonly string[]): Xml {
   return xml`<sst ${main} count="${strings.length}" uniqueCount="${strings.length}">${new Xml(written)}</sst>`
 }
 
+/** With an empty one between the text and the table. */
+const rowsAbove = ({ above = [] }: SheetSpec) => (above.length > 0 ? above.length + 1 : 0)
+
 class Writer {
   /** Each text once, with its number. */
   readonly strings = new Map<string, number>()
@@ -189,10 +202,59 @@ class Writer {
   readonly looks: CellLooks = new CellLooks()
   private sheets = 0
   private drawings = 0
+  /** By sheet, how far the text above its table moves it down. */
+  private readonly shifts: (readonly [name: string, shift: RowShift])[]
 
-  constructor(private readonly recalc: Recalculation) {}
+  constructor(
+    private readonly recalc: Recalculation,
+    sheets: readonly SheetSpec[],
+  ) {
+    this.shifts = sheets.flatMap((sheet) => {
+      const count = rowsAbove(sheet)
+      const added = Array.from({ length: count }, () => ({ row: 0, kind: 'add' as const }))
+      return count > 0 ? [[String(sheet.name), new RowShift(added)] as const] : []
+    })
+  }
 
-  sheet({ name, rows = [], headerRow, charts = [] }: SheetSpec): Part[] {
+  /** A formula by the rows where the tables really stand. */
+  private placed(formula: string, own?: string): string {
+    return this.shifts.reduce(
+      (text, [name, shift]) => shiftedFormula(text, shift, { name, ...(name === own && { row: 1 }) }),
+      formula,
+    )
+  }
+
+  private placedChart(chart: Chart | null): Chart | null {
+    if (!chart || this.shifts.length === 0) return chart
+    const moved = <One extends { at?: string; nameAt?: string } | null>(one: One): One => {
+      const { at, nameAt } = one ?? {}
+      return one && { ...one, ...(at && { at: this.placed(at) }), ...(nameAt && { nameAt: this.placed(nameAt) }) }
+    }
+    return { ...moved(chart), series: (chart.series ?? []).map((one) => moved(one)) }
+  }
+
+  /** Those that are longer than the table is wide go on in the next line, across all of its columns. */
+  private texts(
+    lines: readonly SheetText[],
+    first: number,
+    widths: readonly number[],
+  ): { rows: string; long: string[] } {
+    const width = widths.reduce((sum, one) => sum + one, 0)
+    const long: string[] = []
+    const rows = lines.map(({ text, isBold }, place) => {
+      const row = first + place
+      const height = Math.ceil(lettersIn(text) / (width * 0.95))
+      if (height > 1 && widths.length > 1) long.push(`A${row + 1}:${cellRef116(widths.length - 1, row)}`)
+      const look = this.looks.of({ ...(isBold && { isBold }), ...(height > 1 && { isLong: true }) })
+      const tall = height > 1 ? ` ht="${Math.min(height * 15, 400)}" customHeight="1"` : ''
+      return `<row r="${row + 1}"${tall}><c r="A${row + 1}"${look > 0 ? ` s="${look}"` : ''}${this.constant(text)}</row>`
+    })
+    return { rows: rows.join(''), long }
+  }
+
+  sheet(spec: SheetSpec): Part[] {
+    const { name, rows = [], headerRow, charts = [], above = [], below = [] } = spec
+    const start = rowsAbove(spec)
     this.sheets += 1
     const values = this.recalc.values[String(name)] ?? []
     const hasHead = headerRow === true
@@ -200,7 +262,7 @@ class Writer {
       const isHead = row === 0 && hasHead
       const isLast = hasHead && row > 1 && isTotal(cells.slice(0, 3).map((cell) => textOf(constantOf(cell))))
       const line = Array.from(cells, (cell, column) => {
-        const ref = cellRef116(column, row)
+        const ref = cellRef116(column, start + row)
         const formula = formulaOf(cell)
         const value = formula ? (values[row]?.[column] ?? null) : constantOf(cell)
         const isRight = isHead && typeof (values[1]?.[column] ?? constantOf(rows[1]?.[column])) === 'number'
@@ -214,30 +276,36 @@ class Writer {
         const style = look > 0 ? ` s="${look}"` : ''
         if (!formula) return `<c r="${ref}"${style}${this.constant(value)}`
         this.spotChecks.push({ sheet: String(name), ref, value, ok: true })
-        return `<c r="${ref}"${style}${computed(formula, value)}`
+        return `<c r="${ref}"${style}${computed(this.placed(formula, String(name)), value)}`
       })
-      return `<row r="${row + 1}">${line.join('')}</row>`
+      return `<row r="${start + row + 1}">${line.join('')}</row>`
     })
     const widest = rows.reduce((most, { length }) => Math.max(most, length), 1)
+    const widths = widthsOf(rows, values, widest)
+    const head = this.texts(above, 0, widths)
+    const foot = this.texts(below, start + rows.length + 1, widths)
+    const merged = [...head.long, ...foot.long]
+    const last = start + rows.length + (below.length > 0 ? below.length + 1 : 0)
     const drawing = charts.length > 0 ? this.drawings + 1 : 0
     const path = `xl/worksheets/sheet${this.sheets}.xml`
     const content = xml`
       <worksheet ${main}>
         <sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>
-        <dimension ref="A1:${colToLetter116(widest - 1)}${Math.max(rows.length, 1)}"/>
+        <dimension ref="A1:${colToLetter116(widest - 1)}${Math.max(last, 1)}"/>
         <sheetViews>
           <sheetView${isMostlyTurned(rows.slice(0, 20).flat().map(textOf).join(' ')) && xml` rightToLeft="1"`} workbookViewId="0">
-            ${hasHead && rows.length > 20 && xml`<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>`}
+            ${hasHead && rows.length > 20 && start < 5 && xml`<pane ySplit="${start + 1}" topLeftCell="A${start + 2}" activePane="bottomLeft" state="frozen"/>`}
           </sheetView>
         </sheetViews>
         <sheetFormatPr defaultRowHeight="15"/>
-        ${columnsXml(rows, values, widest)}
-        <sheetData>${new Xml(written.join(''))}</sheetData>
+        <cols>${widths.map((width, place) => xml`<col min="${place + 1}" max="${place + 1}" width="${width}" customWidth="1"/>`)}</cols>
+        <sheetData>${new Xml([head.rows, ...written, foot.rows].join(''))}</sheetData>
+        ${merged.length > 0 && xml`<mergeCells count="${merged.length}">${merged.map((ref) => xml`<mergeCell ref="${ref}"/>`)}</mergeCells>`}
         <pageMargins left="0.6" right="0.6" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
         <pageSetup${widest > 7 && xml` orientation="landscape"`} fitToWidth="1" fitToHeight="0"/>
         ${drawing > 0 && xml`<drawing r:id="rIdD${drawing}"/>`}
       </worksheet>`
-    return [{ path, type: type('worksheet'), content }, ...(drawing > 0 ? this.drawing(charts, rows.length) : [])]
+    return [{ path, type: type('worksheet'), content }, ...(drawing > 0 ? this.drawing(charts, last) : [])]
   }
 
   private constant(value: Value): string {
@@ -255,7 +323,7 @@ class Writer {
     const first = this.charts.length + 1
     for (const chart of charts) {
       const path = `xl/charts/chart${this.charts.length + 1}.xml`
-      this.charts.push({ path, type: 'drawingml.chart', content: chartXml(chart) })
+      this.charts.push({ path, type: 'drawingml.chart', content: chartXml(this.placedChart(chart)) })
     }
     const own = `drawing${this.drawings}.xml`
     return [
@@ -291,7 +359,7 @@ const widestText = 58
 const shownNumber = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 })
 
 /** Wide enough for what stands there, or numbers become "####" and words are cut. */
-function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Value[][], count: number): Xml {
+function widthsOf(rows: readonly (readonly unknown[])[], values: readonly Value[][], count: number): number[] {
   const looked = rows.slice(0, 200)
   const widths = Array.from({ length: Math.min(count, 200) }, (_, column) =>
     looked.reduce((most, cells, row) => {
@@ -302,8 +370,7 @@ function columnsXml(rows: readonly (readonly unknown[])[], values: readonly Valu
       return Math.max(most, length)
     }, 8),
   )
-  return xml`
-    <cols>${widths.map((width, place) => xml`<col min="${place + 1}" max="${place + 1}" width="${Math.min(width, widestText) + 3}" customWidth="1"/>`)}</cols>`
+  return widths.map((width) => Math.min(width, widestText) + 3)
 }
 
 /** Each chart stands below the one before, and the first below the data. */
