@@ -9,7 +9,7 @@ export function evalFormula116(formula: string, read: CellReader): Result {
 
 type Formula = ReturnType<typeof parsed>
 
-function resultOf(formula: Formula, read: CellReader): Result {
+export function resultOf(formula: Formula, read: CellReader): Result {
   try {
     const value = formula(read)
     if (typeof value === 'number' && !Number.isFinite(value)) return { value: null, error: '#VALUE!' }

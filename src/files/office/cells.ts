@@ -91,7 +91,7 @@ export function cellsIn(row: string): Map<number, Cell> {
   return cells
 }
 
-function writtenRow({ head, cells }: Row): string {
+export function writtenRow({ head, cells }: Row): string {
   const inner = [...cells].sort(([one], [other]) => one - other).map(([, { xml }]) => xml)
   return `<row${head.replace(/\s*\/$/, '')}>${inner.join('')}</row>`
 }

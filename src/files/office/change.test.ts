@@ -243,7 +243,7 @@ test('cells of a workbook change, its look and its other sheets stay, and what d
   expect(listed).toContain('2 | Bad & Flur')
   const [old, now] = [await partsOf(before), await partsOf(after!)]
   expect(now['xl/styles.xml']).toBe(old['xl/styles.xml'])
-  expect(now['xl/worksheets/sheet1.xml']).not.toMatch(/<\/f><v>/)
+  expect(now['xl/worksheets/sheet1.xml']).toMatch(/SUM\(C2:C3\)<\/f><v>537\.5</)
   expect(now['xl/workbook.xml']).toContain('fullCalcOnLoad="1"')
 })
 

@@ -10,12 +10,12 @@ import {
   formulaIn,
   moved,
   rowPattern,
-  withoutResults,
 } from '#files/office/cells'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
+import { type Changed, withNewResults } from '#files/office/results'
 import {
   countsFrom1904,
   stringsOf,
@@ -351,6 +351,7 @@ export async function changeWorkbook(
   const formats = xlsxNumberFormats20(office)
   const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
   const changed = new Map<string, string>()
+  const cells = new Map<number, Changed>()
   const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
   const read = cellReader(opened)
   for (const { name, path } of sheets) {
@@ -364,17 +365,45 @@ export async function changeWorkbook(
     const sheet = changeCells(text(path), own, workbook)
     if (sheet === null) return null
     changed.set(path, sheet)
+    cells.set(
+      sheets.findIndex((one) => one.path === path),
+      cellsOf(own),
+    )
     for (const table of renamedColumns(opened, path, own)) changed.set(...table)
   }
   if (changed.size === 0) return null
-  for (const { path } of sheets) {
-    const sheet = changed.get(path) ?? text(path)
-    const fresh = withoutResults(sheet)
-    if (fresh !== sheet) changed.set(path, fresh)
-  }
+  for (const [path, xml] of newResults(opened, cells, changed)) changed.set(path, xml)
   const changes = new Map<string, Uint8Array | null>()
   for (const [path, xml] of [...changed, ...withoutChain(opened)]) changes.set(path, xml === null ? null : bytes(xml))
   return replaceMembers(file, changes)
+}
+
+/** The sheets that show other results now. */
+function newResults(
+  opened: Opened,
+  cells: ReadonlyMap<number, Changed>,
+  changed: ReadonlyMap<string, string>,
+): [path: string, xml: string][] {
+  const sheets = sheetsOf(opened)
+  const now = sheets.map(({ name, path }) => ({ name, xml: changed.get(path) ?? opened.text(path) }))
+  return withNewResults(now, cells, stringsOf(opened.office)).flatMap((xml, place) =>
+    xml === now[place]!.xml ? [] : [[sheets[place]!.path, xml]],
+  )
+}
+
+/** Works out the formulas that have no result yet. */
+export async function workOut(file: Blob): Promise<Blob | null> {
+  const sheets = newResults(await open(file), new Map(), new Map())
+  return sheets.length > 0 ? replaceMembers(file, new Map(sheets.map(([path, xml]) => [path, bytes(xml)]))) : file
+}
+
+function cellsOf(edits: readonly CellEdit[]): Changed {
+  const rows = new Map<number, Set<number>>()
+  for (const { cell } of edits) {
+    const row = Number(/\d+$/.exec(cell)![0])
+    rows.set(row, (rows.get(row) ?? new Set()).add(xlsxCellRefCol20(cell)))
+  }
+  return rows
 }
 
 const bytes = (text: string) => new TextEncoder().encode(text)

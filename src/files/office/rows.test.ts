@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { listCells } from '#files/office/change'
 import { RowShift, shiftedFormula } from '#files/office/row-shift'
 import { changeTable, type RowEdit } from '#files/office/rows'
+import { readSheets } from '#files/office/sheets'
 import { officeOf } from '#files/office-writer/of-answer'
 
 /** Made by LibreOffice. */
@@ -26,6 +27,7 @@ test('a new row is part of the sum below it, and is worked out as its neighbours
 6 | Total |  | =SUM(C2:C5)
 
 [Sheet Räume]`)
+  expect((await readSheets(new File([after!], 'costs.xlsx'))).text).toContain('Total |  | 617.5')
 })
 
 test('a row goes without a gap', async () => {
@@ -34,6 +36,7 @@ test('a row goes without a gap', async () => {
 2 | Brushes |  | 37.5 | =C2/C3
 3 | Total |  | =SUM(C2:C2)
 `)
+  expect((await readSheets(new File([after!], 'costs.xlsx'))).text).toContain('Total |  | 37.5')
 })
 
 test('what takes the place of a row is in the sum, as that was', async () => {

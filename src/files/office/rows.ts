@@ -8,20 +8,22 @@ import {
   isNumber,
   moved,
   rowPattern,
-  withoutResults,
 } from '#files/office/cells'
 import {
   changeWorkbook,
   type Opened,
   open,
+  type Sheet,
   type SheetEdit,
   sheetsOf,
   type WordEdit,
   withoutChain,
+  workOut,
 } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
 import { relationsOf } from '#files/office/package'
 import { decode, encode } from '#files/office/paragraphs'
+import { withoutStale } from '#files/office/results'
 import { isOfRow, Lost, RowShift, shiftedFormula } from '#files/office/row-shift'
 import { replaceMembers } from '#files/rezip'
 
@@ -53,12 +55,22 @@ export async function changeTable(
   return now
 }
 
+/** The workbook without the results that hang on the rows beside which others come or go. */
+function withoutBeside(opened: Opened, sheets: readonly Sheet[], target: Sheet, edits: readonly RowEdit[]): Opened {
+  const beside = new Map(edits.flatMap(({ row }) => [row, row + 1].map((one) => [one, 'all'] as const)))
+  const now = sheets.map(({ name, path }) => ({ name, xml: opened.text(path) }))
+  const stale = withoutStale(now, new Map([[sheets.indexOf(target), beside]]))
+  const texts = new Map(sheets.map(({ path }, place) => [path, stale[place]!]))
+  return { ...opened, text: (path) => texts.get(path) ?? opened.text(path) }
+}
+
 async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob | null> {
-  const opened = await open(file)
-  const sheets = sheetsOf(opened)
+  const before = await open(file)
+  const sheets = sheetsOf(before)
   const [{ sheet = '' } = {}] = edits
   const target = sheet ? sheets.find(({ name }) => name.toLowerCase() === sheet.toLowerCase()) : sheets[0]
   if (!target) return null
+  const opened = withoutBeside(before, sheets, target, edits)
   try {
     const shift = new RowShift(edits, headingsOf(opened.text(target.path)))
     const changes = new Map<string, Uint8Array | null>()
@@ -70,7 +82,7 @@ async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob |
     }
     const made = await replaceMembers(file, changes)
     const values = newValues(edits, shift, target.name)
-    return made && values.length > 0 ? changeWorkbook(made, values) : made
+    return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
   } catch (error) {
     if (!(error instanceof Lost)) throw error
     // A row that others still read can only be emptied.
@@ -154,9 +166,9 @@ function* shiftedParts(
       (_, start: string, formula: string) => start + encode(shiftedFormula(decode(formula), shift, { name })),
     )
   for (const path of office.paths) {
-    if (path === own) yield [path, withoutResults(shiftedSheet(text(path), shift, name))]
+    if (path === own) yield [path, shiftedSheet(text(path), shift, name)]
     else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
-      yield [path, withoutResults(['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, text(path)))]
+      yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, text(path))]
     } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
     else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), shift, name)]
   }

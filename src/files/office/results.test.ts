@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { cellsIn, rowPattern } from '#files/office/cells'
+import { type Changed, withNewResults } from '#files/office/results'
+
+const sheetOf = (name: string, rows: readonly string[]) => ({
+  name,
+  xml: `<sheetData>${rows.map((cells, place) => `<row r="${place + 1}">${cells}</row>`).join('')}</sheetData>`,
+})
+const cell = (name: string, formula: string, result: string, type = '') =>
+  `<c r="${name}"${type}>${formula && `<f>${formula}</f>`}<v>${result}</v></c>`
+const resultsIn = (xml: string | undefined) =>
+  Array.from((xml ?? '').matchAll(rowPattern), ([, , inner = '']) =>
+    Array.from(cellsIn(inner).values(), (one) => /<v>(.*)<\/v>/.exec(one.inner)?.[1] ?? ''),
+  )
+
+test('a changed amount changes what hangs on it, on each sheet, and nothing else', () => {
+  const prices = sheetOf('My prices', [
+    cell('A1', '', '5') + cell('B1', '', '7'),
+    cell('A2', 'A1*2', '4') + cell('B2', 'SUMIF(B1:B1,7)', '7'),
+    cell('A3', 'IF(A1&gt;4,"much","little")', 'little', ' t="str"') + cell('B3', 'TODAY()', '46000'),
+    cell('A4', 'SUMIF(A1:A2,5)', '2') + cell('B4', 'A1=2', '1', ' t="b"') + cell('C4', 'B4+1', '2'),
+    cell('A5', 'Discount*2', '8') + cell('B5', 'A6-1', '9') + cell('C5', 'A1/0', '#DIV/0!', ' t="e"'),
+    cell('A6', "SUM('My prices'!A1:A2)", '6'),
+  ])
+  const other = sheetOf('Other', [cell('A1', "SUM('My prices'!A:A)-1", '3') + cell('B1', "'My prices'!B2", '7')])
+  const changed = new Map<number, Changed>([[0, new Map([[1, new Set([0])]])]])
+  const [first, second] = withNewResults([prices, other], changed, [])
+  expect(resultsIn(first)).toEqual([
+    ['5', '7'],
+    ['10', '7'],
+    ['much', '46000'],
+    // What can't be worked out here is left to the program that opens it.
+    ['', '', ''],
+    ['', '14', ''],
+    ['15'],
+  ])
+  expect(resultsIn(second)).toEqual([['', '7']])
+})
+
+test('a formula that fills several cells keeps them as long as it isn’t touched', () => {
+  const array = '<c r="B1"><f t="array" ref="B1:B2">A1:A2*2</f><v>2</v></c>'
+  const sheet = sheetOf('A', [`${cell('A1', '', '1')}${array}${cell('C1', '', '3')}`, cell('D2', 'C1+1', '9')])
+  const results = (column: number) =>
+    resultsIn(withNewResults([sheet], new Map([[0, new Map([[1, new Set([column])]])]]), [])[0])
+  expect(results(2)).toEqual([['1', '2', '3'], ['4']])
+  expect(results(0)).toEqual([['1', '', '3'], ['']])
+})
+
+test('a balance of 20,000 rows is there at once, and sums that take too long are left to others', () => {
+  const rows = Array.from({ length: 20_000 }, (_, place) => {
+    const row = place + 2
+    return `${cell(`A${row}`, '', '1')}${cell(`B${row}`, `B${row - 1}+A${row}`, '0')}${cell(`C${row}`, `SUM(A$1:A${row})`, '0')}`
+  })
+  const sheet = sheetOf('A', [cell('A1', '', '0') + cell('B1', 'A1*2', '0'), ...rows])
+  const start = process.cpuUsage()
+  const [now] = withNewResults([sheet], new Map([[0, new Map([[1, new Set([0])]])]]), [])
+  expect(resultsIn(now).at(-1)).toEqual(['1', '20000', ''])
+  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(5)
+})
