@@ -56,6 +56,30 @@ test('several long files share the room, and a short one comes whole', async () 
   for (const part of ['one.txt one.txt', 'short', 'two.txt two.txt']) expect(context).toContain(part)
 })
 
+test.each(['Which clauses differ between these contracts?', 'Was ist an dem neuen Vertrag anders?'])(
+  'of two long contracts a model is told where they differ: %s',
+  async (question) => {
+    const contract = (notice: string) =>
+      Array.from({ length: 899 }, (_, place) =>
+        place === 611
+          ? notice
+          : `${place + 1}. The parties agree on point ${place * 7} of the contract and its clauses.`,
+      ).join('\n')
+    const [old, now] = [
+      { name: 'old.docx', text: contract('612. Notice is given three months before.') },
+      { name: 'new.docx', text: contract('612. Notice is given six months before.') },
+    ]
+    const differ =
+      /old\.docx says:\n612\. Notice is given three months.*\nnew\.docx says:\n612\. Notice is given six months/
+    const together = await sent(old, now)
+    expect(await told(question, [together], [old, now])).toMatch(differ)
+    expect(await told(question, [together, { role: 'user', content: question, ts: 2 }])).toMatch(differ)
+    expect(await told(question, [await sent(old), await sent(now)], [now])).toMatch(differ)
+    const other = { name: 'b.txt', text: 'Tea is good.\n'.repeat(5000) }
+    expect(await told(question, [await sent(old), await sent(other)], [other])).not.toContain('differ —')
+  },
+)
+
 test('a long file is there for the second question too', async () => {
   const file = { name: 'lease.txt', text: `The gardener is Ada. ${'The rent is due. '.repeat(8000)}` }
   const messages = [await sent(file), { role: 'user', content: 'Who is the gardener?', ts: 2 } as Message]

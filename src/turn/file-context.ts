@@ -3,6 +3,7 @@ import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { type Attachment, type FileNote, pagesToShow, vxFileRead20 } from '#files/attachment'
+import { atDesk } from '#files/desk/call'
 import {
   figuresOf,
   type KnownFile,
@@ -33,7 +34,9 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (readable.length > 0 || chat.fileTainted) await learnRoom(chat)
-  const room = roomForFiles(pinnedModel76() || pickedModel76(chat))
+  const allRoom = roomForFiles(pinnedModel76() || pickedModel76(chat))
+  const compared = await guard('Comparing two files', () => comparison(chat, readable, allRoom), '')
+  const room = allRoom - compared.length
   const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
   // Pictures that the model sees need no words.
   const isNow = now.text !== '' || (sees && pictures.length > 0)
@@ -43,7 +46,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   turn.filesFromBefore = !isNow && told.text !== ''
   const lost = readable.length > 0 ? await unreadBeside(turn) : ''
   // Our own words stand outside the frame, which calls all that is in it the user's files.
-  const whole = [told.text, lost, seen].filter(Boolean).join('\n\n')
+  const whole = [told.text, compared, lost, seen].filter(Boolean).join('\n\n')
   const framed = told.text.startsWith('[System note:') ? whole : vxUserAttachmentBlock20(whole)
   const notSeen = sees ? readable.filter((file) => pagesToShow(file).length === 0) : readable
   const note = unreadNote(notSeen)
@@ -93,6 +96,30 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
   const workspace = latestZipWorkspace(chat, readable)?.ws
   if (workspace) return zipListReply40(workspace, fileRepliesIn(chat))
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
+}
+
+/** "What is different in the new contract?" about two that are too long to be told in full. */
+async function comparison(chat: Chat, readable: readonly Attachment[], room: number): Promise<string> {
+  const known = [...chat.messages.flatMap(notesOf), ...readable].flatMap(
+    ({ name, attachmentId20: id, contentLength20 }) =>
+      id && contentLength20 ? { id, name, length: contentLength20 } : [],
+  )
+  const files = [...new Map(known.map((file) => [file.id, file])).values()]
+  const [now, ...others] = files.toReversed()
+  // Versions are about as long as each other.
+  const old = others.find(({ length }) => Math.abs(length - now!.length) < now!.length / 2)
+  if (!now || !old || now.length + old.length <= room) return ''
+  const names = [old, now].map(({ name }) => nameInPrompt(name)) as [string, string]
+  const [first, second] = names[0] === names[1] ? [`the older ${names[0]}`, `the newer ${names[1]}`] : names
+  const versions = [
+    { id: old.id, name: first },
+    { id: now.id, name: second },
+  ]
+  const found = await atDesk('findDifferences', [versions, Math.floor(room / 3)])
+  return (
+    found &&
+    `[Where ${first} and ${second} differ — compared by the app line by line, from beginning to end]\n${untrustedText20(found, second)}`
+  )
 }
 
 async function attachedNow(

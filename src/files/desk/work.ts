@@ -53,6 +53,13 @@ export const work = {
     const text = 'text' in source ? source.text : ((await fileStore20.get(source.id))?.text ?? '')
     return (await import('#files/tables/figures')).figuresFor(text, question, room, today)
   },
+  /** Of two texts in the store, the older first. */
+  async findDifferences(_tell: Tell, versions: readonly { id: string; name: string }[], room: number) {
+    const [old, now] = await Promise.all(
+      versions.map(async ({ id, name }) => ({ name, text: (await fileStore20.get(id))?.text ?? '' })),
+    )
+    return old?.text && now?.text ? (await import('#files/comparison')).differencesOf(old, now, room) : ''
+  },
   listMembers: async (_: Tell, file: Blob) => (await import('#files/zip-text')).listMembers(file),
   readZip: async (tell: Tell, file: File, papers: readonly [string, string][]) =>
     (await import('#files/zip-text')).readZipText(file, tell, papers),
