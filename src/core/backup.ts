@@ -1,7 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { findGone, goneChats, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
-import { hasMore, isSameTalk, joinChat, startOfWork } from '#core/join-chat'
+import { choicesIn, hasMore, isSameTalk, joinChat, startOfWork } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -49,6 +49,8 @@ export interface SyncState {
   passedAt: number
   /** The last message of each chat as it was stored there. */
   ends: Record<string, string>
+  /** The name of each chat, and what else is decided about it, as this device and those paired with it last agreed. */
+  agreed: Record<string, string>
   /** How far this device has followed what those that are paired with it have stored. */
   seen: number
   /** What was planned and written down as it lay there when this device last looked. */
@@ -172,6 +174,7 @@ async function deleteRemoved(push: Push): Promise<void> {
     if (!(await deleteThere(push, id)) || Object.hasOwn(state.chats, id)) continue
     delete pushed[id]
     delete push.known.ends[id]
+    delete push.known.agreed[id]
     keep(push)
   }
 }
@@ -194,25 +197,31 @@ async function takeNews(push: Push): Promise<void> {
   push.hasNewPlans = Object.hasOwn(news.chats, sharedPlace)
   const chats = Object.entries(news.chats).filter(([id]) => !id.startsWith('__'))
   let isAll = true
+  const onceStored: (() => void)[] = []
   for (const [id, blob] of chats) {
     // All that both hold is compared below.
     if (isWhole && Object.hasOwn(state.chats, id)) continue
     await nextQuietTurn()
     if (!isWanted(push)) return
-    isAll = (await takeChat(push, id, blob)) && isAll
+    isAll = (await takeChat(push, id, blob, onceStored)) && isAll
   }
-  if (isAll && (await isAllStored())) known.seen = news.last
+  // After a reload, what found no room here would look deleted, and go from the other devices too.
+  if (!(await isAllStored())) return
+  for (const note of onceStored) note()
+  if (isAll) known.seen = news.last
 }
 
 const isAllStored = async () => (await followOtherTabs()) && isStored()
 
 /** False when the rest is still to come. */
-async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean> {
-  const { pushed, ends } = push.known
+async function takeChat(push: Push, id: string, blob: unknown, onceStored: (() => void)[]): Promise<boolean> {
+  const { pushed, ends, agreed } = push.known
   const theirs = readChats({ [id]: recordOf(blob).chat })?.[id]
   const isHere = Object.hasOwn(state.chats, id)
   // It has just been deleted here, and the others are still to hear of it.
   if (!theirs || (!isHere && Object.hasOwn(pushed, id))) return true
+  const choices = choicesIn(theirs)
+  onceStored.push(() => void Object.assign(agreed, { [id]: choices }))
   const former = isHere ? await chatToRead(id) : undefined
   if (former && isSameTalk(former, theirs)) return true
   const work = startOfWork(theirs)
@@ -224,13 +233,16 @@ async function takeChat(push: Push, id: string, blob: unknown): Promise<boolean>
   const mine = isHere ? await wholeChat(id) : undefined
   if (!isWanted(push) || isHere !== Object.hasOwn(state.chats, id)) return false
   if (!mine) state.chats[id] = settled
-  else if (!joinChat(mine, settled)) return isAll
+  else if (!joinChat(mine, settled, false, agreed[id])) return isAll
   const chat = state.chats[id]!
   save(chat)
   if (isAll ? !isSameTalk(chat, theirs) : hasMore(there, chat)) return isAll
   // The copy has it all already. From now on its absence here means that it was deleted.
-  pushed[id] = await printOf(envelope(chat))
-  ends[id] = lastIn(chat)
+  const [print, last] = [await printOf(envelope(chat)), lastIn(chat)]
+  onceStored.push(() => {
+    pushed[id] = print
+    ends[id] = last
+  })
   return true
 }
 
@@ -241,6 +253,7 @@ async function takeDeletions(push: Push, record: unknown): Promise<void> {
     late.releaseChatFiles76?.(chat)
     delete state.chats[chat.id]
     delete push.known.pushed[chat.id]
+    delete push.known.agreed[chat.id]
     if (state.currentChatId === chat.id) state.currentChatId = null
   }
   save()
@@ -255,7 +268,7 @@ function mayBeDue({ key, known, isWhole }: Push, id: string): boolean {
 }
 
 async function pushChat(push: Push, id: string): Promise<void> {
-  const { pushed, ends } = push.known
+  const { pushed, ends, agreed } = push.known
   const held = state.chats[id]
   const revision = revisionOf(id)
   if (!held) return
@@ -272,12 +285,13 @@ async function pushChat(push: Push, id: string): Promise<void> {
     if (!there) push.isCut = true
     if (!there || !isWanted(push) || !mine || state.chats[id] !== held) return
     if (there !== 'missing' && found !== print) {
-      takeIn(mine, there, found === pushed[id])
+      takeIn(mine, there, found === pushed[id], agreed[id])
       chat = mine
       json = envelope(mine)
       print = await printOf(json)
     }
   }
+  const choices = choicesIn(chat)
   if (!(await store(push, id, json))) {
     push.isCut = true
     return
@@ -287,6 +301,7 @@ async function pushChat(push: Push, id: string): Promise<void> {
   own.add(`${push.key} ${id}`)
   pushed[id] = print
   ends[id] = lastIn(chat)
+  if (isPaired150()) agreed[id] = choices
   settle()
   // With many chats this list is long.
   if (Date.now() - keptAt > keepMs) keep(push)
@@ -302,11 +317,11 @@ function mayDiffer({ key, known }: Push, { id, created }: Chat): boolean {
   return !isNew && !own.has(`${key} ${id}`)
 }
 
-function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean): void {
+function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean, agreed?: string): void {
   const theirs = readChats({ [chat.id]: stored })?.[chat.id]
   if (!theirs) return
   const settled = (isPaired150() && !isFormer && late.settleCopy?.(theirs)) || theirs
-  if (joinChat(chat, settled, isFormer)) save(chat)
+  if (joinChat(chat, settled, isFormer, agreed)) save(chat)
 }
 
 /** Null when no node can say. */
@@ -442,13 +457,14 @@ async function printOf(json: string): Promise<string> {
 }
 
 function readKnown(stored: Record<string, unknown>): SyncState {
-  const { pushed, fullSnapshot170, metaChat170, passedAt, ends, seen, plans } = stored
+  const { pushed, fullSnapshot170, metaChat170, passedAt, ends, agreed, seen, plans } = stored
   return {
     pushed: texts(pushed),
     fullSnapshot170: count(fullSnapshot170) ?? 0,
     metaChat170: text(metaChat170) ?? '',
     passedAt: count(passedAt) ?? 0,
     ends: texts(ends),
+    agreed: texts(agreed),
     seen: count(seen) ?? 0,
     plans: texts(plans),
   }

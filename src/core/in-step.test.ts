@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { settleCopy } from '#chats/settle-copy'
 import { syncPush76 } from '#core/backup'
+import { STORAGE } from '#core/config'
 import { offer } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150 } from '#core/pairing'
 import { endOffer } from '#core/restore-answer'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { load, save } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { loadNodes76 } from '#relay/nodes'
 import { emptyNote } from '#rules/records/life-records'
@@ -52,6 +53,42 @@ test('what is said and named on one device is on the other with the next look, w
   await syncPush76()
   await syncPush76()
   expect([said('b'), await read('b')]).toEqual([undefined, undefined])
+})
+
+test('a new name, a pin and a chat taken out of the archive stay, whatever is said on the other device meanwhile', async () => {
+  const now = Date.now()
+  state.chats.a = savedChat('a', ['Hello'], { archived: true })
+  save()
+  await syncPush76()
+  // Each has been without a connection for a while.
+  Object.assign(state.chats.a, { title: 'Greetings', updated: now + 1000 })
+  save()
+  await putChat('a', ['Hello', 'Hi'], { pinned: true, updated: now + 2000 })
+  await syncPush76()
+  const both = { title: 'Greetings', pinned: true }
+  expect([said('a'), state.chats.a.archived]).toEqual([['Hello', 'Hi'], undefined])
+  expect([state.chats.a, await read('a').then(({ chat }) => chat)]).toMatchObject([both, both])
+
+  await putChat('a', ['Hello', 'Hi'], { ...both, title: 'Hellos', projectId: 'p' })
+  await syncPush76()
+  expect(state.chats.a).toMatchObject({ title: 'Hellos', projectId: 'p' })
+})
+
+test('a chat of the other device that finds no room here is not taken for deleted after a reload', async () => {
+  await putChat('b', ['Bye'])
+  const setItem = Storage.prototype.setItem
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
+    if (key === STORAGE) throw new DOMException('full', 'QuotaExceededError')
+    setItem.call(this, key, text)
+  })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await syncPush76()
+  expect(said('b')).toEqual(['Bye'])
+  write.mockRestore()
+  state.chats = {}
+  load()
+  await syncPush76()
+  expect([said('b'), (await read('b'))?.chat.id]).toEqual([['Bye'], 'b'])
 })
 
 test('what another device works on comes when it is done, or has been left', async () => {

@@ -13,6 +13,11 @@ declare module '#core/records' {
 /** What the user decides about a chat as a whole. What is under way in it belongs to the device that works on it. */
 const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'model76', 'channel76'] as const
 
+/** All of that as one text, for a device to remember what it and the others last agreed on. */
+export function choicesIn(chat: Chat): string {
+  return JSON.stringify(choices.map((choice) => chat[choice] ?? null))
+}
+
 /** Keeps the counts in step with what a chat holds. Elsewhere the absence of a message alone would mean nothing. */
 export function noteRemovals(chat: Chat, gone: readonly Message[]): void {
   if (gone.length === 0 && !chat.removed) return
@@ -37,7 +42,7 @@ export function hasMore(mine: Chat, theirs: Chat): boolean {
  * records that are here stay the same ones, since running work holds on to them. A former state of this very device
  * changes nothing of what both hold. True when anything has changed.
  */
-export function joinChat(mine: Chat, theirs: Chat, isFormer = false): boolean {
+export function joinChat(mine: Chat, theirs: Chat, isFormer = false, agreed = ''): boolean {
   const before = stringify(mine)
   const isGone = whatIsGone(mine, theirs)
   const removed = joinRemovals(mine, theirs)
@@ -46,11 +51,26 @@ export function joinChat(mine: Chat, theirs: Chat, isFormer = false): boolean {
   )
   mine.messages.splice(0, mine.messages.length, ...rows)
   if (Object.keys(removed).length > 0) mine.removed = removed
-  if (!isFormer && theirs.updated > mine.updated) {
-    for (const choice of choices) if (theirs[choice] !== undefined) Object.assign(mine, { [choice]: theirs[choice] })
-    mine.updated = theirs.updated
+  if (!isFormer) {
+    joinChoices(mine, theirs, agreed)
+    if (theirs.updated > mine.updated) mine.updated = theirs.updated
   }
   return stringify(mine) !== before
+}
+
+/**
+ * Each decision by itself: whoever only said something meanwhile has not taken back a new name. Where both have changed
+ * the same one, or nobody knows what it was before, that of the chat which was touched last stands.
+ */
+function joinChoices(mine: Chat, theirs: Chat, agreed: string): void {
+  const before: unknown[] | null = agreed ? JSON.parse(agreed) : null
+  const isLater = theirs.updated > mine.updated
+  for (const [place, choice] of choices.entries()) {
+    const isChanged = (chat: Chat) => !before || !isSame(before[place], chat[choice] ?? null)
+    if (!isChanged(theirs) || (isChanged(mine) && !isLater)) continue
+    if (theirs[choice] === undefined) Reflect.deleteProperty(mine, choice)
+    else Object.assign(mine, { [choice]: theirs[choice] })
+  }
 }
 
 /** Neither has anything that the other one lacks. What is under way in them may differ. */
