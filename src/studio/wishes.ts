@@ -1,5 +1,6 @@
 import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
+import { isPointer } from '#rules/asks/code-picture'
 import { untilMakersKnown } from '#studio/makers'
 import { lastPrompt } from '#studio/ordered'
 import type { Wish } from '#wishes/wish'
@@ -13,8 +14,9 @@ export const wishes: Wish[] = [
     isNear: (chat) => lastPrompt(chat) !== '',
     signs: ['picture', 'draw'],
     sure: ['same what?', 'picture what', 'draw what'],
-    // "Draw a conclusion": where a model is there, it decides.
-    isSure: ({ same, picture }, _, chat) => (same ? lastPrompt(chat) !== '' : picture !== undefined || lacksModel()),
+    // "Draw a conclusion": where a model is there, it decides. A picture of "this code" would have nothing of the code.
+    isSure: ({ same, picture, what = '' }, _, chat) =>
+      same ? lastPrompt(chat) !== '' : !isPointer(what) && (picture !== undefined || lacksModel()),
     makes: () => true,
     offer: 'Make the picture',
     order({ what = '', same }, clause, chat) {
