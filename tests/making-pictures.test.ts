@@ -58,3 +58,18 @@ test.describe('with a picture server alone', () => {
     ])
   })
 })
+
+test.describe('in a call', () => {
+  test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, IMAGE_URL: server.url }) })
+
+  test('a picture is seen where it was ordered', async ({ page }) => {
+    await page.goto('/')
+    await page.getByRole('button', { name: 'Call' }).click()
+    const call = page.getByRole('dialog', { name: 'Voice call' })
+    await call.getByPlaceholder('Ask anything').fill('Draw a picture of a fox in the snow')
+    await call.getByPlaceholder('Ask anything').press('Enter')
+    const picture = call.locator('#voiceTranscript62 img')
+    await picture.waitFor()
+    await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBeGreaterThan(0)
+  })
+})

@@ -1,13 +1,15 @@
 import { answerText } from '#chats/answer-text'
 import './call.late.css'
+import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { repaint, shows } from '#core/shows'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { type IconName, icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup } from '#kit/markup'
 import { byId, findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
@@ -191,14 +193,45 @@ function transcript(): Markup[] {
   const generation = newestGeneration(chat?.id ?? null)
   const messages = chat?.messages.slice(-8) ?? []
   const isWritten = generation?.answer && messages.includes(generation.answer)
-  const rows = messages.map((message) => ({ role: message.role, content: answerText(message) }))
-  if (generation?.partial && !isWritten) rows.push({ role: 'assistant', content: generation.partial })
+  const rows = messages.map((message) => ({
+    role: message.role,
+    content: answerText(message),
+    picture: pictureIn(message),
+  }))
+  if (generation?.partial && !isWritten) rows.push({ role: 'assistant', content: generation.partial, picture: null })
   return rows
     .filter(({ content }) => content)
-    .map(({ role, content }) => {
+    .map(({ role, content, picture }) => {
       const name = role === 'user' ? null : html`<b>Vexo</b> `
-      return html`<li class="${role}" dir="auto">${name}${oneLine(role === 'user' ? content : prepareSpokenText105(content).spoken)}</li>`
+      return html`<li class="${role}" dir="auto">${name}${oneLine(role === 'user' ? content : prepareSpokenText105(content).spoken)}${picture}</li>`
     })
+}
+
+/** By their sources, where the page can show them from; empty while that is looked for. */
+const pictures = new Map<string, string>()
+
+/** What was made is seen at once, not only after hanging up. */
+function pictureIn({ role, making, imageUrl, imageSourceUrl, localImage40, madePicture }: Message): Markup | null {
+  if (role !== 'assistant') return null
+  const run = making && state.genRuns136.list.find(({ id }) => id === making)
+  if (run) {
+    const [row] = run.rows
+    const isVideo = run.kind === 'video'
+    if (row?.status === 'running')
+      return html`<span class="call-picture">${isVideo ? 'Making the video…' : 'Making the picture…'}</span>`
+    return html`<span class="call-picture">${row?.error || 'It could not be made.'}</span>`
+  }
+  const source = localImage40?.blobUrl || madePicture?.dataUrl || imageSourceUrl || imageUrl
+  if (!source) return null
+  const address = /^(?:blob|data):/.test(source) ? source : pictures.get(source)
+  if (address === undefined) void findPicture(source)
+  return address ? html`<img class="call-picture" src="${address}" alt="" />` : null
+}
+
+async function findPicture(source: string): Promise<void> {
+  pictures.set(source, '')
+  pictures.set(source, (await resolveImageDisplay76(source)) ?? '')
+  repaint()
 }
 
 /** What each control does. */

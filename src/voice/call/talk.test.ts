@@ -405,3 +405,18 @@ test('a yes over the question that is being read goes on with its turn', async (
     ['Shall I send it?', 'It is on its way.'],
   ])
 })
+
+test('of a picture that is being made, nobody hears what was ordered once more', async () => {
+  const run = { id: 'r', kind: 'image', status: 'running' }
+  state.genRuns136 = { ...state.genRuns136, list: [run as never] }
+  await handleTurn43('Mal mir einen Fuchs im Schnee')
+  genEnd81(turn)
+  appendChatMessage20(chat, {
+    role: 'assistant',
+    content: 'Bild: „einen Fuchs im Schnee“',
+    ts: Date.now(),
+    making: 'r',
+  })
+  await sounds(silence(1))
+  expect(said.map(({ text }) => text)).toEqual(['Das Bild kommt gleich.'])
+})

@@ -8,7 +8,7 @@ import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { spokenFailure } from '#voice/call/own-words'
+import { spokenFailure, spokenMaking } from '#voice/call/own-words'
 import { call } from '#voice/call/state'
 import { fileOf } from '#voice/transcribe/call'
 
@@ -73,9 +73,11 @@ export class CallTurn {
     this.keepSound(message)
     const replies = repliesTo(message, chat)
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
-    const said = replies.map((reply) =>
-      reply.failure ? spokenFailure(reply.content, reply.failure.kind, call.language) : answerText(reply),
-    )
+    const said = replies.map((reply) => {
+      if (reply.failure) return spokenFailure(reply.content, reply.failure.kind, call.language)
+      const run = reply.making && state.genRuns136.list.find(({ id }) => id === reply.making)
+      return run && run.status === 'running' ? spokenMaking(run.kind === 'video', call.language) : answerText(reply)
+    })
     const texts = [...said, isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')
     if (text !== this.text) {
