@@ -88,7 +88,7 @@ async function askAbout(
   if (may === false) {
     note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
     task.invalidCompletionReason14 = `You didn't want me to ${what}.`
-    task.declined = [...(task.declined ?? []), label || question]
+    task.declined = [...(task.declined ?? []), label || asked?.lines[0] || question]
   }
   return may ? 'yes' : may === null ? 'later' : 'no'
 }

@@ -60,9 +60,9 @@ function nothingSent({ host = '', onlyShown = '' }: BrowserTask, words: ReportWo
   return [words.nothingSent(host), line].filter(Boolean).join(' ')
 }
 
-/** “Order”, of the question about it. */
+/** “Order”, of the question about it, or else the first of what it lists. */
 const namedIn = (question: string, { quote }: ReportWords) =>
-  quote(literal(/^“([^”]+)”/.exec(question)?.[1] ?? question))
+  quote(literal((/^“([^”]+)”/.exec(question) ?? /\n- (.+)/.exec(question))?.[1] ?? question))
 
 const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 /** What the page said is no reason of ours. */

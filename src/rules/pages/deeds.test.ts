@@ -77,6 +77,12 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     '“Done” does something at pay.example, another site than a.example. Shall I let it go out?\n- Name: Ann Lee\n- Sum 12.80 €',
   ],
   [
+    'with the address that is gone to',
+    ['GET', 'https://www.a.example/box/release?box=5514&now=1', ''],
+    { kind: 'open', filled: [], page: { ...page, text: '' } },
+    'This address does something at a.example. Shall I let it go out?\n- a.example/box/release?box=5514&now=1',
+  ],
+  [
     'with what it turns on or off',
     ['PUT', 'https://a.example/me', '{"id":8,"digest":false}'],
     { label: 'Digest', filled: [], page: { ...page, text: '' } },

@@ -143,8 +143,7 @@ export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): V
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||
-  // A link that does it for sure has its own rule.
-  (f.it.method === 'GET' && !doesAtOnce(f)) ||
+  (f.it.method === 'GET' && isOfPage(f) && !doesAtOnce(f) && !signsOut(f)) ||
   (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
 
 /** What is saved or told to others as one types is no longer one's own. */
@@ -244,8 +243,7 @@ function onlyLooks(f: Facts): boolean {
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
   if (thing === undefined || more.length === 0) return true
-  const isCalledByThing = [says.pages, says.shown, plural].some((meaning) => has(last, meaning))
-  const isPage = isToken(path.at(-1) ?? '') || (isCalledByThing && !has(last, says.atOnce))
+  const isPage = isOfPage(f)
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   // Pages fetch all day long: only what is called like the button comes of it.
   const isCalledSo = [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label))
@@ -257,6 +255,12 @@ function onlyLooks(f: Facts): boolean {
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
   if (!isPage && !isPublic) return isView && isShown
   return isView || isShown || (isPage && isPublic) || isOneOfMany(f)
+}
+
+/** The address is called by what stands there. */
+function isOfPage({ it, last }: Facts): boolean {
+  const isThing = [says.pages, says.shown, plural].some((meaning) => has(last, meaning))
+  return isToken(new URL(it.url).pathname.split('/').findLast(Boolean) ?? '') || (isThing && !has(last, says.atOnce))
 }
 
 const saysLittle = /^(?:go|los|open|offnen)$/
@@ -406,6 +410,7 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
       `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
     ]),
   )
+  if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const rows = [...(inside.length > 0 ? [] : [before, around]), ...(isDeletion ? [] : pricesOn(page.text))].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
