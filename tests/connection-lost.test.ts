@@ -29,7 +29,7 @@ test('a message that is sent before the rest of the app has come is answered whe
   expectError(noConnection)
   models.when(isQuestion, reply)
   let isHeld = true
-  const parts = /\/built\/(?!start|index|main)[^/]+\.js$/
+  const parts = /\/built\/(?!start|index|main|rolldown)[^/]+\.js$/
   await page.context().route(parts, (route) => (isHeld ? route.abort() : route.continue()))
   await page.goto('/')
   await ask(page, question)
