@@ -21,6 +21,7 @@ await Promise.all([
   check('Types of the worker', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'src/worker'),
   check('Types of the extension', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'tests/chrome-extension'),
   check('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check'),
+  check('Unused code', 'node_modules/knip/bin/knip.js', '--production'),
   check('Build', 'scripts/build.mjs'),
 ])
 await tests('Journeys in a browser', '--config', 'vitest.journeys.config.ts')

@@ -48,6 +48,7 @@ export function knownModels(): KnownModels {
   return { ...known, services: said ? (said.providers ?? {}) : known.services }
 }
 
+/** @internal For tests, which begin anew. */
 export function forgetKnownModels(): void {
   known = undefined
 }

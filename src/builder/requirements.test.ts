@@ -4,7 +4,6 @@ import {
   ledgerAdd20,
   normClaim34,
   saysWhat,
-  specContentHash34,
   supersedePriorBuild20,
   supersedeStalePurposes707,
   updateShaped708,
@@ -53,10 +52,8 @@ test('what is to be built is what the user has said, without what they no longer
   ledgerAdd20(chat, wants('shop'))
   ledgerAdd20(chat, wants('invented by a model', { quote: 'payments' }))
   expect(buildSpecFromLedger20(chat)).toMatchObject({ specText: 'dark mode\nshop', revision20: 3 })
-  const before = specContentHash34(chat)
   ledgerAdd20(chat, wants('No', { claim: 'A dark-mode', polarity: 'NEGATIVE' }))
   expect(buildSpecFromLedger20(chat)?.specText).toBe('shop')
-  expect(specContentHash34(chat)).not.toBe(before)
 })
 
 test.each([

@@ -3,9 +3,7 @@ import type { Chat } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
 import { folded, isOf } from '#rules/asks/order-words'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
-import { sha256hex20 } from '#rules/hash'
 import { anyOf } from '#rules/phrases'
-import { safely } from '#rules/text'
 import { statesMore } from '#wishes/answers'
 import { type Mark, type Piece, said } from '#wishes/said'
 
@@ -129,14 +127,6 @@ export function canonicalProjectRequirements20(spec: Pick<BuildSpec, 'requiremen
     .map(({ type, polarity, claim }) => `${type ?? ''}|${polarity ?? ''}|${normClaim34(claim)}`)
     .sort()
     .join('\n')
-}
-
-/** Changes when what is asked for changes, and not when it is only said again. Empty while nothing is. */
-export function specContentHash34(chat: Chat): string {
-  return safely(() => {
-    const spec = buildSpecFromLedger20(chat)
-    return spec ? sha256hex20(canonicalProjectRequirements20(spec)) : ''
-  }, '')
 }
 
 /** There is an app to be changed. */

@@ -7,18 +7,6 @@ export function buildSpecOf(chat: Chat): string {
   return convertSpec || zipSpec || buildSpecFromLedger20(chat)?.specText || ''
 }
 
-/** A long spec for the planner: names from all of it, its beginning, and its end, where the latest wishes stand. */
-export function condenseSpecForPlan(spec: string, cap: number): string {
-  if (spec.length <= cap) return spec
-  const names = distinct(spec.toLowerCase(), /\.[a-z][a-z0-9]{1,30}\b/g)
-  const opening = names.length > 0 ? `Commands and features named in the spec: ${names.join(', ')}\n\n` : ''
-  const budget = Math.max(2000, cap - opening.length)
-  if (spec.length <= budget) return opening + spec
-  const marker =
-    '[The middle of the spec is left out here. What follows is its end, with the latest instruction of the user, which wins wherever the two disagree.]'
-  return opening + headAndTail(spec, Math.floor(0.55 * budget), marker, Math.ceil(0.45 * budget))
-}
-
 const mostForWriter = 8000
 const end = 3000
 const fileName = /^.*\.(?:js|mjs|json|html|css|py|md|ts|tsx|jsx)\b/i

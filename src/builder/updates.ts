@@ -18,7 +18,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import type { Requirement } from '#memory/ledger'
-import { parseBuildManifest } from '#models/manifest'
+import { cleanManifest35, parseBuildManifest } from '#models/manifest'
 import { parseZipName } from '#models/naming'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { isSafePath } from '#rules/builds/project-paths'
@@ -123,7 +123,7 @@ export async function planIterate38(
   ].join('\n\n')
   const answer = await buildCallPlan(prompt, buildSys20(), stop).catch(() => '')
   if (!answer) return 'unreachable'
-  const planned = parseBuildManifest(answer)?.files ?? []
+  const planned = cleanManifest35(parseBuildManifest(answer))?.files ?? []
   return planned
     .filter(({ path }) => isSafePath(path) && !settings.test(path) && (path in files || written.test(path)))
     .slice(0, mostFiles)

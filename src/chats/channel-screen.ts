@@ -32,13 +32,6 @@ let shown: ChannelId = 'personal'
 /** The chip that was pressed, until something else is shown. */
 let style: string | null = null
 
-/** What Vexora is told in all chats of Work or of Personal, and whom the space is for. */
-export function openChannelSheet76(id: string): void {
-  show(id)
-  late.openSettings76?.()
-  late.openSettingsScreen76?.('custom')
-}
-
 function show(id: string): void {
   shown = id === 'work' ? 'work' : 'personal'
   style = null

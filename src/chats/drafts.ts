@@ -29,26 +29,9 @@ export function saveDrafts103(store: DraftStore | null | undefined, drafts: Draf
   }
 }
 
-/** A blank text clears the draft. When the store refuses, the draft still lives as long as the page. */
-export function setDraft103(
-  store: DraftStore | null | undefined,
-  drafts: Drafts,
-  chatId: string,
-  text: string,
-): Drafts {
-  if (!chatId) return drafts
-  putDraft(drafts, chatId, text)
-  saveDrafts103(store, drafts)
-  return drafts
-}
-
 export function getDraft103(drafts: Drafts, chatId: string): string {
   const draft: unknown = Object.hasOwn(drafts, chatId) ? drafts[chatId] : ''
   return typeof draft === 'string' ? draft : ''
-}
-
-export function clearDraft103(store: DraftStore | null | undefined, drafts: Drafts, chatId: string): Drafts {
-  return setDraft103(store, drafts, chatId, '')
 }
 
 /** Changes the drafts without writing them. */
@@ -75,15 +58,4 @@ export function restoreChat103(chat: Chat | null | undefined): boolean {
   delete chat.archived
   chat.updated = Date.now()
   return true
-}
-
-/** Both newest first. */
-export function splitArchived103(chats: Readonly<Record<string, Chat>>): { live: Chat[]; archived: Chat[] } {
-  const newest = Object.values(chats)
-    .filter(Boolean)
-    .sort((one, other) => (other.updated || 0) - (one.updated || 0))
-  return {
-    live: newest.filter((chat) => !isArchived103(chat)),
-    archived: newest.filter(isArchived103),
-  }
 }

@@ -4,9 +4,11 @@ import { chatHits, setChatSearch } from '#chats/search'
 import { clearChatSearch, wireSearch } from '#chats/search-panel'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { wordMatch103 } from '#rules/language/words'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+
+const holds = (text: string, query: string) => holdsWords(searchForm(text), searchWords(query))
 
 beforeEach(() => {
   freshState()
@@ -101,7 +103,7 @@ test('with letters that are added, changed and taken away, the same is found as 
   const queries = 'p|pl|pla|plan|plan b|plan bo|pla bo|plan bo|boat|plan |plan|a|a京|京|京都|a|b p|b pl'
   for (const query of queries.split('|')) {
     setChatSearch(query)
-    const expected = texts.filter((text) => wordMatch103(text, query.trim()))
+    const expected = texts.filter((text) => holds(text, query.trim()))
     expect([query, chatHits().messageCount]).toEqual([query, expected.length])
   }
 })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { draw, openChannelSheet76, presses } from '#chats/channel-screen'
+import { draw, presses } from '#chats/channel-screen'
 import { openCtx } from '#chats/context-menu'
 import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
@@ -106,7 +106,7 @@ test('the menu of a chat offers what can be done with it', () => {
 
 test('Work keeps its routines when its instructions change', () => {
   state.channels76.work.routines = [{ name: 'Standup', paused: true }]
-  openChannelSheet76('work')
+  presses.space('work')
   const body = document.body.appendChild(document.createElement('div'))
   const show = () => paint(body, draw())
   show()
@@ -119,7 +119,7 @@ test('Work keeps its routines when its instructions change', () => {
     members: ['Ann', 'Ben'],
     routines: [{ name: 'Standup', paused: true }],
   })
-  openChannelSheet76('work')
+  presses.space('work')
   show()
   expect(byId('chanChips76').querySelector('[aria-pressed="true"]')?.textContent).toBe('Formal')
 })

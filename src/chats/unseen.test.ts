@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { clearChatNew76, markChatAttentionSeen172, markChatNew76, newDotHtml149 } from '#chats/unseen'
+import { clearChatNew76, markChatNew76, markSeen, newDotHtml149 } from '#chats/unseen'
 import { readState } from '#core/read-state'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -33,6 +33,6 @@ test('what was seen here is told to the other devices', () => {
 })
 
 test('a failure counts as seen once the chat was opened', () => {
-  markChatAttentionSeen172('other')
-  expect(JSON.parse(localStorage.getItem('vexora_v6')!).chats.other.attentionSeen172).toBe(true)
+  markSeen(state.chats.other!)
+  expect(state.chats.other!.attentionSeen172).toBe(true)
 })

@@ -33,14 +33,6 @@ export function clearChatNew76(chatId: string): boolean {
   return true
 }
 
-/** Ends the badge of a failed build or browser task: the user has been here since. */
-export function markChatAttentionSeen172(chatId: string): void {
-  const chat = state.chats[chatId]
-  if (!chat || chat.attentionSeen172) return
-  chat.attentionSeen172 = true
-  save()
-}
-
 /** Both marks at once; the caller saves. */
 export function markSeen(chat: Chat): void {
   takeMark(chat)

@@ -1,7 +1,6 @@
 import { connStatus74 } from '#connectors/accounts'
 import { asJson, askServer, connectOAuth } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { permissionValue } from '#connectors/gate'
 import { connectorView, connFind76 } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
@@ -10,11 +9,6 @@ import { text } from '#core/readers'
 import { repaint } from '#core/shows'
 
 export type SignedOut = { ok: true } | { ok: false; error: string }
-
-/** What the user has set for a permission. Whatever isn't known is asked about. */
-export function connPermValue74(id: string, permission: string): 'allow' | 'ask' | 'deny' | 'unknown' {
-  return permissionValue(connectorRecord(id), permission)
-}
 
 /** Asks whether a sign-in still holds, so that a dead one never stands there as connected. */
 export async function connRevalidate64(id: string): Promise<{ ok: boolean; reason: string }> {

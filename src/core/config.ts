@@ -1,9 +1,6 @@
 /** The key of the saved state. */
 export const STORAGE = 'vexora_v6'
 
-/** Keys are rotated on the relay, so the page carries none. */
-export const POLLINATIONS_PK = ''
-
 /** Where that service sends a caller whose budget is used up: a reply that names it is no answer. */
 export const POLLINATIONS_ACCOUNT = 'enter.pollinations.ai'
 

@@ -1,10 +1,10 @@
-import type { Chat, Device } from '#core/records'
+import type { Device } from '#core/records'
 import { changeSharedBlob } from '#core/shared-blobs'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
-import { mergeDevices150, normDevices150, targetFor } from '#rules/records/devices'
+import { mergeDevices150, normDevices150 } from '#rules/records/devices'
 import { safely } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 
@@ -36,11 +36,6 @@ export async function announceDevices150(): Promise<void> {
     const { list } = mergeDevices150({ list: [own] }, devices, own.id, Date.now())
     return { v: 150, devices: list }
   })
-}
-
-/** Which device gets the results of a chat: "any" for whichever is in use. */
-export function targetForResult150(chat: Chat): { target: string } {
-  return { target: targetFor(chat.deliverTo150, state.devices150) }
 }
 
 /** Tells a model which devices there are and where results go. */

@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import { writeLasting } from '#core/late-writes'
 import { endOffer, offerAgain } from '#core/restore-answer'
 import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
-import { foldPairCode, makePairCode, PAIR_ALPHABET150, pairCodeProblem150 } from '#rules/safety/pairing'
+import { foldPairCode, makePairCode, pairCodeProblem150 } from '#rules/safety/pairing'
 
 const madeAt = 'vexora_pair150_at'
 
@@ -42,4 +42,4 @@ function take(code: string): boolean {
   return true
 }
 
-export { PAIR_ALPHABET150, pairCodeProblem150 }
+export { pairCodeProblem150 }

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { syncKey150 } from '#core/sync-key'
-import { type Blob, deleteBlob, readBlob, replaceBlob, storeBlob } from '#relay/history'
+import { type Blob, readBlob, replaceBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
 import { inLine } from '#rules/in-line'
 
@@ -19,11 +19,6 @@ export async function sharedBlobPut150(id: string, blob: Blob): Promise<boolean>
   const base = sharedBase150()
   if (!base) return false
   return (await storeBlob(base, syncKey150(), id, JSON.stringify(blob)))?.ok ?? false
-}
-
-export async function sharedBlobDelete150(id: string): Promise<boolean> {
-  const base = sharedBase150()
-  return base !== '' && deleteBlob(base, syncKey150(), id)
 }
 
 /**

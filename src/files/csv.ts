@@ -1,8 +1,3 @@
-/** The rows of a table file. Quotes may open anywhere in a field, and only the comma separates fields. */
-export function parseCsv65(text: string): string[][] {
-  return [...csvRows(text)]
-}
-
 /**
  * Where numbers have a comma, as in "412,50", tables are written with semicolons; some programs take tabs. The first line
  * tells, since it seldom holds numbers.
@@ -13,8 +8,11 @@ function separatorOf(text: string): string {
   return [';', '\t'].find((sign) => count(sign) > count(',')) ?? ','
 }
 
-/** One at a time, so that a large table never stands in memory as a million small lists. */
-function* csvRows(text: string, separator = ','): Generator<string[]> {
+/**
+ * Quotes may open anywhere in a field. One row at a time, so that a large table never stands in memory as a million small
+ * lists.
+ */
+export function* csvRows(text: string, separator = ','): Generator<string[]> {
   const special = new RegExp(`["${separator}\\r\\n]`, 'g')
   let row: string[] = []
   let field = ''

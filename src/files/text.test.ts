@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { csvToTableText65, parseCsv65 } from '#files/csv'
+import { csvRows, csvToTableText65 } from '#files/csv'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { vxReadTextAttachment20 } from '#files/text'
 
@@ -41,7 +41,7 @@ test.each([
   ['"never closed, ""\nb', [['never closed, "\nb']]],
   ['', []],
 ])('the rows of %j', (text, rows) => {
-  expect(parseCsv65(text)).toEqual(rows)
+  expect([...csvRows(text)]).toEqual(rows)
 })
 
 test.each([

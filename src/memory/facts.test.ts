@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { load, save } from '#core/storage'
-import { addFact, factSource72, forgetFact, mayPresentAsFact20, type Origin, retire } from '#memory/facts'
+import { addFact, factSource72, forgetFact, type Origin, retire } from '#memory/facts'
 import { factTokens } from '#memory/words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -84,9 +84,4 @@ test('a fact may have any words, also those that every record knows', () => {
 
 test('texts are compared by their telling words', () => {
   expect([...factTokens('Café-au-lait, 2024! And THE other lait')]).toEqual(['caf', 'lait', '2024'])
-})
-
-test('a claim is a fact once somebody stands for it', () => {
-  const claims = [{ status: 'TOOL_VERIFIED' }, { status: 'PROPOSED' }, {}, null]
-  expect(claims.map(mayPresentAsFact20)).toEqual([true, false, false, false])
 })

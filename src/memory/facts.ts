@@ -125,14 +125,3 @@ export function pruneFactMeta72(text?: string | null): void {
 export function factSource72(text: string): string {
   return state.factMeta72[text]?.s || 'unknown'
 }
-
-export function factsWithMeta72(): { text: string; source: string }[] {
-  return state.facts.map((text) => ({ text, source: factSource72(text) }))
-}
-
-const settled = new Set(['USER_STATED', 'USER_CONFIRMED', 'TOOL_VERIFIED'])
-
-/** Any other claim is a proposal, and is told as one. */
-export function mayPresentAsFact20(claim?: { status?: string } | null): boolean {
-  return settled.has(claim?.status ?? '')
-}

@@ -2,7 +2,7 @@ import { fields, put, state } from '#core/state'
 import { save } from '#core/storage'
 import { forgetFact, retire } from '#memory/facts'
 
-/** The fact is no longer true, but was: questions about the past still find it. */
+/** @public The fact is no longer true, but was: questions about the past still find it. */
 export function retireFact(text: string): boolean {
   if (!state.facts.includes(text)) return false
   retire(text)

@@ -8,7 +8,6 @@ import {
   lifeLog98Add,
   lifeLog98List,
   lifeLog98Remove,
-  lifeLog98Totals,
 } from '#memory/life-log'
 import { draw, inputs, presses } from '#memory/life-screen'
 import { entryText } from '#memory/life-sums'
@@ -89,15 +88,11 @@ test('an entry is corrected where it stands, and one that is gone says so', () =
   ])
 })
 
-test('sums keep currencies apart, and miles count among the kilometres', () => {
+test('miles count among the kilometres', () => {
   for (const amount of [0.1, 0.2]) lifeLog98Add(budget(amount))
   lifeLog98Add(budget(5, 'KES'))
   lifeLog98Add(health('run', 10))
   lifeLog98Add(health('run', 1, { unit: 'mi' }))
-  expect([...lifeLog98Totals(lifeLog98List())]).toEqual([
-    ['EUR', 0.3],
-    ['KES', 5],
-  ])
   expect(answerFrom(lifeLog98List(), { metric: 'run', about: '', period: null })).toContain('11.61 km')
   expect(entryText(lifeLog98List().at(-1)!)).toBe('Running: 1 mile')
   lifeLog98Add(health('sleep', 6, { date: '2026-10-25' }))

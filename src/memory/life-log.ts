@@ -4,7 +4,7 @@ import { isRecord } from '#core/readers'
 import { todayKey104, validDay } from '#memory/days'
 import { timedId } from '#rules/ids'
 import { convert } from '#rules/records/amounts'
-import { measureOf, rounded, settled } from '#rules/records/measures'
+import { measureOf, settled } from '#rules/records/measures'
 import { cut, safely } from '#rules/text'
 
 /**
@@ -152,17 +152,6 @@ export function putBack(entry: LifeEntry): boolean {
 export function lifeLog98Remove(id: string): boolean {
   forget()
   return store.remove(id)
-}
-
-/** What was spent, by its currency. */
-export function lifeLog98Totals(entries: readonly LifeEntry[]): Map<string, number> {
-  const totals = new Map<string, number>()
-  for (const entry of entries) {
-    if (entry.kind !== 'budget' || !(entry.amount > 0)) continue
-    const { currency, amount } = entry
-    totals.set(currency, rounded((totals.get(currency) ?? 0) + amount))
-  }
-  return totals
 }
 
 /** Another version may have written it; numbers may stand there as text. */

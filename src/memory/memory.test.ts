@@ -2,8 +2,9 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { addFact } from '#memory/facts'
-import type { Requirement } from '#memory/ledger'
-import { coreMemory, forgetFact76, getSummary67, listFacts76, liveRequirements, specRequirements } from '#memory/memory'
+import { retireFact } from '#memory/forget'
+import { liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
+import { coreMemory, getSummary67, listFacts76 } from '#memory/memory'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -27,7 +28,7 @@ test('facts are listed with who said them and when, and one can be taken back', 
     { text: 'The user sails', source: 'background', date: expect.any(Number) },
     { text: 'The user skis', source: 'unknown', date: null },
   ])
-  expect([forgetFact76('The user rows'), forgetFact76('The user sails')]).toEqual([false, true])
+  expect([retireFact('The user rows'), retireFact('The user sails')]).toEqual([false, true])
   expect([state.facts, state.factMeta72, state.formerFacts85.length]).toEqual([['The user skis'], {}, 1])
 })
 

@@ -1,4 +1,4 @@
-import type { Chat, FactSource, FormerFact, LongTerm, Message, PendingFact, Project } from '#core/records'
+import type { LongTerm } from '#core/records'
 import { openChat, state } from '#core/state'
 import { factSource72 } from '#memory/facts'
 import { summaryOf } from '#models/summed-up'
@@ -8,9 +8,6 @@ import { begunLarge, cut } from '#rules/text'
  * What the assistant remembers, for whoever only reads it: the memory screen and the answer to "what do you know about
  * me" show the same. Lists and maps are copies, the records in them are not.
  */
-
-export { retireFact as forgetFact76 } from '#memory/forget'
-export { getLedger, getLedger as readLedger, liveRequirements, specRequirements } from '#memory/ledger'
 
 export interface KnownFact {
   text: string
@@ -49,41 +46,7 @@ export function coreMemory(): string {
   return start.slice(0, start.lastIndexOf(' '))
 }
 
-export { coreMemory as coreMemoryText }
-
-export function readFacts(): string[] {
-  return [...state.facts]
-}
-
-export function readFactMeta72(): Record<string, FactSource> {
-  return Object.assign(Object.create(null), state.factMeta72)
-}
-
-export function readFormerFacts85(): FormerFact[] {
-  return state.formerFacts85.map((former) => ({ ...former }))
-}
-
-export function readPendingFacts87(): PendingFact[] {
-  return state.pendingFacts87.map((owed) => ({ ...owed }))
-}
-
 export function readLongTerm(): Pick<LongTerm, (typeof categories)[number]> {
   const { identity, preferences, relationships, notes } = state.longTerm
   return { identity, preferences, relationships, notes }
-}
-
-export function readHistory(chat: Chat | null | undefined): Message[] {
-  return [...(chat?.messages ?? [])]
-}
-
-export function readChats(): Record<string, Chat> {
-  return { ...state.chats }
-}
-
-export function readCurrentChatId(): string | null {
-  return state.currentChatId
-}
-
-export function readProjects(): Record<string, Project> {
-  return { ...state.projects }
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { capabilityBadges20, fullModel76, pinnedModel76, shortModel76 } from '#models/catalogue'
+import { fullModel76, pinnedModel76, shortModel76 } from '#models/catalogue'
 
 beforeEach(() => {
   late.vaultRefOfModel87 = (model) => (model.startsWith('vault87:') ? model.slice(8) : '')
@@ -39,9 +39,4 @@ test.each([
 ])('with one model for all turns %s, and "%s" chosen, it is "%s"', (singleModel76, preferredModel76, model) => {
   Object.assign(state, { singleModel76, preferredModel76 })
   expect(pinnedModel76()).toBe(model)
-})
-
-test('only the models of the DeepSeek route have badges of their own', () => {
-  expect(capabilityBadges20('deepseek-v4-pro')).toEqual(['text', '1M context'])
-  expect(capabilityBadges20('gemini-2.5-flash')).toEqual(['text'])
 })

@@ -28,13 +28,3 @@ export function pinnedModel76(): string {
   const model = state.singleModel76 ? state.preferredModel76.trim() : ''
   return model && unifiedModelLeg76(model) ? model : ''
 }
-
-const badges = new Map([
-  ['deepseek-flash', ['text', 'image', '1M context']],
-  ['deepseek-v4-pro', ['text', '1M context']],
-])
-
-/** What the models of the DeepSeek route can do. */
-export function capabilityBadges20(model: string): readonly string[] {
-  return badges.get(model) ?? ['text']
-}

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  cleanManifest35,
-  explicitFilesOf96,
-  type Manifest,
-  parseBuildManifest,
-  scopeManifest96,
-} from '#models/manifest'
+import { cleanManifest35, explicitFilesOf96, type Manifest, parseBuildManifest } from '#models/manifest'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const page = { path: 'index.html', desc: 'page' }
@@ -66,20 +60,4 @@ test.each([
   ['Make a shop for $5.0', []],
 ])('"%s" names %j', (request, files) => {
   expect(explicitFilesOf96(request)).toEqual(files)
-})
-
-const asked = (path: string) => ({ path, desc: 'The file the user asked for' })
-
-test.each([
-  ['Edit index.html and style.css', [page, look]],
-  ['Edit app.js and STYLE.css', [look, asked('app.js')]],
-  ['Write a.py and b.py', [asked('a.py'), asked('b.py')]],
-  ['Edit index.html and style.css in the whole project', shop.files],
-  ['Edit index.html', shop.files],
-  ['a.js b.js c.js d.js e.js f.js g.js', shop.files],
-])('"%s" leaves %j', (request, files) => {
-  const manifest = scopeManifest96<Manifest>(request, { ...shop })
-  expect(manifest.files).toEqual(files)
-  expect(manifest.scoped96 !== undefined).toBe(files !== shop.files)
-  expect(scopeManifest96<Manifest>(request, { ...shop }, { convertLang: 'python' })).toEqual(shop)
 })

@@ -1,10 +1,6 @@
 import { isRecord } from '#core/readers'
-import type { Chat } from '#core/records'
-import { isFullScope96 } from '#render/text-rules'
 import { stretches } from '#rules/answers/fences'
 import { safely, textOf } from '#rules/text'
-
-type BuildJob = NonNullable<Chat['buildJob']>
 
 /** The files that a build is to write. */
 export interface Manifest {
@@ -140,23 +136,4 @@ export function explicitFilesOf96(request: string): string[] {
     if (!isPhantom(path) && !named.has(key)) named.set(key, path)
   }
   return [...named.values()].slice(0, mostNamed)
-}
-
-/** Who names a handful of files wants these and no others. */
-export function scopeManifest96<Planned extends Manifest | null>(
-  request: string,
-  manifest: Planned,
-  job?: Pick<BuildJob, 'convertLang'> | null,
-): Planned {
-  if (!manifest?.files.length || job?.convertLang || isFullScope96(request)) return manifest
-  const named = explicitFilesOf96(request)
-  if (named.length < 2 || named.length > 6) return manifest
-  const keyOf = (path: string) => path.replace(/^\.\//, '').toLowerCase()
-  const wanted = new Set(named.map(keyOf))
-  const planned = manifest.files.filter(({ path }) => wanted.has(keyOf(path)))
-  for (const { path } of planned) wanted.delete(keyOf(path))
-  const dropped = named.filter((path) => wanted.has(keyOf(path)))
-  manifest.scoped96 = named
-  manifest.files = [...planned, ...dropped.map((path) => ({ path, desc: 'The file the user asked for' }))]
-  return manifest
 }

@@ -182,12 +182,3 @@ export function providerRelayChat76(
 ): Promise<string> {
   return byName(askRelayLeg({ payload: messages, signal }, { route, model, internal, purpose }, services))
 }
-
-export function providerGemini76(
-  messages: ModelMessage[],
-  signal?: AbortSignal,
-  internal?: boolean,
-  purpose?: string,
-): Promise<string> {
-  return byName(askGemini({ payload: messages, signal }, { internal, purpose }))
-}

@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest'
 import {
   docPaste85,
   isGreetingReply,
-  isMetaInstruction66,
   isPlumbingReply,
   isProviderErrorRefusal81,
   isProviderNotice66,
@@ -91,20 +90,6 @@ test.each([
   ['', true, true],
 ])('"%s" (files: %s) asks for something: %s', (message, hasFiles, expected) => {
   expect(isSubstantiveAsk(message, hasFiles)).toBe(expected)
-})
-
-test.each([
-  ['What is Vexora?', true],
-  ['search for vexora', true],
-  ['What are your tools?', true],
-  ['Please review yourself', true],
-  ['Vexora, show me your best side', true],
-  ['What sets Vexora apart from VEX Robotics?', false],
-  ['What happened. Then Vexora spoke', false],
-  ['Is your model train blue?', true],
-  ['What is the weather?', false],
-])('"%s" is about the assistant: %s', (message, expected) => {
-  expect(isMetaInstruction66(message)).toBe(expected)
 })
 
 test.each([

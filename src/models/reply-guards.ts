@@ -136,30 +136,6 @@ export function isSubstantiveAsk(message: string, hasFiles: boolean): boolean {
   return hasFiles || (text.length >= 16 && !smallTalk.test(text) && !isThanks && !wantsGreeting.test(text))
 }
 
-const product = /\b(?:vexora|vexo ai)\b/i
-const asksAfterProduct = new RegExp(
-  `^\\s*${
-    anyOf(
-      `what, who, tell me about, describe, explain, introduce, how does, how do, how can, what can, search for, look up,
-      find out about`,
-    ).source
-  }[^.!?]{0,48}?${product.source}`,
-  'i',
-)
-/** Another company's products with a name like ours. Questions that set us beside them may be searched for. */
-const namesakes = anyOf('vexcode, vex robotics, vex iq, vex go, vex v5', 'i')
-
-const ownParts =
-  /\byour (?:own )?(?:architecture|system prompts?|tools?|memory|capabilit\w+|models?|instructions?|behaviou?r|design|codebase|implementation)\b/i
-const selfExamination = /\b(?:(?:audit|examine|inspect|evaluate|review|describe|test) yourself|examine your)\b/i
-
-/** The message is about the assistant itself, of which the web knows nothing. */
-export function isMetaInstruction66(text: string): boolean {
-  if (product.test(text) && /\byour\b/i.test(text)) return true
-  if (asksAfterProduct.test(text) && !namesakes.test(text)) return true
-  return ownParts.test(text) || selfExamination.test(text)
-}
-
 const documentWords =
   /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i
 

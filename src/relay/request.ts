@@ -3,7 +3,6 @@ import { RELAY65 } from '#relay/deployment'
 import { noteNodeDown76, relayBases76, state } from '#relay/nodes'
 
 export { withTimeout } from '#relay/deadline'
-export { RELAY_CT65, RELAY65 } from '#relay/deployment'
 export { relayHeaders65, relaySyncHeaders65 } from '#relay/headers'
 
 /** The same options go to every base that is tried, so the body can't be a stream. */

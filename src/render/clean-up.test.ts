@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isBareCodePaste, isPlaceholderBrief, sanitize, snippetBriefFromSources, stripToolTail } from '#render/clean-up'
+import { isPlaceholderBrief, sanitize, snippetBriefFromSources, stripToolTail } from '#render/clean-up'
 import { expectQuick } from '../../tests/support/hostile'
 
 const call = '{"tool_calls": [{"function": {"name": "search"}}]}'
@@ -57,17 +57,7 @@ test('a brief can be made of the sources alone', () => {
   expect(snippetBriefFromSources('', null)).toMatch(/^No readable sources came back for "Research" this time/)
 })
 
-test('a bare paste holds code alone', () => {
-  const code = 'const a = b({ c })\n'.repeat(100)
-  expect(isBareCodePaste(code)).toBe(true)
-  expect(isBareCodePaste(`${code}My notes`)).toBe(true)
-  expect(isBareCodePaste(`${code}please summarise this`)).toBe(false)
-  expect(isBareCodePaste(`${code}Is it right?`)).toBe(false)
-  expect(isBareCodePaste(code.slice(0, 1199))).toBe(false)
-  expect(isBareCodePaste('The sea is calm tonight\n'.repeat(100))).toBe(false)
-})
-
 test('no answer takes long to clean', () => {
-  const rules = [sanitize, stripToolTail, isPlaceholderBrief, isBareCodePaste]
+  const rules = [sanitize, stripToolTail, isPlaceholderBrief]
   expectQuick((text) => rules.map((rule) => rule(text)), ['\n(', '\n ', '"role" ', 'Hello '])
 })

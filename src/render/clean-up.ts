@@ -71,39 +71,3 @@ export function snippetBriefFromSources(topic?: string | null, found?: { sources
     'The research writer could not compose this one, so here are the key points taken directly from the sources it read:'
   return [`## ${title}`, '', lead, '', ...points].join('\n')
 }
-
-const codeWords = anyOf(
-  `function, class, import, export, const, let, var, return, if, else, for, while, switch, case, try, catch, throw, new,
-  def, public, private, static, void, async, await, require`,
-)
-const codeOpens = /^\s*(?:\/\/|\/?\*|#)/
-const asks = new RegExp(
-  `\\?|\\bsummar|${
-    anyOf(
-      `explain, describe, what, how, why, fix, debug, review, check, tell, show, write, create, make, find, convert,
-      translate, analyse, analyze, mean, does, do`,
-    ).source
-  }`,
-  'i',
-)
-const leastPaste = 1200
-const mostProse = 400
-const leastCode = 0.55
-
-/** A long message that is nearly all code, without a question or a wish of the user's own. */
-export function isBareCodePaste(text?: string | null): boolean {
-  const paste = text ?? ''
-  if (paste.length < leastPaste) return false
-  const prose: string[] = []
-  let code = 0
-  let isFenced = false
-  for (const line of paste.split('\n')) {
-    const isFence = /^\s*```/.test(line)
-    if (isFence) isFenced = !isFenced
-    if (isFence || isFenced || /[{};]/.test(line) || codeWords.test(line) || codeOpens.test(line))
-      code += line.length + 1
-    else prose.push(line)
-  }
-  const said = prose.join(' ').trim()
-  return code >= leastCode * paste.length && said.length <= mostProse && !asks.test(said)
-}

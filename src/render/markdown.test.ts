@@ -1,7 +1,7 @@
 import katex from 'katex'
 import { expect, test } from 'vitest'
 import { libraries } from '#files/libraries'
-import { esc, fmt, fmtBig } from '#render/markdown'
+import { fmt, fmtBig } from '#render/markdown'
 
 libraries.maths = katex
 
@@ -171,9 +171,4 @@ test('a reply is shown without secrets, and a huge paste of the user as it is', 
   const paste = '**<b>**'.repeat(2000)
   expect(fmtBig({ role: 'user', content: paste }).text).toMatch(/^<pre class="paste-view">\*\*&lt;b&gt;/)
   expect(fmtBig({ role: 'assistant', content: paste }).text).toMatch(/^<p>/)
-})
-
-test('esc leaves single quotes alone', () => {
-  expect(esc(`<a href="x">'&'`).text).toBe("&lt;a href=&quot;x&quot;&gt;'&amp;'")
-  expect(esc().text).toBe('')
 })

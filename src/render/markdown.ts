@@ -74,10 +74,3 @@ export function fmtBig(message: Pick<Message, 'role' | 'content'> & Partial<Mess
   const safe = message.role === 'assistant' ? (redacted.get(text) ?? redacted.set(text, redactReply(text))) : text
   return fmt(safe, { sources, pictures, outsideText })
 }
-
-/** For text beside markup that is put together by hand; `html` escapes by itself. */
-export function esc(value?: unknown): Markup {
-  return Markup.trusted(
-    textOf(value).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;'),
-  )
-}

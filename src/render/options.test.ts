@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createOptions104, optionText104, singleOffer104 } from '#render/options'
+import { createOptions104 } from '#render/options'
 
 const texts = (raw: unknown) => createOptions104(raw).options104?.options.map(({ label, text }) => [label, text])
 
@@ -17,11 +17,4 @@ test('at most five options are kept, and none is an error', () => {
   const seven = Array.from({ length: 7 }, (_, index) => ({ label: String(index) }))
   expect(texts(seven)?.flat()).toEqual(['0', '0', '1', '1', '2', '2', '3', '3', '4', '4'])
   for (const nothing of [[], [{}], 'Yes', null]) expect(createOptions104(nothing)).toEqual({ error: 'no-options' })
-})
-
-test('a single offer says and sends yes, or its label', () => {
-  expect(singleOffer104()).toEqual({ options104: { options: [{ label: 'Yes', text: 'Yes' }] } })
-  expect(optionText104(singleOffer104('Create it anyway'), 0)).toBe('Create it anyway')
-  expect(optionText104(singleOffer104(), 1)).toBeNull()
-  expect(optionText104({}, 0)).toBeNull()
 })

@@ -38,15 +38,6 @@ export function createOptions104(raw: unknown): OptionsResult {
   return options.length > 0 ? { options104: { options } } : { error: 'no-options' }
 }
 
-/** For an offer that needs nothing but a yes. */
-export function singleOffer104(label?: string, text?: string): OptionsResult {
-  return createOptions104([{ label: label || 'Yes', text: text || label || 'Yes' }])
-}
-
-export function optionText104(holder: { options104?: ReplyOptions } | null | undefined, index: number): string | null {
-  return holder?.options104?.options?.[index]?.text ?? null
-}
-
 function readOption(raw: unknown): ReplyOption[] {
   if (!isRecord(raw)) return []
   const text = cut(textOf(raw.text ?? raw.label).trim(), MAX_TEXT104)

@@ -40,21 +40,6 @@ export async function renderPdfPages54(bytes: Uint8Array<ArrayBuffer>, body: HTM
   )
 }
 
-const widthForReading = 1100
-
-/** The first pages of an attached PDF as pictures, for a model that can read them where there is no text. */
-export async function renderPdfPages(item: Attachment, most = 10): Promise<string[]> {
-  const { file } = item
-  if (!file) return []
-  const scale = (width: number) => Math.min(2, widthForReading / (width || 800))
-  const drawn = await guard(
-    'Drawing the pages of a scanned PDF',
-    async () => drawPages(new Uint8Array(await file.arrayBuffer()), { most, scale, quality: 0.82 }, item),
-    null,
-  )
-  return drawn?.pages ?? []
-}
-
 async function drawPages(
   bytes: Uint8Array<ArrayBuffer>,
   { most, scale, quality, isWanted = () => true }: Drawing,

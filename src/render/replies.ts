@@ -60,6 +60,7 @@ export function takePending105(chatId: string): PendingReply | null {
   return taken
 }
 
+/** @internal For tests: taking it would end it. */
 export function peekPending105(): PendingReply | null {
   return pending
 }

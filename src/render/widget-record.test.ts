@@ -7,7 +7,6 @@ import {
   setWidgetState104,
   toggleListItem104,
   validateHtml104,
-  widgetFromFile104,
 } from '#render/widget-record'
 import { expectQuick } from '../../tests/support/hostile'
 
@@ -43,8 +42,6 @@ test('a widget gets a name and what to show in its place', () => {
   })
   expect(made({})?.id).toMatch(/^w104-[a-z\d]+-[a-z\d]{6}$/)
   expect(fallback104({ title: 'Plan', fallback: ' ' })).toBe('Plan')
-  expect(widgetFromFile104({ name: 'My.plan.html', text: '<p>' }).widget?.title).toBe('My.plan')
-  expect(widgetFromFile104({ name: 'My.html' }).error).toBe('no-file')
 })
 
 test('items, letters and what is none of them', () => {

@@ -122,19 +122,8 @@ function readItem(raw: unknown): WidgetItem[] {
   return [{ id: textOf(raw.id) || newId('wi104-'), text, at: textOf(raw.at), done: Boolean(raw.done) }]
 }
 
-export function widgetFromFile104(file: { name?: string; text?: string }): WidgetResult {
-  if (!file.text) return { error: 'no-file' }
-  const name = (file.name || 'file').replace(/\.[^.]*$/, '')
-  return createWidget104({ kind: 'html', title: name, fallback: name, html: file.text })
-}
-
 export function fallback104({ fallback, title }: Partial<Widget>): string {
   return cut(textOf(fallback).trim() || textOf(title) || 'Widget', MAX_FALLBACK104)
-}
-
-/** The part to put on a new message. */
-export function widgetAttachment104(widget?: Widget | null): { widget104: Widget } | null {
-  return widget?.id ? { widget104: widget } : null
 }
 
 type States = Record<string, WidgetState>

@@ -17,7 +17,6 @@ import { listOf, recordOf } from '#rules/record'
 import { type Device, normDevices150 } from '#rules/records/devices'
 import { DAY_MS } from '#rules/time/calendar'
 
-export const screen = 'settings-devices150'
 const extension = 'chrome-extension'
 
 /** This device first, when it is not among them yet. */

@@ -6,7 +6,7 @@ import { useDeployment } from '#relay/deployment'
 import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/acks'
 import { schedulerCreate20, schedulerPatch20 } from '#schedule/client'
 import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
-import { keepReminder, reminderFind20, schedulerMirrorAdd20 } from '#schedule/reminders'
+import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { freshState } from '../../tests/support/fresh-state'
 
 const asked: { method: string; path: string; body: Record<string, unknown> }[] = []
@@ -73,19 +73,6 @@ test('the list of an earlier version is taken over', () => {
     ['Water', 'Rent'],
     ['Water', 'Rent'],
   ])
-})
-
-test.each([
-  ['buy milk', 'Buy milk!'],
-  ['milk', ['Buy milk!', 'Buy milk and eggs']],
-  ['eggs', 'Buy milk and eggs'],
-  ['买牛奶', '买牛奶'],
-  ['bread', undefined],
-  [' ', undefined],
-])('"%s" means %o', (name, meant) => {
-  const list = ['Buy milk!', 'Buy milk and eggs', '买牛奶', '喂猫'].map((text) => ({ localId: text, text }))
-  const found = reminderFind20([null, ...list], name)
-  expect('record' in found ? found.record.text : 'ambiguous' in found ? found.ambiguous : undefined).toEqual(meant)
 })
 
 test('pausing a task pauses its copy, and one that only the device has needs no request', async () => {

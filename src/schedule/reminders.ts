@@ -5,7 +5,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
-import { textOf, withoutAccents } from '#rules/text'
+import { textOf } from '#rules/text'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import type { FullTask } from '#rules/wire/task-routes'
 import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
@@ -186,28 +186,4 @@ export function movePermission(localId: string, id: string): void {
   items[id] = items[localId]!
   delete items[localId]
   save()
-}
-
-export type Found = { record: Reminder } | { ambiguous: string[] } | { none: true }
-
-const nameOf = ({ name, text }: Reminder) => textOf(name) || textOf(text)
-/** In every script, or all names in Chinese would be one. */
-const fold = (name: string) =>
-  withoutAccents(name)
-    .replace(/[^\p{L}\p{N}]+/gu, '')
-    .toLowerCase()
-
-/** The one that the user's words mean. Several are never guessed between. */
-export function reminderFind20(list: readonly (Reminder | null | undefined)[], name: string): Found {
-  const wanted = textOf(name).trim()
-  const all = list.filter((entry) => entry !== null && entry !== undefined)
-  if (!wanted) return { none: true }
-  const exact = all.find((entry) => entry.name === wanted || entry.text === wanted)
-  if (exact) return { record: exact }
-  const folded = fold(wanted)
-  const equal = all.filter((entry) => fold(nameOf(entry)) === folded)
-  const [first, ...others] =
-    equal.length > 0 || !folded ? equal : all.filter((one) => fold(nameOf(one)).includes(folded))
-  if (!first) return { none: true }
-  return others.length > 0 ? { ambiguous: [first, ...others].map(nameOf) } : { record: first }
 }

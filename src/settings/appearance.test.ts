@@ -5,7 +5,6 @@ import {
   applyTheme76,
   applyVexoraLayout,
   followDeviceTheme,
-  setLayout76,
   syncAppearance76,
   syncTextSize76,
 } from '#settings/appearance'
@@ -90,8 +89,8 @@ describe('the layout', () => {
     ['desktop', '', 'desktop'],
   ] as const)('"%s" on a screen of "%s"', (preference, width, layout) => {
     deviceWith(width)
-    setLayout76(preference)
-    setLayout76('sideways')
+    applyVexoraLayout(preference)
+    applyVexoraLayout('sideways')
     expect([state.layout76, effectiveLayout76()]).toEqual([preference, layout])
     expect(root.classList.contains(preference === 'desktop' ? 'desktop-mode' : 'mobile-mode')).toBe(true)
     expect(viewport()).toContain(preference === 'desktop' ? 'width=1280' : 'width=device-width')

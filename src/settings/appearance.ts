@@ -79,13 +79,6 @@ export function syncTextSize76(): void {
   }
 }
 
-export function setLayout76(preference: unknown): void {
-  if (!isLayout(preference)) return
-  state.layout76 = preference
-  save()
-  applyVexoraLayout(preference)
-}
-
 /** Lays the page out for a desk or for a phone. The Android app follows, by loading the page anew. */
 export function applyVexoraLayout(preference: unknown = state.layout76): void {
   if (isLayout(preference)) state.layout76 = preference

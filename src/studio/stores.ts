@@ -5,15 +5,11 @@ import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/catalogu
 import { makerOf } from '#studio/makers'
 import { isMediaRole } from '#studio/media-roles'
 import { countKeyOf, genBatchFor134, parseSettings134 } from '#studio/settings'
-import type { GenerationChoice, MediaEntry, SettingValues, Surface } from '#studio/types'
+import type { MediaEntry, SettingValues, Surface } from '#studio/types'
 
 // What the studio remembers. Whoever changes it here calls `save()` after it.
 
 const surfaceOf = (surface: unknown): Surface => (surface === 'video' ? 'video' : 'image')
-
-export function genActiveCfg139(): GenerationChoice {
-  return state.genActive139
-}
 
 export function genSurface133(): Surface {
   return surfaceOf(state.genActive139.surface)
@@ -105,10 +101,4 @@ export function genMediaSet139(surface: unknown, entries: unknown): MediaEntry[]
   const valid = Array.isArray(entries) ? entries.filter(genMediaValid139) : []
   state.genMedia135[surfaceOf(surface)] = valid
   return valid
-}
-
-export function genMediaAdd139(surface: unknown, entry: unknown): boolean {
-  if (!genMediaValid139(entry)) return false
-  genMediaEntries135(surface).push(entry)
-  return true
 }

@@ -9,7 +9,6 @@ import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { growText } from '#render/growing-text'
-import { setStatus } from '#talk/status'
 import { startTimeline, stopTimeline } from '#talk/timeline'
 
 /**
@@ -135,74 +134,4 @@ function part(name: string, classes: string): HTMLElement | null {
   element.className = classes
   content.append(element)
   return element
-}
-
-type Kind = 'image' | 'video'
-type Frame = [ms: number, stage: string, percent: number]
-
-export const GEN_KEYS15: Record<Kind, Frame[]> = {
-  image: [
-    [0, 'Setting the scene', 1],
-    [2000, 'Exploring the details', 14],
-    [5000, 'Creating the image', 29],
-    [14_000, 'Refining the result', 62],
-    [20_000, 'Finalising the image', 78],
-    [30_000, 'Finalising the image', 85],
-    [45_000, 'Finalising the image', 92],
-    [60_000, 'Finalising the image', 94],
-  ],
-  video: [
-    [0, 'Planning the scenes', 1],
-    [10_000, 'Setting the motion', 5],
-    [30_000, 'Creating the frames', 16],
-    [60_000, 'Bringing it to life', 36],
-    [120_000, 'Rendering the video', 65],
-    [180_000, 'Finalising the video', 84],
-    [240_000, 'Finalising the video', 92],
-    [300_000, 'Finalising the video', 95],
-  ],
-}
-
-export function genStage15(kind: string, ms: number): { stage: string; pct: number } {
-  const frames = kind === 'video' ? GEN_KEYS15.video : GEN_KEYS15.image
-  const index = frames.findLastIndex(([at]) => at <= ms)
-  const [at, stage, percent] = frames[Math.max(0, index)]!
-  const next = frames[Math.max(0, index) + 1]
-  if (!next) return { stage, pct: percent }
-  const share = Math.min(1, Math.max(0, (ms - at) / Math.max(1, next[0] - at)))
-  return { stage, pct: Math.round(percent + (next[2] - percent) * share) }
-}
-
-let overlay: ReturnType<typeof setInterval> | undefined
-let overlayOf: string | null = null
-
-/** How far a picture or a video may be, while its own chat is on the screen. */
-export function genShow15(kind: Kind, chatId: string): void {
-  genHide15()
-  overlayOf = chatId
-  const start = Date.now()
-  const repaint = () => {
-    if (openChat()?.id !== chatId) return
-    const { stage, pct } = genStage15(kind, Date.now() - start)
-    const follows = followsEnd()
-    const element = part('gen-prog15', 'gen-prog15')
-    if (!element) return
-    paint(
-      element,
-      html`<div class="gen-stage15">${stage}</div>
-        <div class="gen-dots15 gen-dots-${kind}"><span class="gen-pct15">${pct}%</span></div>`,
-    )
-    setStatus('')
-    if (follows) scrollBottom()
-  }
-  repaint()
-  overlay = setInterval(repaint, 250)
-}
-
-/** The end of a turn hides what it showed itself, and nothing of another chat's. */
-export function genHide15(chatId: string | null = overlayOf): void {
-  if (chatId !== overlayOf) return
-  overlayOf = null
-  clearInterval(overlay)
-  document.querySelector('.gen-prog15')?.remove()
 }

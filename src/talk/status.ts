@@ -1,6 +1,3 @@
-import { isBuilding } from '#builder/lock'
-import { isAnswering } from '#core/running'
-import { openChat, state } from '#core/state'
 import { findId } from '#kit/page'
 
 export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
@@ -20,12 +17,6 @@ export function setStatus(text: string): void {
   line.classList.toggle('hidden', !shown)
   clearTimeout(passing)
   if (shown === stopped) passing = setTimeout(setStatus, 5000, '')
-}
-
-export function pillIdleIfFree20(): void {
-  const chat = openChat()
-  if (isAnswering(state.currentChatId) || (chat && isBuilding(chat))) return
-  setStatus('')
 }
 
 /** The chat whose reply landed while another was on the screen. */

@@ -4,7 +4,6 @@ import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { fmtDur } from '#rules/time/durations'
-import { runningStep } from '#talk/step-trace'
 
 interface Row {
   icon: string
@@ -105,7 +104,7 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
       working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause },
       ahead,
     }
-  const text = runningStep(findId('typing')) || (generation ? generation.doing || 'Thinking…' : '')
+  const text = generation ? generation.doing || 'Thinking…' : ''
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working, ahead }
 }

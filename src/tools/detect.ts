@@ -17,12 +17,6 @@ export function lookUpsFor(query: string, chat?: Chat): LiveAsk[] {
   return live || [{ type: 'web_search', q: social ?? cut(query, longestQuery) }]
 }
 
-/** The tools that a message plainly calls for by its own words. */
-export function detectTools(words: string): ToolRequest[] {
-  const isPlain = read(words).sure.some(({ wish, found, clause }) => wish.order?.(found, clause).search)
-  return isPlain ? requestsFor(lookUpsFor(words)) : []
-}
-
 /** As they run, each with what is shown meanwhile. Of what isn't there, a model tells by itself. */
 export function requestsFor(asks: readonly (LiveAsk & ToolInputs)[]): ToolRequest[] {
   const kinds = asks.map((ask) => ({ ask, kind: toolKinds[ask.type] }))

@@ -1,15 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Attachment } from '#files/attachment'
-import { detectMathIntent, detectRunIntent, extractRunBlock, extractToolBlocks46 } from '#tools/fenced'
-
-test('a reply asks for tools in fenced blocks, three at most', () => {
-  const block = (kind: string, body: string) => `\`\`\`${kind}\n${body}\n\`\`\`\n`
-  expect(extractToolBlocks46(['a', 'b', 'c', 'd'].map((body) => block('run', body)).join(''))).toHaveLength(3)
-  expect(
-    extractToolBlocks46(block('run', ' ') + block('Run', 'x') + block('runner', 'x') + block('search', ' owls ')),
-  ).toEqual([{ kind: 'search', arg: 'owls' }])
-  expect([extractRunBlock(block('run', ' ls ')), extractRunBlock('none')]).toEqual(['ls', null])
-})
+import { detectRunIntent } from '#tools/fenced'
 
 const decoded = (command = '') => command.replace(/printf %s (\S+) \| base64 -d/, (_, text) => atob(text))
 const script = (name: string, text?: string): Attachment => ({ name, text })
@@ -39,17 +30,4 @@ test.each<[message: string, command: string | null, files?: Attachment[]]>([
   const own = message.replace(/```.*?```/gs, ' ')
   const found = detectRunIntent(message, own, files)
   expect(found && decoded(found.cmd)).toBe(command)
-})
-
-test.each([
-  ['1,234.5 x 2', 'print(1234.5 * 2)'],
-  ['compute 3 / 4 please', 'print(3 / 4)'],
-  ['1234 * 5678', 'print(1234 * 5678)'],
-  ['1234 times 5', 'print(1234 * 5)'],
-  ['what is 1234 * 5678', null],
-  ['12 times 34', null],
-  ['12 + 5', null],
-  ['calculate 12 plus 5', 'print(12 + 5)'],
-])('%j is %j', (message, program) => {
-  expect(detectMathIntent(message)?.cmd).toBe(program ? `python3 -c "${program}"` : undefined)
 })

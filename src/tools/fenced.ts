@@ -2,33 +2,13 @@ import type { Attachment } from '#files/attachment'
 import { anyOf, listed } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 
-export interface ToolBlock {
-  kind: 'run' | 'search' | 'fetch'
-  arg: string
-}
-
 export interface RunIntent {
   /** What the shell gets. */
   cmd: string
-  label: 'site check' | 'python' | 'node' | 'shell' | 'terminal command' | 'calculation'
+  label: 'site check' | 'python' | 'node' | 'shell' | 'terminal command'
 }
 
 const longestBlock = 2000
-
-/** What a model without tools asks for in fenced blocks of its reply, three at most. */
-export function extractToolBlocks46(content: string): ToolBlock[] {
-  return Array.from(textOf(content).matchAll(/```(run|search|fetch)[ \t]*\r?\n(.*?)```/gs), ([, kind, body]) => ({
-    kind: kind as ToolBlock['kind'],
-    arg: body!.trim().slice(0, longestBlock),
-  }))
-    .filter(({ arg }) => arg)
-    .slice(0, 3)
-}
-
-export function extractRunBlock(content: string): string | null {
-  const body = /```run[ \t]*\r?\n(.*?)```/s.exec(textOf(content))?.[1]?.trim()
-  return body ? body.slice(0, longestBlock) : null
-}
 
 const runners: Readonly<Record<string, (code: string) => RunIntent>> = {
   py: (code) => ({ cmd: fromFile(code, '/tmp/main.py', 'python3'), label: 'python' }),
@@ -108,28 +88,4 @@ export function inlineCommand23(text: string, words: string): string | null {
   const command = (found || '').replace(/^please\s+/i, '').trim()
   const isCommand = command.length >= 2 && command.length <= 500 && !/\n|\?$/.test(command)
   return isCommand && isRealCommandToken20(command.split(/\s/, 1)[0]!) ? command : null
-}
-
-const number = String.raw`(\d[\d,]*(?:\.\d+)?)`
-const calculation = new RegExp(
-  String.raw`${number}\s*(multiplied by|divided by|times|plus|minus|×|÷|x|\*|\/)\s*${number}`,
-  'i',
-)
-const signs: Readonly<Record<string, string>> = {
-  ...{ 'multiplied by': '*', times: '*', '×': '*', x: '*', '*': '*' },
-  ...{ 'divided by': '/', '÷': '/', '/': '/', plus: '+', minus: '-' },
-}
-const wantsCalculation = anyOf('calculate, compute, run, code, python', 'i')
-
-/** A sum that is the whole message, with numbers at which models fail. */
-export function detectMathIntent(words: string): RunIntent | null {
-  const own = textOf(words)
-  const [found, first = '', operator = '', second = ''] = calculation.exec(own) ?? []
-  if (!found) return null
-  const [one, other] = [first, second].map((digits) => digits.replaceAll(',', ''))
-  const isLarge = [one!, other!].some((digits) => digits.replace('.', '').length >= 4)
-  if (!isLarge && !wantsCalculation.test(own)) return null
-  const left = own.replace(found, ' ').replace(/\b(?:calculate|compute|run|code|python|please)\b/gi, ' ')
-  if (/[\p{L}\p{N}]/u.test(left)) return null
-  return { cmd: `python3 -c "print(${one} ${signs[operator.toLowerCase()]} ${other})"`, label: 'calculation' }
 }

@@ -41,8 +41,3 @@ export function sharingTarget(id: string): SharingTarget {
   const target = CONNECTORS6.find((one) => one.id === id)
   return target ?? { id, name: otherNames[id] ?? id, kind: 'connector', blurb: '' }
 }
-
-/** Backup services are part of how an answer comes about: there is no switch for them. */
-export function sharingOn72(): true {
-  return true
-}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
-import { detectTools } from '#tools/detect'
+import { lookUpsFor, requestsFor } from '#tools/detect'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 
@@ -283,7 +283,7 @@ test.each([
 })
 
 test('while it runs, the user reads what is being looked up', () => {
-  const label = (text: string) => detectTools(text)[0]?.label
+  const label = (text: string) => requestsFor(lookUpsFor(text))[0]?.label
   expect(label('Is https://a.example:8080/x up?')).toBe('Checking a.example:8080…')
   expect(label('Bitcoin price')).toBe('Checking crypto prices…')
   expect(label('Show me pictures of lakes')).toBe('Preparing image search…')

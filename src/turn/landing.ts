@@ -22,7 +22,7 @@ import { announceResult150 } from '#schedule/announce'
 import type { AnsweringTurn, Ending } from '#talk/context'
 import { unfinished } from '#talk/failure-lines'
 import { unmarkPending } from '#talk/pending-mark'
-import { genHide15, hideTyping, landTyping, showTyping } from '#talk/progress'
+import { hideTyping, landTyping, showTyping } from '#talk/progress'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
 import { announceReply, connectionLost, setStatus } from '#talk/status'
 import { refreshComposer } from '#turn/composer'
@@ -116,7 +116,6 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
   const isBusy = runningGenerations().some((other) => other !== generation && other.chatId === chat.id)
   turn.ending = ending
   genEnd81(generation)
-  genHide15(chat.id)
   if (!hasPlace(turn)) return 'ended'
   if (ending === 'landed') chat.updated = Date.now()
   save(chat)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { docLabel100, extractDocSegment100, fnv1a100, parseDocAction100 } from '#understand/document-actions'
+import { docLabel100, extractDocSegment100, parseDocAction100 } from '#understand/document-actions'
 
 test.each([
   ['create a PDF editor app', null],
@@ -34,8 +34,7 @@ test.each([
   expect(extractDocSegment100(message)?.content).toBe(content)
 })
 
-test('labels and hashes', () => {
+test('labels', () => {
   expect(docLabel100(`\n\n  ${'Heron '.repeat(20)}\nmore`)).toHaveLength(60)
   expect([docLabel100(' ', 'notes'), docLabel100('')]).toEqual(['notes', 'Document'])
-  expect([fnv1a100(''), fnv1a100('a')]).toEqual(['811c9dc5', 'e40c292c'])
 })

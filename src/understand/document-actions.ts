@@ -1,5 +1,3 @@
-import type { Chat, Message } from '#core/records'
-import { hash76 } from '#rules/hash'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { typoCanon100 } from '#understand/typos'
@@ -125,25 +123,4 @@ function withoutJoints(text: string): string {
 export function docLabel100(content: string, fallback?: string): string {
   const line = textOf(content).trimStart().split('\n', 1)[0]!.trim()
   return cut(line || fallback || 'Document', 60)
-}
-
-export function lastUserIndex100(chat: Chat): number {
-  return chat.messages.findLastIndex(({ role }) => role === 'user')
-}
-
-let sequence = 0
-
-export function ensureId100<M extends Pick<Message, 'id'> | null | undefined>(message: M): M {
-  if (message && !message.id) {
-    sequence += 1
-    const made = () =>
-      `m${Date.now().toString(36)}${sequence.toString(36)}${Math.floor(Math.random() * 1296).toString(36)}`
-    message.id = globalThis.crypto?.randomUUID?.() ?? made()
-  }
-  return message
-}
-
-/** The 32-bit FNV-1a hash over the text's 16-bit units. */
-export function fnv1a100(text: string): string {
-  return hash76(text).slice(0, 8)
 }

@@ -1,7 +1,7 @@
 import { assert, integer, property, string } from 'fast-check'
 import { expect, test } from 'vitest'
 import { dlDist100, fuzzyFileCands100 } from '#rules/language/spelling'
-import { clarifyMiss6, fuzzyNormCmd100, fuzzyVerb100, typoCanon100 } from '#understand/typos'
+import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
 
 test.each([
   ['wiht', 'with'],
@@ -31,24 +31,11 @@ test('the distance is exact up to its bound, and only "too far" beyond it', () =
   )
 })
 
-test('commands are found and set right for matching alone', () => {
-  expect(fuzzyVerb100('please remvoe notes.txt', ['remove', 'delete', 'drop'])).toBe('remove')
-  expect(fuzzyVerb100('one two three four five six remove', ['remove'])).toBeNull()
+test('commands are set right for matching alone', () => {
   expect(fuzzyNormCmd100('waht fiels are in the porject?')).toBe('what files are in the project?')
 })
 
 test('near misses of a file name come nearest first, never the file itself', () => {
   const paths = ['nodes.text', 'docs/note.txt', 'naps.txt', 'notes.txt']
   expect(fuzzyFileCands100('./Notes.txt', paths)).toEqual(['docs/note.txt', 'nodes.text'])
-})
-
-test.each([
-  ['remvoe the logo', 'remove'],
-  ['Please dwonload it', 'download'],
-  ['remove the logo', null],
-  ['what is remvoe?', null],
-  ['hi', null],
-])('"%s" is asked about: %s', (text, verb) => {
-  const question = clarifyMiss6(text)
-  expect(question && /\*\*(\w+)\*\*/.exec(question)?.[1]).toBe(verb)
 })

@@ -40,33 +40,7 @@ export function typoCanon100(token: string): string | null {
   return least <= bound && nearest.size === 1 ? [...nearest][0]! : null
 }
 
-const wordsOf = (text: string) => text.split(/[^a-z']+/).filter(Boolean)
-
-/** A verb of the list among the first words of an order, misspelt or not. Takes lower case. */
-export function fuzzyVerb100(text: string, verbs: readonly string[]): string | null {
-  for (const word of wordsOf(text).slice(0, 6)) {
-    const verb = typoCanon100(word)
-    if (verb && verbs.includes(verb)) return verb
-  }
-  return null
-}
-
 /** The text with its command words spelt right, to be matched once more. Takes lower case. */
 export function fuzzyNormCmd100(text: string): string {
   return text.replace(/[a-z0-9.']+/g, (word) => (/^[a-z][a-z0-9']{2,13}$/.test(word) && typoCanon100(word)) || word)
-}
-
-const asks = /^(?:what|why|how|when|where|who|which|is|are|do|does|can|could|would|should)(?!\w)/
-const orders = listed('create, remove, delete, download, open, send, build, make, add, write, generate, save')
-
-/** Asks what is meant by an order whose verb is misspelt. Null for every other message. */
-export function clarifyMiss6(text: string): string | null {
-  const message = textOf(text).trim()
-  const lower = message.toLowerCase()
-  if (message.length < 4 || message.length > 160 || message.endsWith('?') || asks.test(lower)) return null
-  const [first, second] = wordsOf(lower)
-  const head = first === 'please' ? second : first
-  const verb = head && head.length >= 4 ? typoCanon100(head) : null
-  if (!verb || verb === head || !orders.includes(verb)) return null
-  return `I want to do exactly what you mean — it sounds like you want me to **${verb}** something, but I could not tell exactly what. Can you tell me a bit more about what you want me to ${verb}?`
 }

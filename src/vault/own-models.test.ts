@@ -9,26 +9,6 @@ import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
 
-test.each([
-  ['https://a.example:443/v1/chat/completions/', 'https://a.example/v1'],
-  ['https://A.example./?', 'https://a.example'],
-  ['https://a.example/v1/chat/completions/chat/completions', 'unsupported-path'],
-  ['https://a.example/v1//x', 'ambiguous-path'],
-  ['https://a.example/a%2Fb/v1', 'ambiguous-path'],
-  ['http://a.example/v1', 'https-only'],
-  ['https://ann@a.example/v1', 'embedded-credentials'],
-  ['https://a.example/v1?x=1', 'query-or-fragment'],
-  ['https://a.example:8443/v1', 'port-not-allowed'],
-  ['https://db.internal/v1', 'private-host'],
-  ['https://a.example/v1\n', 'https://a.example/v1'],
-  ['https://a.exa mple/v1', 'not-a-url'],
-  [7, 'not-a-url'],
-])('models at %j answer at %s', (typed, expected) => {
-  const { ok, base, completion, reason } = own.normalizeVaultBase87(typed)
-  expect(ok ? base : reason).toBe(expected)
-  expect(completion).toBe(ok ? `${base}/chat/completions` : '')
-})
-
 test('a model has the same name in the vault however it is written, and only so long a one', () => {
   const ref = own.vaultModelRef87('https://models.example.test/v1', 'Org/Model_V2.5')
   expect(ref).toBe('models-example-test_org-model-v2-5')

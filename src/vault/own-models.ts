@@ -3,7 +3,6 @@ import { state } from '#core/state'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { unifiedLegAvailable76 } from '#models/custom'
 import { hostOf, MODEL_SERVICES, type ModelService } from '#rules/wire/model-services'
-import { type BaseChecked, checkedBase } from '#vault/addresses'
 
 /** A language model that the user has at a service, with a key of their own. The key itself lies in the vault alone. */
 export type OwnModel = VaultModel & { ref: string }
@@ -23,25 +22,6 @@ export function vaultProvider87(name: unknown): (typeof VAULT_PROVIDERS87)[numbe
   const isMeant = ({ service, label, host }: (typeof VAULT_PROVIDERS87)[number]) =>
     [service, label.toLowerCase(), host].includes(asked)
   return VAULT_PROVIDERS87.find(isMeant) ?? null
-}
-
-export function vaultProviderForHost87(host: unknown): (typeof VAULT_PROVIDERS87)[number] | null {
-  const asked = String(host ?? '')
-    .toLowerCase()
-    .replace(/\.$/, '')
-  return VAULT_PROVIDERS87.find((row) => row.host === asked) ?? null
-}
-
-const paths = ['', '/v1', '/openai/v1', '/api/v1']
-
-/** Where a service's models answer. Only the form is checked here. */
-export function normalizeVaultBase87(typed: unknown): BaseChecked & { completion: string } {
-  const checked = checkedBase(typed)
-  const base = checked.base.replace(/\/chat\/completions$/, '')
-  if (!checked.ok) return { ...checked, completion: '' }
-  if (!paths.includes(new URL(base).pathname.replace(/\/$/, '')))
-    return { ok: false, base: '', completion: '', reason: 'unsupported-path' }
-  return { ...checked, base, completion: `${base}/chat/completions` }
 }
 
 /** The same model of the same service always has the same one, so that adding it again replaces what was there. */
@@ -106,11 +86,6 @@ export function resolveBuiltinCandidates87(
   })
 }
 
-export function resolveBuiltinModel87(...asked: Parameters<typeof resolveBuiltinCandidates87>): BuiltIn | null {
-  const [one, another] = resolveBuiltinCandidates87(...asked).filter(({ available }) => available)
-  return one && !another ? one : null
-}
-
 /** People leave out half of a name, or say more than it has. */
 export const namesMeet = (one: string, other: string): boolean => one.includes(other) || other.includes(one)
 
@@ -136,16 +111,3 @@ const errorWords: Readonly<Record<string, string>> = {
 
 export const vaultErrorText87 = (code: string): string =>
   Object.hasOwn(errorWords, code) ? errorWords[code]! : 'The service did not answer.'
-
-const longestWait = 30_000
-
-/** How long to wait before this attempt, so that many devices don't all come back at once. */
-export function vaultBackoffMs87(attempt: number): number {
-  const base = Math.min(longestWait, 1000 * 2 ** Math.max(0, (attempt || 1) - 1))
-  return Math.floor(base * (1 + Math.random() / 4))
-}
-
-export function vaultRetryAfterMs87(told: unknown): number {
-  const wait = Number(told)
-  return Number.isFinite(wait) && wait > 0 ? Math.min(longestWait, Math.floor(wait)) : 0
-}

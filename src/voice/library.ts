@@ -1,5 +1,4 @@
 import { guard } from '#core/guard'
-import { state } from '#core/state'
 import { ttsBridge20, ttsGetVoices20 } from '#voice/read-aloud/host'
 
 /** What of a device's voice counts here. */
@@ -133,11 +132,6 @@ export function voicePreset76(id?: string): VoicePreset {
 
 export function serverVoiceFor76(id?: string): string {
   return voicePreset76(id).serverVoice
-}
-
-export function ttsPresetRates76(): { pitch: number; rate: number } {
-  const { pitch, rate } = voicePreset76(state.voice76)
-  return { pitch, rate }
 }
 
 const codeOf = (language?: string) => (language ?? '').toLowerCase().replaceAll('_', '-')

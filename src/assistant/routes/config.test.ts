@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { providerModelId } from '#rules/wire/model-legs'
-import { validateProvidersConfig20 } from '#rules/wire/provider-routes'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -17,24 +16,6 @@ function relaySays(providers: unknown): void {
     vi.fn(async () => Response.json({ ok: true, providers })),
   )
 }
-
-test('the model is told of the route that is set up, and of the model that the chat has picked', async () => {
-  const { providerContextLine20 } = await config()
-  expect(providerContextLine20()).toBe(
-    '[ACTIVE PROVIDER] Answering through route deepseek-official (DeepSeek), model deepseek-flash, reasoning effort off.',
-  )
-  const { state } = await import('#core/state')
-  state.providersConfig20 = validateProvidersConfig20({
-    activeRoute: 'Bad_Name',
-    routes: {
-      Bad_Name: { api: 'openai', model: 'x' },
-      'my-gateway': { api: 'openai-compatible', model: 'm', reasoningEffort: 'medium' },
-    },
-  })
-  expect(providerContextLine20('gemma')).toBe(
-    '[ACTIVE PROVIDER] Answering through route my-gateway (my-gateway), model m, reasoning effort off. This chat picked model gemma for the free walk.',
-  )
-})
 
 test('the relay is asked for its keys once in five minutes, and nobody waits for its word', async () => {
   relaySays({ deepseek: true, openai: false, gemini: true })

@@ -21,12 +21,6 @@ export function providersRoutes20(): Record<string, ProviderRoute> {
   return providersSettings20().routes
 }
 
-/** Tells the model which route is set up, and which model this chat has picked instead. */
-export function providerContextLine20(pickedModel?: string): string {
-  const line = lineFor(inUse(providersSettings20().activeRoute))
-  return pickedModel ? `${line} This chat picked model ${pickedModel} for the free walk.` : line
-}
-
 /** A model is told of a route only when that is how it is asked. */
 export function activeProviderLine(pickedModel?: string): string {
   const route = answeringRoute(pickedModel)

@@ -11,10 +11,6 @@ export function newJobId107(time = Date.now(), random = ''): string {
   return `job107-${time.toString(36)}-${own || randomDigits(6)}`
 }
 
-export function validJobId107(id: unknown): boolean {
-  return /^job107-[a-z\d]+-[a-z\d]+$/.test(textOf(id))
-}
-
 const origins: readonly string[] = ['user', 'scheduled', 'proactive', 'artifact'] satisfies TaskOrigin[]
 
 /** Who began it. Whatever isn't known counts as the user. */

@@ -17,7 +17,7 @@ import {
   prepareEventTriggeredAgentInputR2,
   retryAllFailedScheduledR2,
 } from '#capability/agent-r2/triggers'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { emptyTracked } from '#rules/records/life-records'
 
 const tracked = (id: string, more = {}) => ({ ...emptyTracked(), id, title: `Item ${id}`, ...more })

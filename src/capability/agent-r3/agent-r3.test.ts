@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AgentCoreR3 } from '#capability/agent-r3/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 const approval = { confirmedByUser: true }
 

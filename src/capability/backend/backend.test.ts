@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { canonical, contract } from '#capability/backend/frame'
 import { BackendCoreR14 } from '#capability/backend/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 const ask = async (answer: unknown, payload: unknown = {}) => {
   const { adapters, calls } = scripted({ tell: answer })

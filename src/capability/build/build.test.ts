@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { BuildCoreR7 } from '#capability/build/r7-library'
 import { BuildCoreR8 } from '#capability/build/r8-library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 const nested = (levels: number): unknown => (levels === 0 ? 1 : [nested(levels - 1)])
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ChatCoreR9 } from '#capability/chat/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 const byHand = { userGesture: true }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ComposerCoreR10 } from '#capability/composer/library'
 import { entitiesIn } from '#capability/composer/parsers'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { processorTime } from '../../../tests/support/pace'
 
 test.each([

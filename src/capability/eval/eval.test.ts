@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { percentile, stableId } from '#capability/eval/frame'
 import { EvalCoreR18 } from '#capability/eval/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 test.each([
   [undefined, { ok: true, status: 'READY' }],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { FilesCoreR15 } from '#capability/files/library'
 import type { Adapters } from '#capability/kit/adapters'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import '#capability/offers'
 import { call } from '#tools/dispatch'
 import { processorTime } from '../../../tests/support/pace'

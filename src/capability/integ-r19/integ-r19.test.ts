@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { IntegCoreR19 } from '#capability/integ-r19/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 
 const yes = { confirmed: true, userGesture: true }
 const relay = (answer: unknown = { ok: true }) =>

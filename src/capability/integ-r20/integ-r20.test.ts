@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { IntegCoreR20 } from '#capability/integ-r20/library'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { processorTime } from '../../../tests/support/pace'
 
 const yes = { confirmed: true, userGesture: true }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { adapterOf, ask } from '#capability/kit/adapters'
 import { publicAddress } from '#capability/kit/address'
 import { type CopyRules, copier, Refused } from '#capability/kit/copy'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { idFrom, numberWithin, textFrom, wordFrom } from '#capability/kit/read'
 import { rowsOf } from '#capability/kit/row'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { relativePath } from '#capability/kit/files'
 import {
   normaliseMcpServerCapabilitiesR5,

@@ -2,7 +2,7 @@ import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/cli
 import { createMcpHandler, McpServer } from '@modelcontextprotocol/server'
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import '#capability/offers'
 import { normaliseMcpServerCapabilitiesR5, validateMcpInitialisationR5 } from '#capability/mcp-r5/clients'
 import { listMcpToolsR5, prepareMcpToolCallR5 } from '#capability/mcp-r5/tools'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { McpCoreR6 } from '#capability/mcp-r6/library'
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Adapters } from '#capability/kit/adapters'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { MediaCoreR12 } from '#capability/media/library'
 
 const photo = new Blob(['pixels'])

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { SearchCoreR13 } from '#capability/search/library'
 import { sentencesOf } from '#capability/search/sentences'
 import { processorTime } from '../../../tests/support/pace'

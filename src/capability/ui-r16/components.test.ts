@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { UiCoreR16 } from '#capability/ui-r16/library'
 import { state } from '#core/state'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { clean, colour, safeId, secureAddress, text } from '#capability/ui-r16/frame'
 import { UiCoreR16 } from '#capability/ui-r16/library'
 import { processorTime } from '../../../tests/support/pace'

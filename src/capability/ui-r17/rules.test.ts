@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { clean, isLocale, plain, publicAddress } from '#capability/ui-r17/frame'
 import { UiCoreR17 } from '#capability/ui-r17/library'
 import { state } from '#core/state'

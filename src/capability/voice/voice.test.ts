@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Adapters } from '#capability/kit/adapters'
-import { scripted } from '#capability/kit/double'
+import { scripted } from '#capability/kit/double.fixture'
 import { id, number } from '#capability/voice/frame'
 import { VoiceCoreR11 } from '#capability/voice/library'
 import { __vexoraVoice43 } from '#voice/published'

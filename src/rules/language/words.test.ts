@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
-import { excerpt103, isSearchable103, messageText103, wordMatch103, wordsOf103 } from '#rules/language/words'
+import {
+  excerpt103,
+  holdsWords,
+  isSearchable103,
+  messageText103,
+  searchForm,
+  searchWords,
+  wordsOf103,
+} from '#rules/language/words'
 import { expectQuick } from '../../../tests/support/hostile'
+
+const holds = (text: string | undefined, query: string) => holdsWords(searchForm(text ?? ''), searchWords(query))
 
 test.each([
   ["Don't co-op snake_case", ['don', 't', 'co', 'op', 'snake', 'case']],
@@ -33,7 +43,7 @@ test.each([
   ['anything', '?!', false],
   [undefined, 'a', false],
 ])('"%s" searched for "%s": %s', (text, query, found) => {
-  expect(wordMatch103(text, query)).toBe(found)
+  expect(holds(text, query)).toBe(found)
 })
 
 test.each([
@@ -77,9 +87,9 @@ test.each([
 })
 
 test('hostile text takes no time', () => {
-  expectQuick((text) => [wordMatch103(text, 'a é 字 zebra'), excerpt103(text, 'zebra')])
+  expectQuick((text) => [holds(text, 'a é 字 zebra'), excerpt103(text, 'zebra')])
 })
 
 test('a word is whole beside letters that take two signs', () => {
-  expect(['𐐨a c', 'a𐐨 c', '𐐨 a c'].map((text) => wordMatch103(text, 'a c'))).toEqual([false, false, true])
+  expect(['𐐨a c', 'a𐐨 c', '𐐨 a c'].map((text) => holds(text, 'a c'))).toEqual([false, false, true])
 })

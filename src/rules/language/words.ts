@@ -9,11 +9,6 @@ export function wordsOf103(text: unknown): string[] {
   return (textOf(text).match(word) ?? []).map((found) => found.toLowerCase())
 }
 
-/** True when the text holds each word of the query; of the last one, which may still be typed, the beginning is enough. */
-export function wordMatch103(text: unknown, query: string): boolean {
-  return holdsWords(searchForm(textOf(text)), searchWords(query))
-}
-
 /** What `holdsWords` looks through: worth keeping for texts that are searched at each keystroke. */
 export function searchForm(text: string): string {
   // Which of the two a capital sigma becomes depends on the letters around it, and "İ" becomes an "i" with a mark.
@@ -86,11 +81,6 @@ export function searchPattern(words: readonly SearchWord[]): RegExp | undefined 
     return `(?<!${inWord})${shown}${as === 'word' ? `(?!${inWord})` : ''}`
   })
   return new RegExp(choices.join('|'), 'giu')
-}
-
-/** Titles are searched apart from messages. */
-export function titleMatch103(title: unknown, query: string): boolean {
-  return wordMatch103(title, query)
 }
 
 /** Corrected turns are hidden, and what the system wrote is not part of the conversation. */

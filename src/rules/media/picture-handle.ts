@@ -3,11 +3,6 @@ export function imageHandleText(id: unknown, width: unknown, height: unknown): s
   return named('image', id, width, height)
 }
 
-/** For one whose bytes are elsewhere, or went to somebody who takes none. */
-export function imageOffloadText(id: unknown, width: unknown, height: unknown): string {
-  return named('image offloaded', id, width, height)
-}
-
 function named(kind: string, id: unknown, width: unknown, height: unknown): string {
   return `[${kind}: ${String(id ?? '').trim() || 'image'} ${side(width)}x${side(height)}]`
 }

@@ -1,9 +1,3 @@
-/** How coins are called, with the names by which CoinGecko knows them. */
-export const coins: Readonly<Record<string, string>> = {
-  ...{ btc: 'bitcoin', eth: 'ethereum', sol: 'solana', doge: 'dogecoin', xrp: 'ripple', bnb: 'binancecoin' },
-  ada: 'cardano',
-}
-
 /** What people call money, from the surest to the vaguest. */
 export const money: readonly (readonly [code: string, names: string])[] = [
   [

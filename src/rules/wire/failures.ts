@@ -31,7 +31,6 @@ export const DS_KNOWN_CODES: readonly string[] = [
 export const DS_RETRYABLE_CODES: readonly string[] = ['EMPTY_RESPONSE', 'SERVER', 'TIMEOUT', 'TRANSPORT']
 export const DS_RETRY_BASE_MS = 500
 export const DS_RETRY_CAP_MS = 10_000
-export const DS_RETRY_MAX_ATTEMPTS = 5
 
 export interface Classified {
   code: string

@@ -3,14 +3,7 @@ import { late } from '#core/late'
 import type { ListOf } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
-import {
-  type Approval,
-  normApproval105,
-  normRun105,
-  normWatch105,
-  type TaskRun,
-  type Watch,
-} from '#rules/records/status-records'
+import { type Approval, normApproval105, normRun105, type TaskRun } from '#rules/records/status-records'
 import { idOf } from '#schedule/mirror'
 
 /** Carries out what was decided, and says whether anybody still waited for it. */
@@ -70,14 +63,6 @@ export function recordRun105(store: ListOf<TaskRun>, raw: unknown): TaskRun {
 
 export function runsForTask105({ list }: ListOf<TaskRun>, taskId: unknown): TaskRun[] {
   return list.filter((run) => run.taskId === String(taskId))
-}
-
-export function addWatch105(store: ListOf<Watch>, raw: unknown): Watch {
-  return add(store, normWatch105(raw, Date.now()), 'watch105-', most.watches)
-}
-
-export function removeWatch105(store: ListOf<Watch>, id: unknown): void {
-  store.list = store.list.filter((watch) => watch.id !== String(id))
 }
 
 /** The newest stands first, and the oldest goes when there are too many. */

@@ -17,12 +17,6 @@ export interface CallOptions {
 /** The server was asked for something that it may be doing, and has not said so in time. */
 export const unconfirmed = Symbol('unconfirmed')
 
-/** Asks the server of the shell, then the relay, which may reach it where we can't. */
-export async function sessionFetch84(base: string, path: string, options: CallOptions = {}): Promise<Response | null> {
-  const answer = await walk(base, path, options)
-  return answer === unconfirmed ? null : answer
-}
-
 async function walk(base: string, path: string, { once, method = 'GET', body }: CallOptions) {
   let remembered: Response | null = null
   for (const each of new Set([base, RELAY65])) {

@@ -5,14 +5,12 @@ import {
   oc2DeriveDescription130,
   oc2ExternalDirWarnings130,
   oc2FetchOpts130,
-  oc2HandoffSummary130,
   oc2IsBinary130,
   oc2PatchLineCounts130,
   oc2ResolvePath130,
   oc2SearchOpts130,
   oc2ServerTimeout130,
   oc2SplitCommands130,
-  oc2StripBom130,
   oc2TimeoutGuidance130,
   settledLines,
 } from '#tools/exec/helpers'
@@ -77,11 +75,10 @@ test('places outside the folder are told, once each', () => {
   expect([told('cat ../../x', 'proj'), told('ls /etc', ' ')]).toEqual([['../../x'], []])
 })
 
-test('a binary file, a mark at the start, and the lines of a change', () => {
+test('a binary file, and the lines of a change', () => {
   expect(
     [`a\0`, `${'a'.repeat(8192)}\0`, '', 'a\tb\r\n', '\x01'.repeat(4) + 'a'.repeat(6)].map(oc2IsBinary130),
   ).toEqual([...[true, false, false, false, true]])
-  expect([oc2StripBom130('\uFEFFa'), oc2StripBom130('a\uFEFF')]).toEqual(['a', 'a\uFEFF'])
   expect(oc2PatchLineCounts130([{ search: 'a\n\nb', replace: 'c' }, { replace: 'd\n' }])).toEqual({
     added: 2,
     removed: 2,
@@ -95,22 +92,6 @@ test.each([
   ['Build it', '', 'build project'],
 ])('%j is called by a few words', (spec, project, title) => {
   expect(oc2DeriveDescription130(spec, project)).toBe(title)
-})
-
-test('a build tells what it leaves', () => {
-  const job = { manifest: [1, 2, 3, 4, 5], files: { x: 1, y: 1, z: 1 }, failed: ['a', 'b'], projectName: 'Tides' }
-  expect(oc2HandoffSummary130(job)).toEqual({
-    summary: 'Built Tides: 3 of 5 file(s) written. 2 file(s) could not be written: a, b.',
-    result: 'partial',
-  })
-  expect(oc2HandoffSummary130({})).toEqual({
-    summary: 'Built project: 0 of 0 file(s) written. Nothing is left outstanding.',
-    result: 'done',
-  })
-  expect(oc2HandoffSummary130({ failed: ['a', 'b', 'c', 'd'] })).toMatchObject({
-    summary: expect.stringMatching(/a, b, c and 1 more\.$/),
-    result: 'failed',
-  })
 })
 
 test('options of a page and of a search stay within their limits', () => {

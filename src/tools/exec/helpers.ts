@@ -127,10 +127,6 @@ export function oc2IsBinary130(text: string): boolean {
   return start.includes('\0') || controls > start.length * 0.3
 }
 
-export function oc2StripBom130(text: string): string {
-  return textOf(text).replace(/^\uFEFF/, '')
-}
-
 export function oc2PatchLineCounts130(hunks: readonly { search?: string; replace?: string }[]): {
   added: number
   removed: number
@@ -162,25 +158,6 @@ function tellingWords(text: string): string[] {
   const words = sentence.split(' ').filter(Boolean)
   while (words.length > 1 && openings.includes(words[0]!.toLowerCase())) words.shift()
   return words
-}
-
-interface FinishedJob {
-  manifest?: readonly unknown[]
-  files?: object
-  failed?: readonly string[]
-  projectName?: string
-}
-
-export function oc2HandoffSummary130(job: FinishedJob): { summary: string; result: 'done' | 'partial' | 'failed' } {
-  const { manifest = [], files = {}, failed = [], projectName } = job ?? {}
-  const written = Object.keys(files).length
-  const built = `Built ${projectName || 'project'}: ${written} of ${manifest.length} file(s) written.`
-  if (failed.length === 0) return { summary: `${built} Nothing is left outstanding.`, result: 'done' }
-  const more = failed.length > 3 ? ` and ${failed.length - 3} more` : ''
-  return {
-    summary: `${built} ${failed.length} file(s) could not be written: ${failed.slice(0, 3).join(', ')}${more}.`,
-    result: written > 0 ? 'partial' : 'failed',
-  }
 }
 
 export function oc2FetchOpts130(options: { timeoutMs?: unknown; timeout?: unknown; format?: unknown } = {}): {

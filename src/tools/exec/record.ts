@@ -101,12 +101,6 @@ export async function sessionRecordPost84(shell: ShellRecord): Promise<{ ok: boo
   return { ok: (await ask('POST', '', shell))?.ok === true }
 }
 
-export async function sessionRecordGet84(chatId: string): Promise<ShellRecord | null> {
-  const response = await ask('GET', `/${encodeURIComponent(chatId)}`)
-  const answer: unknown = response?.ok ? await response.json().catch(() => null) : null
-  return readShell(recordOf(answer).session) ?? null
-}
-
 export async function sessionRecordDelete84(chatId: string): Promise<{ ok: boolean }> {
   return { ok: (await ask('DELETE', `/${encodeURIComponent(chatId)}`))?.ok === true }
 }

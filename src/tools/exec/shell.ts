@@ -17,7 +17,6 @@ import { permsLoad6 } from '#tools/permission-store'
 
 export const SESSION84_POLL_MS = 1000
 export const SESSION84_TURN_BUDGET_MS = 30_000
-export const SESSION84_INPUT_CAP = 4000
 export const SESSION84_STORED_OUT_CAP = 20_000
 export const SESSION84_RECORD_OUT_CAP = 2000
 export const SESSION84_HISTORY_CAP = 50

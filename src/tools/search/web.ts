@@ -159,10 +159,6 @@ export async function searchWeb(
   return (await search(query, { ...options, signal, host })).results
 }
 
-export async function searchWebAll(query: string, signal?: AbortSignal): Promise<SearchResult[]> {
-  return (await searchAll(query, { signal })).results
-}
-
 /** The encyclopedia alone. */
 export async function wikiSearch(query: string, signal?: AbortSignal): Promise<SearchResult[]> {
   return (await firstAnswer([legs.wikipedia(query)], signal)).found ?? []

@@ -81,10 +81,6 @@ export function gateSpeechLanguage117(code: string = ''): SpeechGate {
   return { ...open, ok: false, error }
 }
 
-export function languageName117(code?: string): string {
-  return gateSpeechLanguage117(code).name
-}
-
 export function previewDisclosure117(code?: string): string {
   const { preview, name } = gateSpeechLanguage117(code)
   return preview ? `This voice is still being refined in ${name}, so it may sound imperfect.` : ''
