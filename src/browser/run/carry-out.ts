@@ -82,7 +82,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       if (run.stopped) return true
       if (!now || consentFor(now.page, now.wanted, task)?.question !== consent.question) break
     }
-    if (repeats(job, wanted, page)) {
+    const times = timesTried(job, wanted, page)
+    if (times >= most.sameStep) {
+      // Who wants it once more after that has no other way, and each plan may take a model half a minute.
+      job.isOver = times > most.sameStep
       tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
       return false
     }
@@ -142,13 +145,17 @@ function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): Plann
   return nearest ? { ...step, element: nearest.i } : null
 }
 
-/** The page was the same each time: whoever fills in a form does other steps between, and "Next" leads on. */
-function repeats({ recent }: Job, step: PlannedStep, page: Snapshot): boolean {
-  const name = [page.url, page.text, describe(step, page)].join('\n')
+/**
+ * The page was the same each time: whoever fills in a form does other steps between, and "Next" leads on. In a list, each row
+ * may have a button with the same label.
+ */
+function timesTried({ recent }: Job, step: PlannedStep, page: Snapshot): number {
+  if (step.action === 'scroll') return 0
+  const name = [page.url, page.text, describe(step, page), lvElByRef5(page, step.element)?.i].join('\n')
   const times = recent.filter((other) => other === name).length
   recent.push(name)
   if (recent.length > most.steps) recent.shift()
-  return times >= most.sameStep && step.action !== 'scroll'
+  return times
 }
 
 function describe(step: PlannedStep, page: Snapshot): string {
