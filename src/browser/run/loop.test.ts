@@ -42,6 +42,8 @@ let limits: object
 let refusals: string[]
 /** How many requests find no server. */
 let outage: number
+/** All with the same label. */
+let buttons: number
 /** The page's one button sends something that the user has to say yes to. */
 let sends: boolean
 let question: HeldSending
@@ -63,6 +65,7 @@ beforeEach(() => {
   backup = {}
   outage = 0
   sends = false
+  buttons = 1
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
   held = []
   sent = []
@@ -99,7 +102,8 @@ beforeEach(() => {
       if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
-    const elements = [{ i: 0, tag: 'button', type: 'button', text: 'More', x: 1, y: 1, w: 9, h: 9, interactable: true }]
+    const button = { tag: 'button', type: 'button', text: 'More', x: 1, w: 9, h: 9, interactable: true }
+    const elements = Array.from({ length: buttons }, (_, i) => ({ ...button, i, y: 1 + 20 * i }))
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
     return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
   }) as never)
@@ -272,6 +276,13 @@ test('a page that ends while the user is asked doesn’t take its task with it',
   const ending = run([{ action: 'done' }])
   await answer('allow')
   expect((await ending).failReason).not.toBe('crashed')
+})
+
+test('each row of a list has a button of its own', async () => {
+  looks = ['Lamps']
+  buttons = 5
+  await run([0, 1, 2, 3, 4].map((element) => ({ action: 'click', element })))
+  expect(done.filter((one) => one === 'click').length).toBeGreaterThanOrEqual(buttons)
 })
 
 test('who waits for words that come only after a yes is asked at once', async () => {
