@@ -22,6 +22,8 @@ export interface EditReplies {
   empty: string
   unclear: string
   notFound: (name: string) => string
+  /** Instead of these three, for a workbook: another wording would not help. */
+  cellsAlone: (name: string) => string
   /** Of a PDF. */
   pages: (name: string, pages: readonly number[], count: number) => string
   filled: (name: string) => string
@@ -88,13 +90,15 @@ const english: EditReplies = {
     'What came back was not the whole file with your change, so I did not send it. Please say the change differently and I will try again.',
   notFound: (name) =>
     `I couldn’t find the place in ${name} that you want changed. Please name some words that stand there, and I will try again.`,
+  cellsAlone: (name) =>
+    `I couldn’t change ${name} that way. I can change its cells, add and take out rows, and fill new columns at the end. Its colours, its charts and the order of its columns I can’t change.`,
   pages: (name, pages, count) =>
     `Here is ${name} with ${pages.length === 1 ? 'page' : 'pages'} ${pages.join(', ')} of ${count}.`,
   filled: (name) => `Here is ${name}, filled in:`,
   blank: '(empty)',
   noChoice: (fields) => `Not filled in, since it has no such choice: ${fields}.`,
   newPdf: (name) =>
-    `Here is ${name} with your edit. Regenerated from the edited text — the layout may look different from the original.`,
+    `Here is ${name} with your edit. Regenerated from the edited text — the layout may look different from the original. Tables and pages are plain lines now.`,
   noPictures: 'Its pictures are not in the new file.',
   packed: (name) => `Here is ${name} — packaged as a file, as you asked.`,
   tap: 'Tap the card to download it.',
@@ -165,13 +169,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'Was zurückkam, war nicht die ganze Datei mit deiner Änderung, deshalb schicke ich sie nicht. Sag es bitte anders, dann versuche ich es noch einmal.',
     notFound: (name) =>
       `Ich finde die Stelle in ${name} nicht, die du meinst. Nenne mir ein paar Wörter, die dort stehen.`,
+    cellsAlone: (name) =>
+      `So konnte ich ${name} nicht ändern. Ich kann Zellen ändern, Zeilen einfügen oder herausnehmen und neue Spalten am Ende füllen. Farben, Diagramme und die Reihenfolge der Spalten kann ich nicht ändern.`,
     pages: (name, pages, count) =>
       `Hier ist ${name} mit ${pages.length === 1 ? 'Seite' : 'den Seiten'} ${pages.join(', ')} von ${count}.`,
     filled: (name) => `Hier ist ${name}, ausgefüllt:`,
     blank: '(leer)',
     noChoice: (fields) => `Nicht ausgefüllt, weil es diese Auswahl dort nicht gibt: ${fields}.`,
     newPdf: (name) =>
-      `Hier ist ${name} mit deiner Änderung. Es ist aus dem Text neu gemacht und kann anders aussehen als das Original.`,
+      `Hier ist ${name} mit deiner Änderung. Es ist aus dem Text neu gemacht und kann anders aussehen als das Original. Tabellen und Seiten sind jetzt einfache Zeilen.`,
     noPictures: 'Die Bilder sind in der neuen Datei nicht dabei.',
     packed: (name) => `Hier ist ${name} als Datei.`,
     tap: 'Tippe auf die Karte, um es herunterzuladen.',
@@ -233,13 +239,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
     unclear:
       'Lo que volvió no era el archivo entero con tu cambio, así que no lo envío. Dímelo de otra forma y lo intento de nuevo.',
     notFound: (name) => `No encuentro en ${name} el lugar que quieres cambiar. Dime algunas palabras que estén ahí.`,
+    cellsAlone: (name) =>
+      `No pude cambiar ${name} de ese modo. Puedo cambiar celdas, añadir o quitar filas y llenar columnas nuevas al final. Los colores, los gráficos y el orden de las columnas no los puedo cambiar.`,
     pages: (name, pages, count) =>
       `Aquí está ${name} con ${pages.length === 1 ? 'la página' : 'las páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aquí está ${name}, rellenado:`,
     blank: '(vacío)',
     noChoice: (fields) => `Sin rellenar, porque no existe esa opción: ${fields}.`,
     newPdf: (name) =>
-      `Aquí está ${name} con tu cambio. Está hecho de nuevo a partir del texto y puede verse distinto del original.`,
+      `Aquí está ${name} con tu cambio. Está hecho de nuevo a partir del texto y puede verse distinto del original. Las tablas y las páginas son ahora líneas simples.`,
     noPictures: 'Sus imágenes no están en el archivo nuevo.',
     packed: (name) => `Aquí está ${name} como archivo.`,
     tap: 'Toca la tarjeta para descargarlo.',
@@ -301,13 +309,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
       "Ce qui est revenu n'était pas le fichier entier avec ta modification, alors je ne l'envoie pas. Dis-le autrement et je réessaie.",
     notFound: (name) =>
       `Je ne trouve pas dans ${name} l'endroit que tu veux modifier. Dis-moi quelques mots qui s'y trouvent.`,
+    cellsAlone: (name) =>
+      `Je n'ai pas pu modifier ${name} de cette façon. Je peux changer des cellules, ajouter ou enlever des lignes et remplir de nouvelles colonnes à la fin. Je ne peux pas changer les couleurs, les graphiques ni l'ordre des colonnes.`,
     pages: (name, pages, count) =>
       `Voici ${name} avec ${pages.length === 1 ? 'la page' : 'les pages'} ${pages.join(', ')} sur ${count}.`,
     filled: (name) => `Voici ${name}, rempli :`,
     blank: '(vide)',
     noChoice: (fields) => `Non rempli, car ce choix n'existe pas : ${fields}.`,
     newPdf: (name) =>
-      `Voici ${name} avec ta modification. Il est refait à partir du texte et peut être différent de l'original.`,
+      `Voici ${name} avec ta modification. Il est refait à partir du texte et peut être différent de l'original. Les tableaux et les pages sont maintenant de simples lignes.`,
     noPictures: 'Ses images ne sont pas dans le nouveau fichier.',
     packed: (name) => `Voici ${name} en fichier.`,
     tap: 'Touche la carte pour le télécharger.',
@@ -370,13 +380,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
     unclear:
       'Quello che è tornato non era il file intero con la tua modifica, quindi non lo mando. Dimmelo in un altro modo e riprovo.',
     notFound: (name) => `Non trovo in ${name} il punto che vuoi modificare. Dimmi qualche parola che sta lì.`,
+    cellsAlone: (name) =>
+      `Non sono riuscito a cambiare ${name} in questo modo. Posso cambiare celle, aggiungere o togliere righe e riempire nuove colonne alla fine. Colori, grafici e ordine delle colonne non li posso cambiare.`,
     pages: (name, pages, count) =>
       `Ecco ${name} con ${pages.length === 1 ? 'la pagina' : 'le pagine'} ${pages.join(', ')} di ${count}.`,
     filled: (name) => `Ecco ${name}, compilato:`,
     blank: '(vuoto)',
     noChoice: (fields) => `Non compilato, perché quella scelta non c’è: ${fields}.`,
     newPdf: (name) =>
-      `Ecco ${name} con la tua modifica. È rifatto a partire dal testo e può apparire diverso dall’originale.`,
+      `Ecco ${name} con la tua modifica. È rifatto a partire dal testo e può apparire diverso dall’originale. Tabelle e pagine ora sono semplici righe.`,
     noPictures: 'Le sue immagini non sono nel nuovo file.',
     packed: (name) => `Ecco ${name} come file.`,
     tap: 'Tocca la scheda per scaricarlo.',
@@ -436,13 +448,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
     unclear:
       'O que voltou não era o arquivo inteiro com a sua alteração, então não envio. Diga de outra forma e eu tento de novo.',
     notFound: (name) => `Não encontro em ${name} o lugar que você quer alterar. Diga algumas palavras que estão lá.`,
+    cellsAlone: (name) =>
+      `Não consegui alterar ${name} dessa forma. Posso alterar células, acrescentar ou tirar linhas e preencher novas colunas no fim. As cores, os gráficos e a ordem das colunas não consigo alterar.`,
     pages: (name, pages, count) =>
       `Aqui está ${name} com ${pages.length === 1 ? 'a página' : 'as páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aqui está ${name}, preenchido:`,
     blank: '(vazio)',
     noChoice: (fields) => `Não preenchido, porque essa opção não existe: ${fields}.`,
     newPdf: (name) =>
-      `Aqui está ${name} com a sua alteração. Foi refeito a partir do texto e pode ficar diferente do original.`,
+      `Aqui está ${name} com a sua alteração. Foi refeito a partir do texto e pode ficar diferente do original. Tabelas e páginas são agora linhas simples.`,
     noPictures: 'As imagens não estão no novo arquivo.',
     packed: (name) => `Aqui está ${name} como arquivo.`,
     tap: 'Toque no cartão para baixar.',
@@ -494,11 +508,13 @@ const replies: Readonly<Record<string, EditReplies>> = {
     empty: '没有返回内容，所以什么都没有改。请换个说法，我再试一次。',
     unclear: '返回的不是包含你修改的完整文件，所以我没有发送。请换个说法，我再试一次。',
     notFound: (name) => `在 ${name} 里找不到你要修改的地方。请告诉我那里的几个词。`,
+    cellsAlone: (name) =>
+      `我无法这样修改 ${name}。我可以修改单元格、增删行，并在末尾填写新列；颜色、图表和列的顺序我无法修改。`,
     pages: (name, pages, count) => `这是 ${name}，保留了第 ${pages.join('、')} 页，原共 ${count} 页。`,
     filled: (name) => `这是填好的 ${name}：`,
     blank: '（空）',
     noChoice: (fields) => `没有填写，因为没有这个选项：${fields}。`,
-    newPdf: (name) => `这是修改后的 ${name}。它根据文字重新生成，版式可能与原件不同。`,
+    newPdf: (name) => `这是修改后的 ${name}。它根据文字重新生成，版式可能与原件不同，表格和分页现在是普通文本行。`,
     noPictures: '新文件里没有原来的图片。',
     packed: (name) => `这是 ${name} 文件。`,
     tap: '点按卡片即可下载。',

@@ -281,7 +281,9 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const shown = await list(original)
   checkLength(order, shown)
   const edited = await editCells(order, shown)
-  if (!edited.ok) throw new Refusal(edited.error)
+  const words = editRepliesIn(order.chat)
+  const isPuzzled = !edited.ok && [words.empty, words.unclear, words.notFound(name)].includes(edited.error)
+  if (!edited.ok) throw new Refusal(isPuzzled ? words.cellsAlone(name) : edited.error)
   const { cells, rows, exchanges } = edited.edits
   const blob = await atDesk('changeTable', [original, cells, exchanges, rows], stopOf(order))
   const report = rows.length > 0 ? reportOfRows : reportOfCells

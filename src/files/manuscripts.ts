@@ -10,6 +10,7 @@ import { makePdf } from '#files/pdf-out'
 import { isAble } from '#models/abilities'
 import { regionOf, usesLetterPaper } from '#rules/language/region'
 import { safeFilename } from '#rules/safety/paths'
+import { shortenTitle } from '#rules/text'
 
 const office = 'application/vnd.openxmlformats-officedocument'
 
@@ -96,14 +97,14 @@ export async function makePaper(
 }
 
 export function titleOf(markdown: string): string {
-  const [, title = ''] = /^\s*#{1,3} +(.{2,60}?)\s*#*$/m.exec(markdown) ?? []
+  const [, title = ''] = /^\s*#{1,3} +(.{2,}?)\s*#*$/m.exec(markdown) ?? []
   return title.replace(/[*_`]/g, '').trim()
 }
 
 /** A name for the file of a text. Signs that no name may hold leave no gaps. */
 export function nameFor(markdown: string): string {
   const title = withoutSlideNumber(titleOf(markdown)).replace(/\s*[:：/\\|]\s*/g, ' - ')
-  return safeFilename(title.replace(/["?*<>]/g, '').trim())
+  return safeFilename(shortenTitle(title.replace(/["?*<>]/g, '').trim(), 80).replace(/[\s.…]+$/, ''))
 }
 
 /** What somebody has still to write into a document, such as "[Your Name]". */

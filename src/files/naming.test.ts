@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fmtBytes } from '#files/byte-size'
+import { nameFor } from '#files/manuscripts'
 import { zipMemberName76 } from '#files/member-name'
 
 test.each([
@@ -21,4 +22,15 @@ test.each([
   [1_048_576, '1.00 MB'],
 ])('%s bytes are "%s"', (size, text) => {
   expect(fmtBytes(size)).toBe(text)
+})
+
+test.each([
+  ['# Invoice: May/June', 'Invoice - May - June'],
+  [
+    '# Agreement about the use of the garden behind the house between the two families who live in it',
+    'Agreement about the use of the garden behind the house between the two families',
+  ],
+  ['No heading', 'file'],
+])('a document is called by its title: %s', (text, name) => {
+  expect(nameFor(text)).toBe(name)
 })

@@ -200,3 +200,23 @@ test('a row right below the headings is in the total and looks like its neighbou
   )
   expect(sheet).toContain('<c r="B4" s="2"><v>100</v>')
 })
+
+test('a row goes with what was remarked on it, and other remarks follow their rows', async () => {
+  const about = (row: number) => `<comment ref="A${row}" authorId="0"><text><t>Row ${row}</t></text></comment>`
+  const box = (row: number) => `<v:shape id="b${row}"><x:ClientData><x:Row>${row - 1}</x:Row></x:ClientData></v:shape>`
+  const files = unzipSync(new Uint8Array(await costs().arrayBuffer()))
+  const comments = 'http://x/relationships/comments'
+  Object.assign(files, {
+    'xl/comments1.xml': strToU8(`<comments><commentList>${about(2)}${about(3)}</commentList></comments>`),
+    'xl/drawings/vmlDrawing1.vml': strToU8(`<xml>${box(2)}${box(3)}</xml>`),
+    'xl/worksheets/_rels/sheet1.xml.rels': strToU8(
+      `<Relationships><Relationship Id="r1" Target="../comments1.xml" Type="${comments}"/><Relationship Id="r2" Target="../drawings/vmlDrawing1.vml" Type="http://x/vmlDrawing"/></Relationships>`,
+    ),
+  })
+  const after = await changeTable(new Blob([zipSync(files) as BlobPart]), [], [], [row(2)])
+  expect(await listCells(after!)).toContain('2 | Brushes')
+  const now = unzipSync(new Uint8Array(await after!.arrayBuffer()))
+  const texts = ['xl/comments1.xml', 'xl/drawings/vmlDrawing1.vml'].map((path) => new TextDecoder().decode(now[path]))
+  expect(texts[0]).toBe(`<comments><commentList>${about(3).replace('A3', 'A2')}</commentList></comments>`)
+  expect(texts[1]).toBe(`<xml>${box(3).replace('<x:Row>2', '<x:Row>1')}</xml>`)
+})

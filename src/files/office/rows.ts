@@ -174,15 +174,29 @@ function* shiftedParts(
   }
   for (const { path, type } of relationsOf(office, own).values()) {
     if (!office.has(path)) continue
-    if (/\/(?:table|comments)$/.test(type)) yield [path, withReferences(text(path), shift)]
-    const moveBy = (element: string) =>
-      text(path).replace(new RegExp(`(?<=<${element}>)\\s*(\\d+)\\s*(?=</${element}>)`, 'g'), (_, row) =>
+    if (/\/(?:table|comments|threadedComment)$/.test(type)) {
+      yield [path, withReferences(withoutRemarks(text(path), shift), shift)]
+    }
+    const moveBy = (element: string, xml = text(path)) =>
+      xml.replace(new RegExp(`(?<=<${element}>)\\s*(\\d+)\\s*(?=</${element}>)`, 'g'), (_, row) =>
         String(shift.at(Number(row) + 1) - 1),
       )
     if (type.endsWith('/drawing')) yield [path, moveBy('xdr:row')]
-    if (type.endsWith('/vmlDrawing')) yield [path, moveBy('x:Row')]
+    if (type.endsWith('/vmlDrawing')) yield [path, moveBy('x:Row', withoutBoxes(text(path), shift))]
   }
 }
+
+/** What was remarked on a row goes with it. */
+const withoutRemarks = (xml: string, shift: RowShift) =>
+  xml.replace(/<(comment|threadedComment)\b[^<>]*\sref="[A-Z]+(\d+)"[^<>]*>[\s\S]*?<\/\1>/g, (whole, _, row) =>
+    shift.isGone(Number(row)) ? '' : whole,
+  )
+
+/** The boxes in which remarks are shown count their rows from 0. */
+const withoutBoxes = (xml: string, shift: RowShift) =>
+  xml.replace(/<v:shape\b[\s\S]*?<\/v:shape>/g, (whole) =>
+    shift.isGone(Number(/<x:Row>\s*(\d+)/.exec(whole)?.[1]) + 1) ? '' : whole,
+  )
 
 function withNames(workbook: string, shift: RowShift, name: string): string {
   return workbook.replace(
