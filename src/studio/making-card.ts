@@ -7,6 +7,7 @@ import { shouldQueue } from '#relay/connection'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { makerOf } from '#studio/makers'
+import { makingWords } from '#studio/making-words'
 import type { RunRecord } from '#studio/types'
 
 declare module '#core/records' {
@@ -25,17 +26,17 @@ addPieces({
     const run = runOf(making)
     const row = run?.rows[0]
     if (!run || !row) return null
+    const words = makingWords(run.prompt)
     if (row.status === 'running') {
       const look = `--ratio: ${run.ratio || 1}; background: ${genArtFor138(run.id, run.kind)}`
-      const doing = shouldQueue()
-        ? 'Waiting for the connection'
-        : `Making the ${run.kind === 'video' ? 'video' : 'picture'}…`
-      return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>Cancel</button></div>`
+      const doing = shouldQueue() ? words.waits : words[run.kind === 'video' ? 'video' : 'picture']
+      return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>${words.cancel}</button></div>`
     }
-    const why = row.status === 'canceled' ? 'You have stopped this.' : row.error || 'It could not be made.'
+    const why = row.status === 'canceled' ? words.stopped : row.error || words.failed
     const connect =
-      makerOf(run.model) === null && html`<button type="button" class="button" data-connect-maker>Connect one</button>`
-    return html`<div class="card card-line"><span>${why}</span>${connect}<button type="button" class="button" data-make-again>Try again</button></div>`
+      makerOf(run.model) === null &&
+      html`<button type="button" class="button" data-connect-maker>${words.connect}</button>`
+    return html`<div class="card card-line"><span>${why}</span>${connect}<button type="button" class="button" data-make-again>${words.again}</button></div>`
   },
 })
 

@@ -123,15 +123,15 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     const said = saidFor(now.text.trim(), now.chat)
     return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
   }
-  const words = read(respelled(own), now.chat)
   // Files that come along are what the message is about.
   const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
+  const words = read(respelled(own), now.chat, isMeant)
   // A question about files that were sent earlier stays with them, unless the web is named.
   // The same holds for the page that was just read.
   const isFound = ({ wish, found }: Ordered) =>
     (now.isAboutFiles && wish.reads?.(found)) || (now.isAboutPages && wish.name === 'search')
   const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
-  const [first, ...others] = sure.every(({ wish }) => isMeant(wish)) ? sure.map((order) => deedOf(order, now.chat)) : []
+  const [first, ...others] = sure.map((order) => deedOf(order, now.chat))
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   generation.likely = words.likely.filter(isMeant)
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)

@@ -35,3 +35,11 @@ test.each([
 ])('a model is told what %s may want', (text, wish) => {
   expect(read(text, chat).likely.map(({ name }) => name)).toContain(wish)
 })
+
+test('“write this down” with a recording may want its words, and is no note', () => {
+  const memo = { name: 'memo.m4a', type: 'audio/mp4' }
+  const text = 'write this down word for word please'
+  const sent = newChat('Memo', { messages: [{ role: 'user', content: text, ts: 1, files: [memo] }] })
+  const { sure, likely } = read(text, sent, ({ takesFiles }) => takesFiles === true)
+  expect([sure, likely.map(({ name }) => name)]).toEqual([[], expect.arrayContaining(['transcript'])])
+})

@@ -24,12 +24,13 @@ export interface Read {
 
 const mostLikely = 3
 
-/** What a message says by its words alone. */
-export function read(message: string, chat?: Chat): Read {
+/** What a message says by its words alone. With files it may only want what `takes` them: "Write this down". */
+export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolean = () => true): Read {
   const words = said(message)
   const hush = isPrivate(message)
   const orders = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
-  const sure = orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), [])
+  const isMeant = orders.every(({ wish }) => takes(wish))
+  const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
 }
 

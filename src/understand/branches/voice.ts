@@ -125,7 +125,9 @@ const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
     const done = await podcastPublishEpisode117(id)
     if (!done.ok) return say(chat, whyNot(words, done))
     const { feedUrl } = subscriptionCode117(series, RELAY65)
-    return say(chat, `${words.published(done.title)}\n${words.feed} <${feedUrl}>`)
+    const isOnlyHere = /^https?:\/\/(?:localhost|127\.|\[::1\])/.test(feedUrl)
+    const lines = [words.published(done.title), `${words.feed} <${feedUrl}>`, ...(isOnlyHere ? [words.onlyHere] : [])]
+    return say(chat, lines.join('\n'))
   },
   async unpublish(chat, { episode_id: id }, _, words) {
     const done = await podcastUnpublishEpisode117(id)

@@ -11,6 +11,7 @@ import { byId, findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
+import { makingWords } from '#studio/making-words'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
 import { microphone } from '#voice/call/microphone'
@@ -216,10 +217,9 @@ function pictureIn({ role, making, imageUrl, imageSourceUrl, localImage40, madeP
   const run = making && state.genRuns136.list.find(({ id }) => id === making)
   if (run) {
     const [row] = run.rows
-    const isVideo = run.kind === 'video'
-    if (row?.status === 'running')
-      return html`<span class="call-picture">${isVideo ? 'Making the video…' : 'Making the picture…'}</span>`
-    return html`<span class="call-picture">${row?.error || 'It could not be made.'}</span>`
+    const words = makingWords(run.prompt)
+    const doing = words[run.kind === 'video' ? 'video' : 'picture']
+    return html`<span class="call-picture">${row?.status === 'running' ? doing : row?.error || words.failed}</span>`
   }
   const source = localImage40?.blobUrl || madePicture?.dataUrl || imageSourceUrl || imageUrl
   if (!source) return null

@@ -18,6 +18,8 @@ const english = {
   here: (title: string) => `Here is “${title}”.`,
   published: (title: string) => `Published — “${title}” is live on your feed.`,
   feed: 'Feed:',
+  onlyHere:
+    'Only this computer reaches that address. For a player on a phone, open the app at an address in your network and publish again.',
   unpublished: (title: string) => `Unpublished — “${title}” is back to a draft.`,
   noVoice: (name: string) => `I do not have a voice called “${name}” — try describing how it should sound instead.`,
 }
@@ -51,6 +53,8 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `Hier ist „${title}“.`,
     published: (title) => `Veröffentlicht: „${title}“ ist jetzt in deinem Feed.`,
     feed: 'Feed:',
+    onlyHere:
+      'Diese Adresse erreicht nur dieser Computer. Für ein Telefon öffne die App unter einer Adresse in deinem Netz und veröffentliche noch einmal.',
     unpublished: (title) => `„${title}“ ist nicht mehr öffentlich, sondern wieder ein Entwurf.`,
     noVoice: (name) => `Eine Stimme namens „${name}“ habe ich nicht. Beschreib mir lieber, wie sie klingen soll.`,
     noSeries: 'Es gibt noch keine Podcast-Reihe. Nenn mir einen Titel, dann lege ich eine an.',
@@ -93,6 +97,8 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `Aquí está «${title}».`,
     published: (title) => `Publicado: «${title}» ya está en tu feed.`,
     feed: 'Feed:',
+    onlyHere:
+      'A esa dirección solo llega este ordenador. Para un teléfono, abre la aplicación en una dirección de tu red y publica de nuevo.',
     unpublished: (title) => `«${title}» ya no es público, vuelve a ser un borrador.`,
     noVoice: (name) => `No tengo ninguna voz llamada «${name}». Descríbeme mejor cómo debe sonar.`,
     noSeries: 'Todavía no hay ninguna serie de pódcast. Dime un título y la creo.',
@@ -134,6 +140,8 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `Voici « ${title} ».`,
     published: (title) => `Publié : « ${title} » est maintenant dans ton flux.`,
     feed: 'Flux :',
+    onlyHere:
+      'Seul cet ordinateur atteint cette adresse. Pour un téléphone, ouvre l’application à une adresse de ton réseau et publie de nouveau.',
     unpublished: (title) => `« ${title} » n'est plus public, c'est de nouveau un brouillon.`,
     noVoice: (name) => `Je n'ai pas de voix nommée « ${name} ». Décris-moi plutôt comment elle doit sonner.`,
     noSeries: "Il n'y a pas encore de série de podcast. Donne-moi un titre et je la crée.",
@@ -175,6 +183,8 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `Ecco «${title}».`,
     published: (title) => `Pubblicato: «${title}» ora è nel tuo feed.`,
     feed: 'Feed:',
+    onlyHere:
+      'Solo questo computer raggiunge quell’indirizzo. Per un telefono, apri l’app a un indirizzo della tua rete e pubblica di nuovo.',
     unpublished: (title) => `«${title}» non è più pubblico, è di nuovo una bozza.`,
     noVoice: (name) => `Non ho una voce chiamata «${name}». Descrivimi piuttosto come deve suonare.`,
     noSeries: 'Non c’è ancora nessuna serie di podcast. Dimmi un titolo e la creo.',
@@ -216,6 +226,8 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `Aqui está “${title}”.`,
     published: (title) => `Publicado: “${title}” já está no seu feed.`,
     feed: 'Feed:',
+    onlyHere:
+      'Só este computador chega a esse endereço. Para um telefone, abra o aplicativo em um endereço da sua rede e publique de novo.',
     unpublished: (title) => `“${title}” não é mais público, voltou a ser um rascunho.`,
     noVoice: (name) => `Não tenho nenhuma voz chamada “${name}”. Descreva como ela deve soar.`,
     noSeries: 'Ainda não há nenhuma série de podcast. Diga um título e eu crio.',
@@ -257,6 +269,7 @@ const replies: Readonly<Record<string, typeof english & Others>> = {
     here: (title) => `这是“${title}”。`,
     published: (title) => `已发布：“${title}”现在就在你的订阅源里。`,
     feed: '订阅源：',
+    onlyHere: '只有这台电脑能访问这个地址。要在手机上收听，请用局域网地址打开应用，然后重新发布。',
     unpublished: (title) => `“${title}”不再公开，已恢复为草稿。`,
     noVoice: (name) => `没有名为“${name}”的声音。请描述一下它应该是什么样的。`,
     noSeries: '还没有播客系列。告诉我一个标题，我就创建。',
