@@ -7,7 +7,7 @@ import { VexoraActivity102 } from '#memory/activity'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { closeSettings76 } from '#settings/frame'
-import { dateAndTime, emptyLine, entryRow } from '#settings/status/entries'
+import { dateAndTime, entryRow } from '#settings/status/entries'
 import { drawRunning } from '#settings/status/running'
 import { drawShells } from '#settings/status/shells'
 
@@ -30,7 +30,7 @@ export function drawActivity(): Markup {
       return entryRow(chatId && state.chats[chatId] ? { ...entry, press: 'openChat', id: chatId } : entry)
     })
   return html`<div id="statusLive148" class="status-part">${drawLive()}</div>
-    ${settingGroup('Finished', rows) ?? emptyLine('Nothing finished yet.')}`
+    ${settingGroup('Finished', rows)}`
 }
 
 export const drawLive = (): Markup => html`${drawRunning()}${drawShells()}`
