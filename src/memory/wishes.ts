@@ -12,6 +12,7 @@ import { isOpenThing } from '#memory/words'
 import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { metricNamed } from '#rules/records/measures'
+import { sitesIn } from '#rules/safety/reach'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { namesMonth } from '#rules/time/periods'
@@ -313,6 +314,8 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
       !says(what, 'accounts') &&
+      // "Schreib auf tierheim.example eine Nachricht" is to be written there.
+      !(/ auf$/i.test(keep) && sitesIn(what.split(' ', 1)[0]!).length > 0) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : logOrder(clause) === null),
     order: ({ what, name }) => ({

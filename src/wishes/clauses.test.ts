@@ -26,6 +26,8 @@ test.each([
     'can you put flour on the list',
     'whats 30% of 85?',
   ],
+  ['schau auf choir.example nach, wer am Sonntag singt', 'choir.example', 'schau auf choir.example nach', ''],
+  ['open choir.example, and what is 30% of 85', 'choir.example', 'open choir.example', 'what is 30% of 85'],
   ['add milk, eggs and bread to my list', 'milk, eggs, bread', 'add milk, eggs and bread to my list', ''],
   ['Erinner mich um 6 an die Wäsche, ja?', 'Wäsche', 'Erinner mich um 6 an die Wäsche, ja?', ''],
   ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],

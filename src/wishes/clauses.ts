@@ -1,3 +1,4 @@
+import { sitesIn } from '#rules/safety/reach'
 import { isQuestion } from '#wishes/answers'
 import { folded, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, verbs } from '#wishes/told'
@@ -43,8 +44,12 @@ const shortest = 12
 
 /** What is asked beside the clauses that were carried out. */
 export function askedBeside(message: string, done: readonly string[]): string {
+  // "Look at choir.example, who sings on Sunday" asks that site.
+  const isOfSite = (clause: string) =>
+    !/[?？]$/.test(clause) && message.includes(`, ${clause}`) && done.some((one) => sitesIn(one).length > 0)
   const left = clausesOf(message).filter(
-    (clause) => !done.some((one) => one.includes(clause)) && asksBeside(clause) && clause.length > shortest,
+    (clause) =>
+      !done.some((one) => one.includes(clause)) && asksBeside(clause) && clause.length > shortest && !isOfSite(clause),
   )
   return left.join(' ')
 }
