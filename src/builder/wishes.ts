@@ -173,6 +173,7 @@ const isWhole = (what: string) =>
 
 const mostNamed = 12
 
+const pathsOf = (chat?: Chat) => Object.keys(chat?.buildJob?.files ?? {})
 const isOfBuild = (message: string, chat: Chat) => projectAtHand(chat) === 'build' && namesFile(message, chat)
 
 export const wishes: Wish[] = [
@@ -258,10 +259,13 @@ export const wishes: Wish[] = [
     told: { file: 'file of the app to hand over', way: 'send, or show as text' },
     isThere: canBuild,
     isNear: (chat, message) => isOfBuild(message, chat),
-    isPossible: (_, message, chat) => chat !== undefined && isOfBuild(message, chat),
+    isPossible: (_, __, chat) => projectAtHand(chat) === 'build',
+    // "What does the code look like?" names no file, and the model does.
+    isMeant: ({ file = '' }, message, chat) => isOfBuild(message, chat!) || fileCalled(pathsOf(chat), file) !== null,
+    offer: 'Show the file',
     reads: () => true,
     async act({ file = '', way = '' }, chat) {
-      const path = fileCalled(Object.keys(chat.buildJob!.files!), file)
+      const path = fileCalled(pathsOf(chat), file)
       const type = /show|text/i.test(way) ? 'print' : 'file'
       const { serveFileAsk } = await import('#builder/file-services')
       await serveFileAsk(chat, chat.buildJob!, { type, path, want: file })

@@ -5,11 +5,17 @@ import { untilMakersKnown } from '#studio/makers'
 import { lastPrompt } from '#studio/ordered'
 import type { Wish } from '#wishes/wish'
 
+/** Where nothing makes them yet, the order ends in a card that connects what does. */
+const hintOf = (deed: 'pictures' | 'videos') =>
+  isAble(deed)
+    ? ''
+    : `Nothing makes ${deed} yet. Reply with the block all the same: the app then shows how to connect it.`
+
 export const wishes: Wish[] = [
   {
     name: 'picture',
     told: { what: 'all that it shows, also what stays of an earlier one' },
-    isThere: () => isAble('pictures'),
+    hint: () => hintOf('pictures'),
     untilKnown: untilMakersKnown,
     isNear: (chat) => lastPrompt(chat) !== '',
     signs: ['picture', 'draw'],
@@ -27,7 +33,7 @@ export const wishes: Wish[] = [
   {
     name: 'video',
     told: { what: 'all that it shows' },
-    isThere: () => isAble('videos'),
+    hint: () => hintOf('videos'),
     untilKnown: untilMakersKnown,
     signs: ['film'],
     sure: ['film what'],

@@ -7,7 +7,7 @@ import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { judge } from '#turn/wanted'
-import { statesMore } from '#wishes/answers'
+import { isQuestion, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
@@ -89,12 +89,15 @@ function answerNote(left: readonly Ordered[]): string {
   return `[${note}Answer in words now.]`
 }
 
-/** A message that refuses something wants no button for it. */
+/** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
+const refuses = ({ wish, found, clause }: Ordered) =>
+  isNegated(clause) && !isQuestion(clause) && wish.isStated?.(found, clause) !== true
+
 function offerLeft({ answer, chat }: AnsweringTurn, left: readonly Ordered[]): void {
   const offers = left.flatMap((order) => {
     const { offer } = order.wish
     const label = typeof offer === 'function' ? offer(order.found) : offer
-    if (!label || isNegated(order.clause)) return []
+    if (!label || refuses(order)) return []
     return { label, text: label, said: order.clause, order: deedOf(order, chat).understanding }
   })
   if (offers.length === 0) return

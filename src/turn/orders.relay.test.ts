@@ -109,7 +109,7 @@ const chats: Readonly<Record<Place, () => Chat | null>> = {
 }
 
 /** Where there is something that it could change. */
-const needs: Readonly<Record<string, Place>> = { rework: 'workbook', change: 'app', photo: 'photo' }
+const needs: Readonly<Record<string, Place>> = { rework: 'workbook', change: 'app', source: 'app', photo: 'photo' }
 
 const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import '#builder/offers'
+import '#studio/offers'
+import { emptyJob } from '#builder/job-record'
+import { openChat, state } from '#core/state'
+import { lookAgainForMakers } from '#studio/makers'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { savedChat } from '../../tests/support/saved-state'
+
+const around = wholeTurns()
+
+const answers = (block: string) =>
+  around.models.when(
+    () => true,
+    ({ messages }) => {
+      const last = String(messages.at(-1)?.content)
+      return last.includes('[You order:') ? 'No.' : last.includes('Answer in words now') ? 'I can’t do that.' : block
+    },
+  )
+
+test.each([
+  'could it also show the date?',
+  'when I press it twice it counts three',
+  'why does it not count when I press it twice?',
+  '¿por qué no guarda el número?',
+  'könnte es nicht auch rückwärts zählen?',
+])('a change of an app that the model takes back leaves its button: %s', async (text) => {
+  const chat = savedChat('app', ['Build a counter', 'Done'])
+  chat.messages[1]!.buildDone = true
+  const files = { 'index.html': '<button>+1</button>' }
+  chat.buildJob = { ...emptyJob(), jobId20: 'j1', status: 'done', projectName: 'counter', files }
+  Object.assign(state, { chats: { app: chat }, currentChatId: 'app' })
+  answers(`\`\`\`change\n${text}\n\`\`\``)
+  const { options104 } = await around.say(text, 'app')
+  expect(options104?.options.map(({ label }) => label)).toEqual(['Change the app'])
+})
+
+test.each([
+  ['at home', {}],
+  ['with a key', { MODEL_KEY: 'secret' }],
+])(
+  'where nothing makes pictures, one that a model %s orders ends in the card that connects it',
+  async (_, settings) => {
+    await around.connect(settings)
+    await lookAgainForMakers()
+    answers('```picture\na hedgehog drinking tea in the rain\n```')
+    await around.say('zeichne mir bitte einen Igel der im Regen Tee trinkt')
+    expect(openChat()!.messages.at(-1)).toMatchObject({ making: expect.any(String) })
+  },
+)
