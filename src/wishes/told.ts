@@ -27,8 +27,12 @@ export function isToldAsOrder(clause: string): boolean {
   // "No, make it eight" takes back what was said before.
   if (parts.length > 1 && parts[0]!.every((piece) => is(piece, 'no', 'please'))) parts.shift()
   if (parts.some(isRefusal)) return false
-  return parts.some(isOrder)
+  return parts.some((part, place) => isOrder(part) && !isQuoting(parts[place - 1]))
 }
+
+/** "My boss said: remind me at nine" tells what he wants of somebody. "I said, remind me!" orders it once more. */
+const isQuoting = (before: readonly Piece[] = []) =>
+  before.some((piece) => is(piece, 'quotes')) && !before.some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text))
 
 /** With what a message begins, behind "Hey", "please" and "tomorrow at noon". */
 export function firstWord(text: string): Piece | undefined {

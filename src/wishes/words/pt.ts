@@ -176,6 +176,7 @@ export const pt = {
   begs: `por favor, pfv`,
   bell: `alarme, alarmes, despertador, timer, temporizador, lembrete, lembretes, contagem regressiva`,
   tells: `eu, ele, ela, eles, é, são, era, foi, está, estava, tem, há, se, talvez`,
+  quotes: `diz, disse, dizia`,
   store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota`,
   secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
   where: `onde`,
