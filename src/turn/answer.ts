@@ -52,12 +52,9 @@ async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
     return 'next'
   }
   if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'
-  const { makeAskedFile, wantsAnswerAsPdf } = await import('#turn/made-files')
+  const { haveWritten, makeAskedFile, wantsAnswerAsPdf } = await import('#turn/made-files')
   if (isResolved(documentPlan)) await makeAskedFile(turn)
-  else if (wantsAnswerAsPdf(turn)) {
-    const { paperNote } = await import('#turn/office-files')
-    turn.question = `${turn.question}\n\n${paperNote('pdf', turn.chat)}`
-  }
+  else if (wantsAnswerAsPdf(turn)) haveWritten(turn, 'pdf')
   return 'next'
 }
 

@@ -216,7 +216,6 @@ export const wishes: [deed: string, ...messages: string[]][] = [
     '¿Puedes recordarme mañana comprar leche?',
     'Ponme una alarma',
   ],
-  ['pictures', 'Draw me a picture of a red fox', 'Male mir einen Fuchs', 'Hazme un dibujo de un zorro'],
   ['Word, Excel', 'Make a PowerPoint about bees', 'Gib mir das als Word-Datei', 'Haz una hoja de Excel con eso'],
   ['send messages', "Text Ida that I'm late", 'Schreib Ida eine SMS, dass ich später komme', 'Manda un correo a Ida'],
   ['book', 'Book a table for two', 'Buche einen Tisch für zwei', 'Reserva una mesa para dos'],

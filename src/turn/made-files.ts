@@ -26,7 +26,14 @@ export async function beginFile(turn: AnsweringTurn, kind: PaperKind): Promise<v
   const plan =
     kind === 'pdf' && !turn.afterwards ? await planOfTalk(chat, text, understanding?.what_user_wants ?? '') : null
   if (plan) await makeAskedFile(Object.assign(turn, { documentPlan: plan }))
-  else turn.question = `${turn.question}\n\n${paperNote(kind, chat)}`
+  else haveWritten(turn, kind)
+}
+
+/** The answer is the text of the file. A model that is offered to order it as well would do one of the two. */
+export function haveWritten(turn: AnsweringTurn, kind: PaperKind): void {
+  const { generation, chat } = turn
+  turn.question = `${turn.question}\n\n${paperNote(kind, chat)}`
+  generation.likely = generation.likely?.filter(({ name }) => name !== 'document' && name !== 'rework')
 }
 
 /** Makes the file that was asked for, of what is there already. No model takes part. */
