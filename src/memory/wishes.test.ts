@@ -88,6 +88,15 @@ test('a list grows, is read and gets shorter without a model', () => {
   }
   expect(wish('Delete the list of birds')).toBeUndefined()
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
+  // Words alone empty no list, and a model may.
+  for (const [what, clause] of [
+    ['everything', 'Take everything off the list'],
+    ['alles', 'Streich alles von der Liste'],
+    ['todo', 'Quita todo de la lista'],
+  ] as const) {
+    const order = wishes.find(({ name }) => name === 'list')!.order!({ way: 'remove', what }, clause)
+    expect(order.note105).toEqual({ action: 'update', note: 'n', text: '' })
+  }
   expect(wish('Quita los eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Remove tea from the list')?.action).toBe('read')
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })

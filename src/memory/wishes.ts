@@ -18,7 +18,7 @@ import { dayText, partsIn } from '#rules/time/calendar'
 import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
-import { isDoneOf, isQuestion, tellsDone, wantsWords } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
@@ -83,7 +83,11 @@ function listOrder(
     return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
   }
   const gone = things.flatMap((thing) => [thing, withoutArticle(thing, clause)]).map((thing) => thing.toLowerCase())
-  const left = note?.text.split('\n').filter((line) => !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
+  // "Todo" alone would be English.
+  const isAll = saysOnly(what!, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
+  const left = note?.text
+    .split('\n')
+    .filter((line) => !isAll && !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
   const text = left?.join('\n').trim()
   return text === undefined || text === note!.text.trim()
     ? { intent: 'note_action', note105: { action: 'read', note: title } }
