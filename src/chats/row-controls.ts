@@ -1,7 +1,7 @@
 import { resolveAsk74 } from '#chats/ask-once'
 import { writeInComposer } from '#chats/composer'
-import { appendChatMessage20 } from '#chats/message'
 import { hiddenPassword } from '#chats/message-cards'
+import { lookOffline } from '#chats/offline-picture'
 import { keepRow } from '#chats/painted-rows'
 import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
 import { guard } from '#core/guard'
@@ -98,25 +98,10 @@ function toggle(head: HTMLElement, body: Element | null): boolean {
 }
 
 async function answerOffline({ element, message, chat }: Press): Promise<void> {
-  const { images, question } = message.smolvlm ?? {}
-  if (!images) return
   const button = element as HTMLButtonElement
   button.disabled = true
   button.textContent = 'Downloading model… keep this tab open'
-  const answer = await guard('Answering on the device', () => late.visionOnDevice(images, question ?? ''), undefined)
-  if (answer?.ok) {
-    message.content = answer.text
-    // What was said before, and that nothing was, holds no longer.
-    for (const former of ['smolvlm', 'bareText', 'failure'] as const) delete message[former]
-  } else {
-    appendChatMessage20(chat, {
-      role: 'assistant',
-      content:
-        'The offline model could not run on this device. Tap the download button above to try again, or tap Regenerate on the message above and I will answer it online instead.',
-      ts: Date.now(),
-    })
-  }
-  save(chat)
+  await lookOffline(chat, message)
 }
 
 /** A question whose asker is gone, as after a reload, must not go on looking alive. */

@@ -1,4 +1,5 @@
 import type { SentFile } from '#chats/message-fields'
+import { DEVICE_VISION } from '#core/config'
 import type { Chat } from '#core/records'
 import { madeIn, wasJustChanged } from '#files/edit-target'
 import { photosMeant } from '#files/photos-meant'
@@ -69,6 +70,14 @@ export const wishes: Wish[] = [
     makes: () => true,
     offer: 'Change the photo',
     order: ({ change }, clause) => ({ intent: 'photo_edit', what_user_wants: change || clause }),
+  },
+  {
+    name: 'offline',
+    told: { way: 'look at the picture that could not be seen with the model on this device' },
+    isThere: () => DEVICE_VISION !== '',
+    isNear: ({ messages }) => messages.some(({ smolvlm }) => smolvlm),
+    makes: () => true,
+    order: () => ({ intent: 'offline_vision' }),
   },
   {
     name: 'rework',

@@ -117,6 +117,16 @@ export const branches: Branch[] = [
       fromUser && (understanding.memory?.what || understanding.memory?.action === 'recall'),
     act: async (asked) => (await memory()).tendMemory(asked),
   },
+  {
+    name: 'a picture that nobody could see',
+    when: is('offline_vision'),
+    async act({ chat }) {
+      const message = chat.messages.findLast(({ smolvlm }) => smolvlm)
+      if (!message) return say(chat, 'No picture is waiting for the offline model — attach one and ask about it.')
+      await (await import('#chats/offline-picture')).lookOffline(chat, message)
+      return { handled: true }
+    },
+  },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
   { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },
   {

@@ -73,5 +73,4 @@ const answered: readonly Intent[] = [
   'describe_first',
   'describe_write',
   'dance',
-  'offline_vision',
 ]

@@ -1,0 +1,25 @@
+import { appendChatMessage20 } from '#chats/message'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+
+/** Has the small model of this device look at a picture that nobody could see. Its words take the place of the failed answer. */
+export async function lookOffline(chat: Chat, message: Message): Promise<void> {
+  const { images, question = '' } = message.smolvlm ?? {}
+  if (!images) return
+  const answer = await guard('Answering on the device', () => late.visionOnDevice(images, question), undefined)
+  if (answer?.ok) {
+    message.content = answer.text
+    // What was said before, and that nothing was, holds no longer.
+    for (const former of ['smolvlm', 'bareText', 'failure'] as const) delete message[former]
+  } else {
+    appendChatMessage20(chat, {
+      role: 'assistant',
+      content:
+        'The offline model could not run on this device. Tap the download button above to try again, or tap Regenerate on the message above and I will answer it online instead.',
+      ts: Date.now(),
+    })
+  }
+  save(chat)
+}
