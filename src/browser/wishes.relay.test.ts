@@ -28,6 +28,7 @@ test('with a small model too, any wording has something done in the page that is
     ({ messages }) => String(messages.at(-1)?.content).includes('```step'),
     '```step\nask for the opening hours\n```',
   )
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
   await around.say(text, chatId)
   expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
   endSession('s1')

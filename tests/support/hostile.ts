@@ -26,6 +26,10 @@ export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly
 /** What is slow once may only have met a cold or a busy machine. */
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
   let spent = processorTime(work)
-  for (let again = 0; again < 8 && spent >= MOST_MS; again++) spent = processorTime(work)
+  for (let again = 0; again < 8 && spent >= MOST_MS; again++) {
+    // What an earlier test has left to tidy up, or a busy machine, is over soon.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+    spent = processorTime(work)
+  }
   expect(spent, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
 }
