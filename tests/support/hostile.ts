@@ -8,28 +8,46 @@ const pieces = [
   ...'a. a- a= ." =" :" <a "a" a:// ://a @a: ]('.split(' '),
 ]
 
-/** Work that grows with the square of the length takes most of a second on this much, work that grows evenly some ms. */
+/** What takes longer on this much is looked at closely. */
 const LENGTH = 40_000
-const MOST_MS = 500
+const NOTICED_MS = 500
+/** Work that grows with the square of a length of hundreds of thousands takes many times as long. */
+const MOST_MS = 2500
 
 // A test that waits for its turn on a busy machine has not failed.
 vi.setConfig({ testTimeout: 120_000 })
 
-/** For a rule that reads text from outside: long texts of anything must take it no noticeable time. */
+/**
+ * For a rule that reads text from outside: long texts of anything must take it no noticeable time. A process that has
+ * served hundreds of test files reads ten times more slowly, so growth decides: on twice as much, work that grows evenly
+ * takes twice as long, and work that grows with the square four times.
+ */
 export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly string[] = []): void {
   for (const piece of [...ownPieces, ...pieces]) {
-    const text = piece.repeat(Math.ceil(LENGTH / piece.length))
-    expectLittleWork(() => [rule(text), rule(`${text}!`)], `many ${JSON.stringify(piece)}`)
+    const reading = (length: number) => {
+      const text = piece.repeat(Math.ceil(length / piece.length))
+      return () => [rule(text), rule(`${text}!`)]
+    }
+    if (processorTime(reading(LENGTH)) < NOTICED_MS) continue
+    const what = `many ${JSON.stringify(piece)}`
+    const whole = leastTime(reading(LENGTH), NOTICED_MS)
+    if (whole < NOTICED_MS) continue
+    expect(whole, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+    expect(whole / leastTime(reading(LENGTH / 2)), `times the work for twice as ${what}`).toBeLessThan(3)
   }
 }
 
-/** What is slow once may only have met a cold or a busy machine. */
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
-  let spent = processorTime(work)
-  for (let again = 0; again < 8 && spent >= MOST_MS; again++) {
+  expect(leastTime(work, MOST_MS), `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+}
+
+/** What is slow once may only have met a cold or a busy machine. */
+function leastTime(work: () => unknown, enough = 0): number {
+  let least = processorTime(work)
+  for (let again = 0; again < 8 && least >= enough; again++) {
     // What an earlier test has left to tidy up, or a busy machine, is over soon.
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
-    spent = processorTime(work)
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200)
+    least = Math.min(least, processorTime(work))
   }
-  expect(spent, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+  return least
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 
 /**
@@ -24,12 +25,23 @@ export function timeOfSteps(page: Page): Promise<number> {
   })
 }
 
-/** What this process computes meanwhile, in milliseconds. However busy the machine is, it stays the same. */
+/**
+ * What this thread computes meanwhile, in milliseconds. However busy the machine is, it stays about the same. A process
+ * that has served many tests tidies up in threads of its own, for as long as ten times the work: they don't count.
+ */
 export function processorTime(work: () => unknown): number {
-  const start = process.cpuUsage()
+  const start = threadTime()
   work()
-  const { user, system } = process.cpuUsage(start)
-  return (user + system) / 1000
+  return threadTime() - start
+}
+
+function threadTime(): number {
+  try {
+    return Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6
+  } catch {
+    const { user, system } = process.cpuUsage()
+    return (user + system) / 1000
+  }
 }
 
 interface TraceEvent {
