@@ -221,7 +221,7 @@ testOutside(
       const isRight = isThere && asked === wanted && arrived() === Number(site.deed !== undefined) && taken > 0
       return isRight ? '' : `${name}: ${JSON.stringify({ isThere, asked, wanted, arrived: arrived(), sent })}`
     }
-    const beyond = /another site|helper beside|picture/
+    const beyond = /another site|helper beside/
     const sites = Object.entries(deedSites).filter(([name]) => !beyond.test(name))
     const wrong = await Promise.all(sites.map(([name, site], place) => visit(name, site, place)))
     expect(wrong.filter(Boolean)).toEqual([])

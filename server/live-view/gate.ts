@@ -1,6 +1,6 @@
 import type { BrowserContext, CDPSession, Frame, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/deeds'
-import { type Sending, unpack } from '#rules/pages/sending'
+import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { textOf } from '#rules/text'
 import { holdSockets, shutPage } from './hold-sockets'
 import { type Answer, data, type Out, openScales, type Scales, type Waiting } from './scales'
@@ -17,10 +17,8 @@ export interface Gate extends Pick<Scales, 'held' | 'sent' | 'answer'> {
 
 /** Pictures, styles and scripts never wait, so that pages stay as fast as they are. */
 const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
-/** But some pages vote with a picture that nobody sees: its address has something to say to their own site. */
+/** But for those that say something. */
 const pictures = { urlPattern: '*\\?*', resourceType: 'Image' } as const
-const isPicture = (url: URL, page: string) =>
-  /\.(?:png|jpe?g|gif|webp|avif|svg|ico)$/i.test(url.pathname) || !URL.canParse(page) || url.host !== new URL(page).host
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon', Image: 'beacon' }
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
@@ -204,7 +202,7 @@ export function openGate(page: Page, onHeld: () => void): Gate {
       },
     }
     const isLedOn = request.method === 'GET' && redirectedRequestId
-    const isShown = resourceType === 'Image' && isPicture(new URL(request.url), page.url())
+    const isShown = resourceType === 'Image' && isMerePicture(request.url, page.url())
     if (request.method === 'OPTIONS' || isLedOn || isShown) return void waiting.letOut()
     const { postData = '' } =
       request.hasPostData && !request.postData

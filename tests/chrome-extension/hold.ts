@@ -1,5 +1,5 @@
 import type { Press } from '#rules/pages/deeds'
-import { type Sending, unpack } from '#rules/pages/sending'
+import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
 
@@ -122,6 +122,32 @@ function openGate(): PageGate {
     }
     void go()
     return true
+  }
+
+  const source = Object.getOwnPropertyDescriptor(HTMLImageElement.prototype, 'src')!
+  const { setAttribute } = HTMLImageElement.prototype
+  /** True when it may be fetched at once. Else it is, later. */
+  function mayShow(picture: HTMLImageElement, url: string): boolean {
+    if (!page.vexoraIsShut || !URL.canParse(url, document.baseURI)) return true
+    const { href, protocol } = new URL(url, document.baseURI)
+    if (!protocol.startsWith('http') || isMerePicture(href, location.href)) return true
+    const go = (out?: Out) => {
+      source.set!.call(picture, url)
+      out?.hear(0)
+      return true
+    }
+    const out = leaveNow(unpack('beacon', 'GET', href, ''), go)
+    if (out && out !== true) out.hear(0)
+    return out !== null
+  }
+  Object.defineProperty(HTMLImageElement.prototype, 'src', {
+    ...source,
+    set(this: HTMLImageElement, url: unknown) {
+      if (mayShow(this, String(url))) source.set!.call(this, url)
+    },
+  })
+  HTMLImageElement.prototype.setAttribute = function (name, value) {
+    if (name.toLowerCase() !== 'src' || mayShow(this, String(value))) setAttribute.call(this, name, value)
   }
 
   page.vexoraSocket = async (url: string, message: string) => {

@@ -95,6 +95,13 @@ export function sentencesIn(data: string): string {
 /** "poll" and "buy" may go the same way. */
 const sort = /^(?:type|event|kind|method|topic|command)$/i
 
+/** Some pages vote with a picture that nobody sees: its address has something to say to their own site. */
+export function isMerePicture(url: string, page: string): boolean {
+  const { pathname, search, host } = new URL(url)
+  const isNamed = /\.(?:png|jpe?g|gif|webp|avif|svg|ico)$/i.test(pathname)
+  return !search || isNamed || !URL.canParse(page) || host !== new URL(page).host
+}
+
 /** The same thing said once more, whatever it holds this time. */
 export function kindOf({ method, url, call, values }: Sending): string {
   const { host, pathname } = new URL(url)
