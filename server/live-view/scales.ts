@@ -67,7 +67,7 @@ interface Gone extends SentSending, Told {
 }
 
 /** What is known of a sending before it has left. */
-type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question'> & { pressedAt: number }
+type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink'> & { pressedAt: number }
 
 type Cause = Press & { at: number }
 
@@ -186,7 +186,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     const asked = tell(it, cause)
     const question = questionOf(asked)
     const pass = passes.get(content)
-    const told: Told = { ...whatOf(it, cause), id: pass ?? nextId(), weight: 'deed', question }
+    const isLink = it.way === 'page' && it.method === 'GET' && asked.does === 'acts'
+    const told: Told = {
+      ...whatOf(it, cause),
+      ...{ id: pass ?? nextId(), weight: 'deed', question },
+      ...(isLink && { isLink }),
+    }
     if (passes.delete(content)) return void send(waiting, content, told)
     if (refused.has(content)) return void waiting.drop()
     const same = held.find((one) => one.content === content)

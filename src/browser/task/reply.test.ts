@@ -43,6 +43,18 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     `Sent to trattoria.example. It says: “${said}”`,
   ],
   [
+    'a link may only have shown a page, and that is what is told',
+    'swap my shift on Monday',
+    { status: 'partly', goals: deed, sent: [sentTo('rota.example', { isLink: true, shows: ['Who takes it?'] })] },
+    'rota.example says: “Who takes it?”\n\nPartially complete — please read there whether it went through.',
+  ],
+  [
+    'an answer needs no word about the link that led to it',
+    'who works on Monday?',
+    { status: 'completed', answer: 'Ann does.', sent: [sentTo('rota.example', { isLink: true })], ...page },
+    'Ann does.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'an error of the site is read as one, and nobody is told to send it again',
     'melde auf gemeinde.example, dass die Laterne kaputt ist',
     {

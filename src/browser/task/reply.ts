@@ -14,8 +14,10 @@ export function replyOf(task: BrowserTask): string {
   const { status, instruction = '', answer = '', isInOwnWords, doubtful = [], onlyShown, takenBefore = [] } = task
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
-  const sent = sentBy(task).map((one) => sendingOf(one, words))
   const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
+  // What a link has shown is what the answer is made of.
+  const isTold = !isDeed && (answer || shown)
+  const sent = sentBy(task).flatMap((one) => (isTold && one.isLink ? [] : sendingOf(one, words)))
   const told = isDeed ? [...sent, answer] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
@@ -40,8 +42,9 @@ export function replyOf(task: BrowserTask): string {
 
 const quoted = (lines: readonly string[], { quote }: ReportWords) => lines.map((line) => quote(literal(line))).join(' ')
 
-function sendingOf({ to, status, isTaken, says, shows = [] }: Sent, words: ReportWords): string {
+function sendingOf({ to, status, isTaken, isLink, says, shows = [] }: Sent, words: ReportWords): string {
   const lines = shows.length > 0 ? shows : says.split('\n').filter(Boolean)
+  if (isLink && isTaken) return lines.length > 0 ? words.pageSays(to, quoted(lines, words)) : ''
   const outcome = isTaken ? words.sent(to) : status ? words.refused(to) : words.silent(to)
   return lines.length > 0 ? `${outcome} ${words.says(quoted(lines, words))}` : outcome
 }

@@ -249,6 +249,8 @@ export interface SentSending {
   status: number | null
   /** It was not refused. */
   isTaken: boolean
+  /** A link was followed: it may have done something, or only have shown a page. */
+  isLink?: true
   /** The sentences in an answer made of data, line by line. Empty for a page, which shows its own. */
   says: string
 }
