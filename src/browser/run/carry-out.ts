@@ -2,7 +2,7 @@ import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/guards'
-import { insist } from '#browser/run/held'
+import { heed, insist } from '#browser/run/held'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/job'
 import { mayDo } from '#browser/run/questions'
@@ -59,22 +59,11 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     }
     const isAllowed = consent ? await mayDo(message, run, answers, consent) : true
     if (run.stopped) return true
-    if (isAllowed === null) {
-      tell(
-        `The user was asked about this and has said something else instead, which stands among their latest words: ${describe(wanted, page)}. If it changes the task, do that first.`,
-      )
-      return true
-    }
     if (!isAllowed) {
-      tell(
-        `The user said no to this, so it must not be done: ${describe(wanted, page)}. Do what is left without it, or be stuck.`,
-      )
-      task.invalidCompletionReason14 = `You didn't want me to ${describe(wanted, page)}.`
-      task.declined = [
-        ...(task.declined ?? []),
-        lvElByRef5(page, wanted.element)?.text || wanted.url || wanted.text || '',
-      ]
-      return false
+      const label = lvElByRef5(page, wanted.element)?.text || wanted.url || wanted.text || ''
+      heed(job, isAllowed, describe(wanted, page), label)
+      tell('')
+      return isAllowed === null
     }
     if (consent) {
       // The yes was for what stood there when the question was asked.

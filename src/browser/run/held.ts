@@ -65,6 +65,22 @@ export function insist(job: Job): void {
   note(job, 'The user has said no to this already. Find another way to what is wanted, or be stuck.')
 }
 
+/** What the next plan has to know where the user hasn't said yes. Null: they have said something else. */
+export function heed(job: Job, answer: false | null, what: string, label: string): void {
+  if (answer === null) {
+    note(
+      job,
+      `The user was asked whether to ${what}, and has said something else instead, which stands among their latest
+      words. It was not done. If it changes the task, do that first.`,
+    )
+    return
+  }
+  note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
+  const { task } = job
+  task.invalidCompletionReason14 = `You didn't want me to ${what}.`
+  task.declined = [...(task.declined ?? []), label]
+}
+
 async function askAbout(
   job: Job,
   { id, question, asked, kind, isForAll, label, before }: HeldSending,
@@ -79,17 +95,7 @@ async function askAbout(
   // What has gone out once already is no other of its kind.
   const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind, isForAll }) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
-  if (may === null)
-    note(
-      job,
-      `The user was asked whether to ${what}, and has said something else instead, which stands among their latest
-      words. It was not sent. If it changes the task, do that first.`,
-    )
-  if (may === false) {
-    note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
-    task.invalidCompletionReason14 = `You didn't want me to ${what}.`
-    task.declined = [...(task.declined ?? []), label || asked?.lines[0] || question]
-  }
+  if (!may) heed(job, may, what, label || asked?.lines[0] || question)
   return may ? 'yes' : may === null ? 'later' : 'no'
 }
 
