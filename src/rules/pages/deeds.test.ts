@@ -11,18 +11,26 @@ const rows = table
   .split('\n')
   .filter((line) => /^(?:asks|free)/.test(line))
   .map((line) => line.split(/ \| ?/))
-const ways = { OPEN: 'page', BEACON: 'beacon', SEND: 'socket' } as const
+/** HERE: from another view of the same page. */
+const ways = { OPEN: 'page', HERE: 'page', BEACON: 'beacon', SEND: 'socket' } as const
 
-test.each(rows)('%s: “%s” %s', (verdict, label, target, body = '', typed = '') => {
+test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '') => {
   const [how = '', address = ''] = target!.split(' ')
   const url = new URL(address, 'https://a.example').href
   const way = ways[how as keyof typeof ways] ?? 'request'
-  const method = how === 'OPEN' ? 'GET' : /^(?:TYPE|BEACON)$/.test(how) ? 'POST' : how.replace('TYPE-', '')
+  const method = way === 'page' ? 'GET' : /^(?:TYPE|BEACON)$/.test(how) ? 'POST' : how.replace('TYPE-', '')
   const isTyping = how.startsWith('TYPE')
+  const [label = '', ...others] = labels!.split('; ')
+  // Those beside it lead to the things with the next numbers.
+  const elements = [label, ...others].map((text, place) => ({
+    text,
+    href: url.replace(/\d+(?=\D*$)/, (number) => `${Number(number) + place}`),
+  }))
+  const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text: '' }
   const press: Press = {
-    ...{ kind: 'press', label: isTyping ? '' : label!.replace(late, ''), isTyping, around: '' },
-    ...{ filled: typed ? [['Field', typed]] : [], page: { url: 'https://a.example/', text: '' } },
-    isLate: late.test(label!),
+    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: '' },
+    ...{ filled: typed ? [['Field', typed]] : [], page: { ...page, ...(way === 'page' && { elements }) } },
+    isLate: late.test(label),
   }
   expect(judge(unpack(way, method, url, body), press, new Set())).toMatchObject({
     weight: verdict === 'free' ? expect.stringMatching(/change|look|step|noise/) : 'deed',
@@ -30,18 +38,10 @@ test.each(rows)('%s: “%s” %s', (verdict, label, target, body = '', typed = '
 })
 const late = /, two seconds later$/
 
-const list = (path: string, ...texts: string[]) =>
-  texts.map((text, place) => ({ text, href: `https://a.example/${path}${place + 1}` }))
-
-test.each<[verdict: string, address: string, page: string, ReturnType<typeof list>]>([
-  ['look', 'albums?nr=1&band=2', '', list('albums?band=2&nr=', 'Harbour lights', 'Snow line', 'Tea for two')],
-  ['deed', 'albums?nr=1&band=2', '', list('albums?band=2&nr=', 'Lend Snow line', 'Lend Tea', 'Lend Harbour')],
-  ['deed', 'wissel?dienst=551&met=1', '', list('wissel?dienst=551&met=', 'Ann', 'Ben', 'Cem')],
-  ['look', 'albums?nr=1&band=2', 'albums?nr=1&band=3', []],
-])('whether it only looks, the page around the link says too: %s %s', (weight, address, from, elements) => {
-  const around = { url: `https://a.example/${from}`, text: '', elements }
-  const press: Press = { kind: 'press', label: elements[0]?.text ?? 'Two', around: '', filled: [], page: around }
-  expect(judge(unpack('page', 'GET', `https://a.example/${address}`, ''), press, new Set()).weight).toBe(weight)
+test('a link that only changes what the page shows already is a look', () => {
+  const [from, to] = [3, 2].map((band) => `https://a.example/albums?nr=1&band=${band}`) as [string, string]
+  const press: Press = { kind: 'press', label: 'Two', around: '', filled: [], page: { url: from, text: '' } }
+  expect(judge(unpack('page', 'GET', to, ''), press, new Set()).weight).toBe('look')
 })
 
 const page = { url: 'https://www.a.example/', text: 'Tea\nSum 12.80 €' }
@@ -59,10 +59,10 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     [
       'POST',
       'https://a.example/buchen',
-      'name=Ann+Lee&insurance=29.90&newsletter=weekly&seat=12&token=a8f1&_csrf=99.10x',
+      'name=Ann+Lee&insurance=29.90&newsletter=weekly&class=first&seat=12&token=a8f1&_csrf=99.10x',
     ],
-    { label: 'Book seat', page: { ...page, text: '8:15 to Chur, 19 €\nTea' } },
-    '“Book seat” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- insurance: 29.90\n- newsletter: weekly\n- 8:15 to Chur, 19 €',
+    { label: 'Book seat', page: { ...page, text: '8:15 to Chur, second 19 €, first 32 €\nTea' } },
+    '“Book seat” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- insurance: 29.90\n- newsletter: weekly\n- class: first\n- 8:15 to Chur, second 19 €, first 32 €',
   ],
   [
     'with its row, where nothing was typed for it',

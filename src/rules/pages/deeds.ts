@@ -123,9 +123,12 @@ export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): V
   const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
   const parts = pathname.split('/').map(wordsIn)
   const typed = press.filled.filter(([, text]) => holds(it, text, press.isTyping))
+  // An address that is opened may be that of a link, which says what it does.
+  const link = press.kind === 'open' && press.page.elements?.find(({ href }) => href === it.url)
+  const label = link ? link.text : press.label
   const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
   const facts: Facts = {
-    ...{ it, press, label: plain(press.label), binding: bindingOf(press.label) },
+    ...{ it, press, label: plain(label), binding: bindingOf(label) },
     words: [...parts.flat(), ...call],
     last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
     parts: parts.filter((words) => words.length > 0),
@@ -242,26 +245,54 @@ function onlyLooks(f: Facts): boolean {
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
-  if (thing === undefined || more.length === 0) return true
-  const isPage = isOfPage(f)
+  if (thing === undefined) return true
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
+  const isPage = isOfPage(f)
   // Pages fetch all day long: only what is called like the button comes of it.
   const isCalledSo = [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label))
   if (it.way !== 'page' && (isPage || (it.way === 'request' && !isCalledSo))) return true
+  // The first page is where one is already.
+  const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
+  const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
+  if (more.length === 0) return isShown || onlyShows(f, thing?.[0])
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
   const isView = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
-  const isShown = wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
   // A line or a shelf is nobody's own.
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
   if (!isPage && !isPublic) return isView && isShown
   return isView || isShown || (isPage && isPublic) || isOneOfMany(f)
 }
 
+/**
+ * "swap?shift=5512" says nothing more than what it is about. It only shows that if the address is called by the thing, and the
+ * label isn't called like the address: "Swap" is an order. `name` is that of the value, where there is one.
+ */
+function onlyShows(f: Facts, name = ''): boolean {
+  const { it, last, words, label } = f
+  // Behind "Apply" at "apply?job=5" stands a form, which asks when it is sent.
+  const isForm = last.some((word) => says.forms.test(word) && isLike(word, label))
+  if (isForm || has(words, says.help) || has(last, says.ways) || has(last, says.searches)) return true
+  const isScope = named.places.test(bare(name)) || named.scopes.test(bare(name))
+  // Filters stay where the page is, and are many. So are things that have nothing but a number.
+  const isList = isOneOfMany(f)
+  const isOfThing = isOfPage(f) || has(last, says.reads) || last.some((word) => isLike(name, word))
+  if (!isOfThing && !isScope && !(isList && (staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name))))) return false
+  const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
+  const isOrder = [isScope ? '' : name, ...last].some((word) => isLike(word, label) && !isThing([word]))
+  return isList || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
+}
+
+const staysHere = ({ it, press }: Facts) =>
+  URL.canParse(press.page.url) && new URL(press.page.url).pathname === new URL(it.url).pathname
+
 /** The address is called by what stands there. */
 function isOfPage({ it, last }: Facts): boolean {
-  const isThing = [says.pages, says.shown, plural].some((meaning) => has(last, meaning))
-  return isToken(new URL(it.url).pathname.split('/').findLast(Boolean) ?? '') || (isThing && !has(last, says.atOnce))
+  return (
+    isToken(new URL(it.url).pathname.split('/').findLast(Boolean) ?? '') || (isThing(last) && !has(last, says.atOnce))
+  )
 }
+
+const isThing = (words: string[]) => [says.pages, says.shown, plural].some((meaning) => has(words, meaning))
 
 const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
@@ -271,15 +302,28 @@ const isChoice = ([name]: Value) =>
 /** Nobody calls a deed "accessories". */
 const plural = /\p{L}{3}[^suiy]s$/u
 
-/** The page has a list of such links, each called by what it leads to. "Remove Ann" and "Remove Ben" are called by a deed. */
-function isOneOfMany({ it, press }: Facts): boolean {
+/** What the links of the page are called that are made like this one. */
+function labelsLike({ it, press }: Facts): string[] {
   const shape = kindOf(it)
   const alike = (press.page.elements ?? []).filter(
     ({ href = '' }) => /^https?:/.test(href) && kindOf(unpack(it.way, 'GET', href, '')) === shape,
   )
-  const labels = [...new Set(alike.map(({ text }) => plain(text)))].map((text) => text.split(' '))
-  return labels.length > 2 && !labels[0]!.some((word) => labels.every((others) => others.includes(word)))
+  return [...new Map(alike.map(({ text, href }) => [href, plain(text)])).values()]
 }
+
+/** The page has a list of such links, each called by what it leads to. "Remove Ann" and "Remove Ben" are called by a deed. */
+function isOneOfMany(f: Facts): boolean {
+  const labels = [...new Set(labelsLike(f))].map((text) => text.split(' '))
+  return (
+    labels.length > 2 &&
+    !labels[0]!.some((word) => isWord.test(word) && labels.every((others) => others.includes(word)))
+  )
+}
+
+const isWord = /\p{L}{3}|\p{Lo}/u
+
+/** Each row has the same button. */
+const isRepeated = (f: Facts) => labelsLike(f).filter((text) => text === f.label).length > 1
 
 function asks(f: Facts): boolean {
   const { it, last, label, binding } = f
@@ -368,11 +412,16 @@ function holds({ values }: Sending, text: string, isTyping = false): boolean {
   return typed !== '' && values.some(([, value]) => isIn(letters(value)))
 }
 
-/** "Überlassen" and "ueberlassung". */
+/** "Überlassen" and "ueberlassung", "Give away" and "giveaway". */
 function isLike(word: string, label: string): boolean {
-  const [own, all] = [word, label].map((text) => letters(text).replace(/([aou])e/g, '$1')) as [string, string]
-  return own.length > 2 && all.includes(own.slice(0, 5))
+  const own = root(word)
+  const labels = plain(label).split(' ')
+  return (
+    own.length > 2 &&
+    labels.some((_, place) => root(labels.slice(place, place + 3).join('')).startsWith(own.slice(0, 5)))
+  )
 }
+const root = (text: string) => letters(text).replace(/([aou])e/g, '$1')
 
 const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
 
@@ -401,7 +450,11 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled.filter(([, text]) => holds(it, text, isTyping))
   const switches = it.values.filter(([, value]) => onOrOff.test(value))
-  const costs = it.values.filter((pair) => isMoney(pair) || (/\p{L}/u.test(pair[1]) && costly.test(plain(pair[0]))))
+  const priced = page.text.split('\n').filter((line) => price.test(line))
+  // "plan=gold", or anything else that the page names beside a price.
+  const isChosen = ([name, value]: Value) =>
+    isWord.test(value) && (costly.test(plain(name)) || priced.some((line) => wordsIn(line).includes(plain(value))))
+  const costs = it.values.filter((pair) => isMoney(pair) || isChosen(pair))
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
   const lines = new Map(
@@ -411,7 +464,16 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
     ]),
   )
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
-  const rows = [...(inside.length > 0 ? [] : [before, around]), ...(isDeletion ? [] : pricesOn(page.text))].map(oneLine)
+  const own = inside.length > 0 ? [] : [before, around]
+  const rows = [
+    ...own,
+    ...(isDeletion
+      ? []
+      : pricesOn(
+          priced,
+          own.some((line) => price.test(line)),
+        )),
+  ].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
       lines.set(line, cut(line, 120))
@@ -441,9 +503,8 @@ const costly = /plan$|tariff?|offer|option|insurance|newsletter|subscription|int
 const price = /[€$£¥] ?\d|\d ?(?:€|eur|usd|chf|gbp|zł|kr)(?![a-z])/i
 const sum = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer/
 
-/** The sum before all others, and else what stands nearest to the end of the page. */
-function pricesOn(text: string): string[] {
-  const lines = text.split('\n').filter((line) => price.test(line))
+/** The sum before all others, and else what stands nearest to the end of the page, unless its own row has a price. */
+function pricesOn(lines: readonly string[], isKnown: boolean): string[] {
   const sums = lines.filter((line) => sum.test(plain(line)))
-  return [...new Set(sums.length > 0 ? sums : lines)].slice(-most.prices)
+  return [...new Set(sums.length > 0 ? sums : isKnown ? [] : lines)].slice(-most.prices)
 }

@@ -12,12 +12,16 @@ export const plain = (text: string): string => folded(oneLine(text))
 const words = (list: string) =>
   new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u')
 
+/** Deeds for which one has to say more first: a link to one leads to a form. */
+const forms = `orders? purchases? book bookings? reserv* signup register* donat* apply repl(?:y|ies) messages? comments? report reviews? edit write
+    upload bestell* buchung* buchen spende* bewerb* nachricht* meldung commandes? postuler modifier pedidos? ordin[ei] prenot* modific*`
+
 /** Words of addresses and of what is called there. */
 export const says = {
   /** Nobody buys at such an address, whatever the button is called. */
   searches:
-    words(`search searchresults? search(?!es$)\\p{L}* find lookup autocomplete typeahead such(?:e|en|ergebnis\\p{L}*) auskunft buscar buscador busqueda
-    recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calculat* calc estimate* simul* translate berechn* rechner calcul* estim* calcol*`),
+    words(`search(?!es$)* find lookup autocomplete typeahead such(?:e|en|ergebnis*) auskunft buscar buscador busqueda
+    recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calc simul* translate berechn* rechner calcul* estim* calcol*`),
   /** Something is asked for, and what is asked with goes along. */
   asks: words(
     'quer(?:y|ies) fetch filter sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
@@ -43,8 +47,10 @@ export const says = {
   consent: words('consents? cookies? gdpr cmp privacy consentement consentimiento consenso datenschutz'),
   cookies: words('cookies? gdpr cmp'),
   /** What changes for this visitor alone. */
-  ways: words(`theme lang language locale currency setlang sprache langue idioma lingua export download`),
-  settings: words('settings? preferences? einstellung\\p{L}* preferenc\\p{L}* ajustes impostazioni parametres'),
+  ways: words(
+    `theme lang language locale currency setlang sprache langue idioma lingua export download descargar telecharger scarica`,
+  ),
+  settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
@@ -71,18 +77,17 @@ export const says = {
   /** What stands before the last step there. */
   stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
   steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
+  forms: words(forms),
   /** It may change something for good. */
   deeds:
-    words(`rules? receipts? orders? purchases? payments? charge create mutation complete finish finali[sz]e place submit* book bookings? reserv*
-    subscriptions? publish* shar* invit* transfers? withdraw* payout sign donat* signup register* authori[sz]e* execute posts? repl(?:y|ies)
-    send* messages? comments? report merge deploy reorder apply join leave enroll* ratings? reviews? bids? rides? alerts? hold set edit
-    move save mark star assign upload react block mute upgrade* downgrade* schedule* extend restore import write answer unlock lock
-    trash settle redemptions? change start trials?
-    bestell* kauf* bezahl* zahlung* buchung* reservier* spende* ueberweis* uberweis* senden absenden einreich* eintrag* bewerb*
-    veroeffentlich* nachricht* meldung auftrag auftraege lastschrift wechsel* speicher* probe*
-    commandes? achats? paiement reservation* dons? envo* postuler partage* publi* enregistr* retours? accord essai*
-    pedidos? compras? pagos? reservas? reservar donar envia* suscri* tramit* recarga* ampliar oferta*
-    ordin[ei] acquist* pagament* prenot* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
+    words(`${forms} rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
+    invit* transfers? withdraw* payout sign authori[sz]e* execute posts? send* merge deploy reorder join leave enroll* ratings? bids? rides?
+    alerts? hold set move save mark star assign react block mute upgrade* downgrade* schedule* extend restore import answer unlock lock trash
+    settle redemptions? change start trials?
+    kauf* bezahl* zahlung* ueberweis* uberweis* absenden einreich* eintrag* veroeffentlich* auftrag auftraege lastschrift wechsel*
+    speicher* probe* achats? paiement dons? envo* partage* publi* enregistr* retours? accord essai*
+    compras? pagos? donar envia* suscri* tramit* recarga* ampliar oferta*
+    acquist* pagament* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
   /** What runs for months or years. */
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
@@ -93,10 +98,10 @@ export const says = {
     (?:super|dis|un)?like teilnehm* particip* aderi* apunt* freischalt* gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
     kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
     verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
-    annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser accepter payer acheter commander
-    anul* borrar elimin* baja votar renov* aceptar rechazar comprar pagar
-    disdi* cancell* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
-    opzeg* verwijder* afmeld* afrond* bevestig* usun* anuluj* potwierdz*`),
+    annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser payer acheter commander
+    anul* borrar elimin* baja renov* aceptar rechazar comprar pagar
+    disdi* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
+    opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
   /** What is only shown of a thing that could be done. */
   shown: words(
     'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
@@ -104,21 +109,21 @@ export const says = {
   /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
   pages:
     words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
-    issues? documents? docs? doc papers? slips? files? downloads? manuals? invoices? media images? img thumb* avatars? captcha chart photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
-    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live tracking schedule calendar events? programmes? films? recipes?
+    issues? documents? docs? papers? slips? files? downloads? manuals? invoices? media images? img pic(?:ture)?s? thumb* avatars? captcha chart photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
+    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live track(?:ing)? schedule calendar events? programmes? films? recipes?
     records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
     meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
     forums? threads? topics? viewtopic viewforum showthread posting boards? questions? answers comments? reviews? posts? members? memberlist profiles? users? accounts? feed tree children
-    artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bilder fotos? galerie
+    artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bild(?:er)? fotos? galerie
     haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
-    produits? catalogue boutique magasins? rayons? fiches? factures? tarifs plans? cartes? arrets? gares? lignes? trajets? voyages? trains horaires infotrafic perturbations
+    produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
     notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
-    product[oa]s? catalogo tiendas? categorias? fichas? facturas? tarifas planos? mapas? paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
+    product[oa]s? catalogo tiendas? fichas? facturas? tarifas planos? mapas? imagen(?:es)? paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
     libros? ejemplares tramites? procedimientos? plenos? actas? ayuntamiento empleo noticias? foros? temas? hilos? preguntas? respuestas miembros? cuenta opiniones
-    prodott[oi] negozi[o]? categorie schede? fattur[ae] tariffe piantin[ae] mapp[ae] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
+    prodott[oi] negozi[o]? sched[ae] fattur[ae] tariffe piantin[ae] mapp[ae] immagin[ei] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
     libr[oi] copie serviz[io]+ sedut[ae] att[io] delibere comune lavoro notizi[ae] argoment[oi] discussion[ei] domande risposte membri recensioni`),
   /** Pages to read, whatever their names speak of. */
   help: words(
@@ -139,11 +144,11 @@ export const named = {
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
-    words(`page p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
-    view show *tab section layout display style theme print inline popup modal format ext width height w zoom z lat lo?ng? depth level full version highlight anchor goto
+    words(`p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
+    view show *tab section layout display style theme print inline popup modal format ext width height w zoom z lat lo?ng? depth level full highlight anchor goto
     lang language locale lc country currency utm* referr?er src source campaign medium channel cid gclid fbclid position pos rank
     q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
-    seite ansicht reiter bereich fenster treffer ziel sprache herkunft sortierung vue onglet volet rang tri aller langue
+    seite ansicht reiter bereich fenster treffer ziel sprache herkunft debut vue onglet volet rang tri aller langue
     vista pestana pagina orden desde ir idioma canal scheda sezione vai ordina lingua`),
   /** What belongs to nobody: a shelf, a line, a part of the town. */
   places:
@@ -173,7 +178,7 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+    /^(?:show|more|(?:find out|learn|read) more|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|显示|もっと)/u,
   /** What was typed goes along with these. */
