@@ -146,10 +146,10 @@ test('after a yes, paired devices hold the same without being asked again', asyn
   await other.locator('[data-do="new-chat"]:visible').first().click()
   await ask(other, 'Which door is blue?')
   await answer(other, 'scripted model')
-  await expect.poll(listed(page, 'Which door is blue?'), { interval: 1000, timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(listed(page, 'Which door is blue?'), { interval: 1000 }).toBeGreaterThan(0)
   await ask(page, 'note: Oil the hinges')
   const notes = async () => comeBack(other).then(async () => JSON.stringify((await saved(other)).notes74))
-  await expect.poll(notes, { interval: 1000, timeout: 20_000 }).toContain('Oil the hinges')
+  await expect.poll(notes, { interval: 1000 }).toContain('Oil the hinges')
   expect(await other.locator('#restoreBanner76').count()).toBe(0)
 })
 

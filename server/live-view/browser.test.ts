@@ -41,7 +41,7 @@ test('a page opens, is read, clicked and typed into', async () => {
 test('a page does not stay open for somebody who has left before it was there', async () => {
   const page = `<script>setInterval(() => fetch('/alive'), 20)</script><script src="/late.js"></script>`
   app.world.page('http://left.example/', page)
-  app.world.page('http://left.example/late.js', { after: 3000 })
+  app.world.page('http://left.example/late.js', { behaves: 'silent' })
   const alive = () => app.world.asked.filter(({ path }) => path === '/alive').length
   const user = new AbortController()
   const opening = app.ask('/session', { url: 'http://left.example/' }, 'one', user.signal)

@@ -29,7 +29,7 @@ test('a post whose hour was missed, or that was refused, goes out at a later one
   const { id } = (await ask('tasks', task)).task
   const told = async (time: string) => {
     vi.setSystemTime(Date.parse(`2026-06-10T${time}:00Z`))
-    return vi.waitUntil(async () => (await ask('due')).tasks[0]?.result, { timeout: 10_000 })
+    return vi.waitUntil(async () => (await ask('due')).tasks[0]?.result)
   }
   const move = (hour: number) => ask(`tasks/${id}`, at(hour), 'PATCH')
 

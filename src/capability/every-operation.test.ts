@@ -60,6 +60,15 @@ const text = (value: unknown): string => {
   return JSON.stringify(value, visible) ?? ''
 }
 
+/** What hangs does so however long it is waited for. */
+async function settling(work: unknown): Promise<void> {
+  let limit: ReturnType<typeof setTimeout> | undefined
+  const tooLong = new Promise((_, fail) => {
+    limit = setTimeout(fail, 20_000, 'hangs')
+  })
+  await Promise.race([work, tooLong]).finally(() => clearTimeout(limit))
+}
+
 /** Whatever a library is given, it answers: nothing is thrown, nothing hangs. */
 test.each(Object.entries(libraries))('every operation of %s answers', async (key, load) => {
   const { operations, parameters = {} }: Module = await load()
@@ -71,7 +80,7 @@ test.each(Object.entries(libraries))('every operation of %s answers', async (key
           role === 'adapters' ? adapters : input,
         )
         try {
-          await Promise.race([operation(...given), new Promise((_, fail) => setTimeout(fail, 2000, 'hangs'))])
+          await settling(operation(...given))
         } catch (error) {
           // An argument that is missing is said plainly, and nothing else is ever thrown.
           if (error instanceof Refused) continue

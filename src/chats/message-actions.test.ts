@@ -164,8 +164,11 @@ test('with an earlier version of a message come its files, also for the model', 
 
 async function confirmDelete(message: Message, answer: 'confirmOk132' | 'confirmCancel132') {
   press(rowOf(message), '[data-del63]')
-  document.querySelector<HTMLElement>(`#${answer}`)!.click()
-  await new Promise((done) => setTimeout(done, 250))
+  const button = document.querySelector<HTMLElement>(`#${answer}`)!
+  // The second press has the dialog go at once.
+  button.click()
+  button.click()
+  await vi.waitFor(() => expect(notices()).toHaveLength(answer === 'confirmOk132' ? 1 : 0))
 }
 
 test('a message is deleted after a yes, is never sent or told of later, and leaves its answer', async () => {

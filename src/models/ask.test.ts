@@ -149,7 +149,7 @@ describe('old messages are summed up', () => {
     late.runCompactionFold132 = vi.fn(async () => ({ ok: true }))
     await answer()
     await settled()
-    expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds)
+    await vi.waitFor(() => expect(late.runCompactionFold132).toHaveBeenCalledTimes(folds))
   })
 
   test('also where a node has answered, and then no model has the talk in mind', async () => {

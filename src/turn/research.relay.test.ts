@@ -7,7 +7,7 @@ import { PATIENCE } from '#rules/wire/patience'
 import { start } from '#turn/send'
 import { stopTurn } from '#turn/stop'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import type { Asked, Reply, ScriptedModels } from '../../tests/support/model-server'
+import { type Asked, never, type Reply, type ScriptedModels } from '../../tests/support/model-server'
 import type { OutsideWorld } from '../../tests/support/outside-world'
 
 // The whole way of a research: a real relay, a web with pages, and a model that says what the test wants.
@@ -187,20 +187,22 @@ test('in a chat for research all is researched, but no thanks', async () => {
 test('with a slow model it ends in its time, and what was written by then stays', async () => {
   const patience: { research: number } = PATIENCE.page
   const usual = patience.research
-  const more = 'More of it is known from the pages [1]. '
-  const long = `${report}\n\n${more.repeat(20)}`
+  const now = Date.now
+  // By then the time is over, so the critic's wishes are not carried out.
+  models.when(isCritic, () => {
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + usual)
+    return '{"ok": false, "issues": ["Too short"]}'
+  })
+  const start = now()
+  expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
+  expect(asked(isCritic)).toHaveLength(1)
+  expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])
+  vi.restoreAllMocks()
   // Reading takes longer on a busy machine.
-  const start = Date.now()
-  await research()
-  patience.research = 4000 + 2 * (Date.now() - start)
-  // No time is left for another writing, so the critic's wishes are not carried out.
-  models.when(isReport, { text: long, pace: 20 })
-  models.when(isCritic, '{"ok": false, "issues": ["Too short"]}')
+  patience.research = 4000 + 3 * (now() - start)
   try {
-    expect((await research()).content).toContain('An air heat pump suits most old houses [1]')
-    expect(asked(isFor('[CRITIC FEEDBACK]'))).toEqual([])
-    const endless = long + more.repeat(500)
-    models.when(isReport, { text: endless, pace: 20 })
+    const endless = `${report}\n\n${'More of it is known from the pages [1]. '.repeat(40)}`
+    models.when(isReport, { text: endless, rest: never })
     const answer = await research()
     expect(answer.content).toMatch(/^## Heat pumps\n\nAn air heat pump suits most old houses \[1\]/)
     expect(answer.content.length).toBeLessThan(endless.length)

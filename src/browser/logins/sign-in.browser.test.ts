@@ -86,8 +86,8 @@ async function begin(site: string): Promise<BrowserTask> {
 
 /** The user answers the question whether the site may have the login. */
 async function answer(button: string): Promise<void> {
-  await vi.waitUntil(() => document.querySelector('#permPop6:not(.hidden) #permButtons6:not([inert])'))
-  await new Promise((goOn) => setTimeout(goOn, 450))
+  // The buttons take no press that was meant for what was there before.
+  await vi.waitUntil(() => document.querySelector<HTMLElement>('#permPop6:not(.hidden) #permButtons6')?.inert === false)
   document.getElementById(button)!.click()
 }
 

@@ -254,7 +254,7 @@ test('a picture for Instagram goes out at its hour, once, and the chat hears of 
     await schedulerPoll20(openChat())
     expect(openChat()!.messages.at(-1)!.content).toBe('Published to Instagram (post p1).')
   }
-  await vi.waitFor(isTold, { timeout: 10_000, interval: 100 })
+  await vi.waitFor(isTold, { interval: 100 })
   await schedulerPoll20(openChat())
   vi.useRealTimers()
   expect(posted).toEqual([expect.stringContaining('ice.jpg'), 'media_publish {"creation_id":"c1"}'])
