@@ -9,8 +9,7 @@ import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
 import { openPictures } from './pictures/pictures'
 import { withinLimits } from './relay/body'
-import { openEars } from './relay/connect-listener'
-import { keptModel } from './relay/connect-model'
+import { chosenServer } from './relay/connect-server'
 import { openJobs } from './relay/jobs'
 import { LOCAL } from './relay/legs'
 import { providerLegs } from './relay/provider-legs'
@@ -60,7 +59,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     jobs: openJobs(store),
     pictures: openPictures(store, secrets, settings),
     voice: new BroughtVoice(),
-    ears: openEars(secrets, settings.listener),
+    ears: chosenServer(secrets, 'listener', settings.listener),
     line,
     models: connectModels(settings.legs, {
       note: usage.note,
@@ -70,8 +69,6 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
     }),
     token: settings.token || clientToken(settings.dataDir),
   }
-  const kept = keptModel(ground.secrets)
-  if (kept && !settings.legs.some(({ id, isSet }) => id === kept.id && isSet)) ground.models.connect(kept)
   const browser = openWorker(settings)
   const app = new Hono()
   app.use(onOurHost(settings))

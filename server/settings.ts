@@ -3,10 +3,11 @@ import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { type Clients, readClients } from './connectors/providers'
 import { readServices, type Services } from './outside/services'
-import { type Maker, openAiMaker, readMaker } from './pictures/maker'
+import { openAiMaker, readMaker } from './pictures/maker'
+import type { Server } from './relay/connect-server'
 import { address, type Leg, readLegs } from './relay/legs'
 import { type Providers, readProviders } from './relay/provider-routes'
-import { type Listener, readListener } from './relay/transcribe'
+import { readListener } from './relay/transcribe'
 import { readSpeechServer, type SpeechServer } from './voice/speech-server'
 
 /** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
@@ -32,9 +33,9 @@ export interface Settings {
   legs: Leg[]
   providers: Providers
   /** What turns speech into text. */
-  listener: Listener | null
+  listener: Server | null
   /** What makes pictures and videos, unless the user connects something on the page. */
-  makers: Record<'image' | 'video', Maker | null>
+  makers: Record<'image' | 'video', Server | null>
   /** What turns text into speech, instead of the voice that comes along. */
   speech: SpeechServer | null
   /** The folder of the model that looks at pictures in the browser. */

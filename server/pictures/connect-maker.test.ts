@@ -11,7 +11,7 @@ async function withServer(...answers: PictureAnswer[]) {
 test('a picture server that is connected on the page makes the next picture, also after a restart', async () => {
   const { url, asked } = await withServer()
   const app = localApp()
-  const connected = { ok: true, from: 'page', url, name: '', hasKey: true, mayChange: true }
+  const connected = { ok: true, from: 'page', url, name: '', hasKey: true, mayChange: true, isThere: true }
   expect(await (await app.ask('/relay/makers/image')).json()).toMatchObject({ from: 'nowhere', mayChange: true })
   const body = { url: url.replace(/^http:..|.v1$/g, ''), key: ' k1\n', name: '' }
   expect(await (await app.ask('/relay/makers/image', { body })).json()).toEqual(connected)

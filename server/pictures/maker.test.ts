@@ -3,7 +3,7 @@ import { pictureServer } from '../../tests/support/picture-server'
 import { makerAt, modelFor } from './maker'
 import { makeVideo } from './video'
 
-const provider = { ...makerAt('video', 'https://videos.example/v1', 'k', ''), isOwn: false }
+const provider = { ...makerAt('video', { url: 'https://videos.example/v1', key: 'k', model: '' }), isOwn: false }
 const offered = ['kwaivgi/kling-v3.0-pro', 'bytedance/seedance-2.0-fast', 'minimax/hailuo-2.3', 'alibaba/wan-2.7']
 
 test.each([
@@ -19,7 +19,7 @@ test.each([
 })
 
 test('a server at home makes everything with what it has', () => {
-  const home = makerAt('video', 'http://192.168.1.2:8000/v1', '', '')
+  const home = makerAt('video', { url: 'http://192.168.1.2:8000/v1', key: '', model: '' })
   expect([modelFor(home, ['wan2.2-t2v'], 'kling-3-pro'), modelFor(home, [], 'kling-3-pro')]).toEqual(['wan2.2-t2v', ''])
 })
 

@@ -1,27 +1,19 @@
 import { randomBytes } from 'node:crypto'
-import { connect } from 'node:net'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 import type { Surface } from '#studio/types'
 import { type Fetched, guardedFetch, type Wanted } from '../outside/guarded'
+import { isListening, type Server } from '../relay/connect-server'
 import { address } from '../relay/legs'
 import type { Providers } from '../relay/provider-routes'
 import type { Environment } from '../settings'
 
 /** A server that makes pictures or videos. */
-export interface Maker {
+export interface Maker extends Server {
   kind: Surface
-  url: string
-  key: string
-  /** Empty: the one that fits best of those that it offers. */
-  model: string
   /** It is the user's own: a picture may take long there, costs nothing, and only one is made at a time. */
   isOwn: boolean
-  /** Whoever runs Vexora has named it. */
-  isSet?: true
-  /** When its key was typed on the page. */
-  since?: number | undefined
 }
 
 export const things: Readonly<Record<Surface, { one: string; many: string; field: string }>> = {
@@ -33,28 +25,26 @@ const minute = 60_000
 export const patience = { list: 5000, own: 60 * minute, provider: 10 * minute }
 const largest = 300_000_000
 
-export function makerAt(kind: Surface, url: string, key: string, model: string): Maker {
-  return { kind, url, key, model, isOwn: isPrivateHost(new URL(url).hostname) }
+export function makerAt(kind: Surface, server: Server): Maker {
+  return { ...server, kind, isOwn: isPrivateHost(new URL(server.url).hostname) }
 }
 
 /** `IMAGE_URL` with `IMAGE_KEY` and `IMAGE_MODEL`, and for videos `VIDEO_URL`, `VIDEO_KEY` and `VIDEO_MODEL`. */
-export function readMaker(environment: Environment, kind: Surface): Maker | null {
+export function readMaker(environment: Environment, kind: Surface): Server | null {
   const { field } = things[kind]
   const text = (part: string) => environment[`${field}_${part}`]?.trim() ?? ''
   if (!text('URL')) return null
-  const url = address(`${field}_URL`, withoutRoute(text('URL')))
-  return { ...makerAt(kind, url, text('KEY'), text('MODEL')), isSet: true }
+  const url = address(`${field}_URL`, text('URL')).replace(route, '')
+  return { url, key: text('KEY'), model: text('MODEL'), isSet: true }
 }
 
 /** OpenAI makes pictures too, where its key is there and nothing else is named. */
-export function openAiMaker({ openai }: Providers, model = ''): Maker | null {
-  return openai ? makerAt('image', openai.url, openai.key, model) : null
+export function openAiMaker({ openai }: Providers, model = ''): Server | null {
+  return openai ? { url: openai.url, key: openai.key, model } : null
 }
 
 /** People copy the whole address of the interface too. */
-export function withoutRoute(url: string): string {
-  return url.replace(/\/(?:images\/generations|videos?)\/?$/, '')
-}
+export const route = /\/(?:images\/generations|videos?)$/
 
 /** Its words are for people. */
 export class NotMade extends Error {
@@ -125,22 +115,6 @@ export async function modelsOf(
   const models = fit.length > 0 || !isOwn ? fit : offered.filter(Boolean)
   lastOffered.set(kind + url, models)
   return models
-}
-
-/** Whether somebody opens the door there, however long the answer takes. */
-export async function isListening(url: string): Promise<boolean> {
-  const { hostname, port, protocol } = new URL(url)
-  const socket = connect(Number(port) || (protocol === 'https:' ? 443 : 80), hostname.replace(/^\[(.*)\]$/, '$1'))
-  const timer = setTimeout(() => socket.destroy(), 2000)
-  return new Promise<boolean>((tell) => {
-    socket
-      .on('connect', () => tell(true))
-      .on('error', () => tell(false))
-      .on('close', () => tell(false))
-  }).finally(() => {
-    clearTimeout(timer)
-    socket.destroy()
-  })
 }
 
 /**

@@ -146,7 +146,11 @@ test('a server that answers nothing while it makes a picture is still there', as
   let isBusy = false
   const server = createServer((_, response) => isBusy || response.end('{"data": [{"id": "sdxl-turbo"}]}'))
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
-  const maker = makerAt('image', `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, '', '')
+  const maker = makerAt('image', {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
+    key: '',
+    model: '',
+  })
   const models = () => modelsOf(maker, { milliseconds: 200 })
   expect(await models()).toEqual(['sdxl-turbo'])
   isBusy = true
@@ -158,7 +162,7 @@ test('a server that answers nothing while it makes a picture is still there', as
 
 test('a key is tried before anything is ordered, and once it was taken, no more', async () => {
   const { url, asked } = await withServer({ status: 401, body: {} })
-  const provider = { ...makerAt('image', url, 'k2', ''), isOwn: false }
+  const provider = { ...makerAt('image', { url, key: 'k2', model: '' }), isOwn: false }
   await expect(tryKey(provider)).rejects.toMatchObject({ because: 'refused' })
   await tryKey(provider)
   await tryKey(provider)

@@ -18,7 +18,15 @@ async function answerOf({ ask }: LocalApp): Promise<string> {
 test('a model that is connected on the page answers from then on, also after a restart', async () => {
   const own = await model()
   const app = localApp()
-  const connected = { ok: true, from: 'page', url: own.url, name: 'small', hasKey: true, mayChange: true }
+  const connected = {
+    ok: true,
+    from: 'page',
+    url: own.url,
+    name: 'small',
+    hasKey: true,
+    mayChange: true,
+    isThere: true,
+  }
   expect(await (await app.ask('/relay/model')).json()).toMatchObject({ from: 'nowhere', hasKey: false })
   const body = { url: own.url.replace(/^http:..|.v1$/g, ''), key: ' sk-\u200Btyped\n', name: 'small' }
   expect(await (await app.ask('/relay/model', { body })).json()).toEqual(connected)
@@ -34,7 +42,7 @@ test('a model that is connected on the page answers from then on, also after a r
   await app.ask('/relay/model', { body: { name: 'small' } })
 
   const again = localApp({ DATA_DIR: app.dataDir })
-  expect(await (await again.ask('/relay/model')).json()).toEqual({ ...connected, isThere: true })
+  expect(await (await again.ask('/relay/model')).json()).toEqual(connected)
   for (const running of [app, again]) expect(await answerOf(running)).toBe('This is the scripted model.')
   // What whoever runs the server has set comes first, and is never replaced from the page.
   const set = localApp({ DATA_DIR: app.dataDir, MODEL_URL: nowhere })

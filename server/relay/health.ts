@@ -15,7 +15,7 @@ export const health: Capability = (relay, { models, settings, commands, ears }) 
     openai: openai !== undefined,
     anthropic: anthropic !== undefined,
     transcribe: ears.now() !== null,
-    ownTranscribe: ears.now()?.isOwn === true,
+    ownTranscribe: ears.now()?.isSet === true,
     ownSpeech: settings.speech !== null,
   })
   const outside = Object.fromEntries(Object.keys(outsideServices).map((name) => [name, name in settings.outside]))

@@ -94,7 +94,7 @@ export async function* askStreamed(order: Order): AsyncGenerator<Piece> {
 async function* askInMessages({ leg, model, request }: Order, watch: Watch): AsyncGenerator<Piece> {
   const response = await fetch(`${leg.url}/messages`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', 'x-api-key': leg.key, 'anthropic-version': '2023-06-01' },
+    headers: { 'Content-Type': 'application/json', ...withKeyAlone(leg.key) },
     body: messagesBody(model, request),
     signal: watch.signal,
   })
@@ -251,8 +251,14 @@ function bodyFor(model: string, request: ChatRequest, stream: boolean): string {
   })
 }
 
+/** As those want it who take messages made of blocks. */
+export const withKeyAlone = (key: string): Record<string, string> => ({
+  'x-api-key': key,
+  'anthropic-version': '2023-06-01',
+})
+
 export function keyHeader({ id, key }: Pick<Leg, 'key'> & Partial<Leg>): Record<string, string> {
-  if (id === 'anthropic') return { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
+  if (id === 'anthropic') return withKeyAlone(key)
   return key ? { Authorization: `Bearer ${key}` } : {}
 }
 

@@ -7,7 +7,7 @@ import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
 import { readJson } from './body'
 import { address } from './legs'
-import { watchOver } from './model-server'
+import { watchOver, withKeyAlone } from './model-server'
 import type { Capability } from './routes'
 import { streamCost } from './stream-cost'
 
@@ -35,7 +35,6 @@ export function readProviders(environment: Environment): Providers {
   return Object.fromEntries(found)
 }
 
-const withKeyAlone = (key: string) => ({ 'x-api-key': key, 'anthropic-version': '2023-06-01' })
 const asBearer = (key: string) => ({ Authorization: `Bearer ${key}` })
 
 interface Route {

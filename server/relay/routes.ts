@@ -17,8 +17,9 @@ import type { BroughtVoice } from '../voice/brought'
 import { browsers } from './browsers'
 import { chat } from './chat'
 import { commands } from './commands'
-import { connectListener, type Ears } from './connect-listener'
+import { connectListener } from './connect-listener'
 import { connectModel } from './connect-model'
+import type { Chosen } from './connect-server'
 import { decision } from './decision'
 import { directLegs } from './direct-legs'
 import { stagedFiles, staging } from './downloads'
@@ -72,7 +73,7 @@ export interface Ground {
   schedule: Schedule
   jobs: Jobs
   /** What turns speech into text. */
-  ears: Ears
+  ears: Chosen
   /** What is made from words. */
   pictures: Pictures
   /** Notifications for devices on which the app is closed. */

@@ -5,40 +5,35 @@ import type { RouteNotSetUp, SpeechHeard } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
 import { readJson } from './body'
+import type { Server } from './connect-server'
 import { failureOf, ModelFailure, refused } from './failures'
 import { address, type Leg } from './legs'
 import { keyHeader, watchOver } from './model-server'
 import type { Capability } from './routes'
 
-/** A server that turns speech into text, with the usual form at `/audio/transcriptions`. */
-export interface Listener {
-  url: string
-  key: string
-  model: string
-  /** Somebody has named it for this alone. */
-  isOwn: boolean
-}
-
-/** `TRANSCRIBE_URL` with `TRANSCRIBE_KEY` and `TRANSCRIBE_MODEL`; without it Groq, which has such a model as well. */
-export function readListener(environment: Environment, legs: readonly Leg[]): Listener | null {
+/**
+ * What turns speech into text, with the usual form at `/audio/transcriptions`: `TRANSCRIBE_URL` with `TRANSCRIBE_KEY` and
+ * `TRANSCRIBE_MODEL`; without it Groq, which has such a model as well.
+ */
+export function readListener(environment: Environment, legs: readonly Leg[]): Server | null {
   const text = (field: string) => environment[`TRANSCRIBE_${field}`]?.trim() ?? ''
   if (text('URL')) {
-    const url = withoutRoute(address('TRANSCRIBE_URL', text('URL')))
-    return { url, key: text('KEY'), model: text('MODEL') || usualModel, isOwn: true }
+    const url = address('TRANSCRIBE_URL', text('URL')).replace(route, '')
+    return { url, key: text('KEY'), model: text('MODEL') || usualModel, isSet: true }
   }
   const groq = legs.find(({ id }) => id === 'groq')
-  return groq ? { ...groq, model: text('MODEL') || 'whisper-large-v3-turbo', isOwn: false } : null
+  return groq ? { ...groq, model: text('MODEL') || 'whisper-large-v3-turbo' } : null
 }
 
 export const usualModel = 'whisper-1'
 
 /** People copy the whole address of the interface too. */
-export const withoutRoute = (url: string): string => url.replace(/\/audio\/transcriptions$/, '')
+export const route = /\/audio\/transcriptions$/
 
 const notSetUp: RouteNotSetUp = {
   ok: false,
   code: 'NO_GROQ_KEY',
-  error: 'No speech-to-text server is set up here. It needs TRANSCRIBE_URL.',
+  error: 'No speech-to-text server is connected. Connect one under Settings → Voice.',
 }
 
 export const transcribe: Capability = (relay, { ears }) => {
@@ -62,7 +57,7 @@ export const transcribe: Capability = (relay, { ears }) => {
 }
 
 export async function hear(
-  { url, key, model }: Listener,
+  { url, key, model }: Server,
   sound: Blob,
   language: string,
   caller: AbortSignal,

@@ -3,8 +3,8 @@ import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import { customConfigured85, unifiedLegAvailable76 } from '#models/custom'
 import type { LegHealth } from '#models/facts'
+import { askServer, offeredModels } from '#relay/connected-server'
 import { RELAY65 } from '#relay/deployment'
-import { askModelServer, offeredModels } from '#relay/model-server'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
 import { listOf, recordOf } from '#rules/record'
 import type { CatalogueEntry } from '#rules/wire/catalogue'
@@ -72,7 +72,7 @@ export async function askForModels(changed: () => void): Promise<boolean> {
     if (said) learn({ services: said.providers ?? {} })
     return said !== undefined
   })
-  const connected = askModelServer('model').then((model) => {
+  const connected = askServer('model').then((model) => {
     if (!model?.ok) return false
     const { url, name, hasKey, isThere } = model
     // The models of a server that is no longer the connected one are gone, and so are those of one that isn't there.

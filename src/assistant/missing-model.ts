@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
 import { findId } from '#kit/page'
 import { customConfigured85 } from '#models/custom'
-import { askModelServer } from '#relay/model-server'
+import { askServer } from '#relay/connected-server'
 
 const banner = 'missingModel'
 const betweenLooks = 20_000
@@ -11,7 +11,7 @@ const betweenLooks = 20_000
 /** Before the first message is written, which nobody could answer. */
 export async function tellOfMissingModel(): Promise<void> {
   if (!navigator.onLine) return
-  const model = await askModelServer('model')
+  const model = await askServer('model')
   if (!model?.ok || model.isThere !== false || customConfigured85()) return
   if (await findStandIn()) return
   showBanner({
@@ -33,7 +33,7 @@ export async function tellOfMissingModel(): Promise<void> {
 
 async function lookAgain(): Promise<void> {
   if (!findId(banner)) return
-  const model = document.hidden ? null : await askModelServer('model')
+  const model = document.hidden ? null : await askServer('model')
   if (model?.ok && model.isThere) modelIsThere()
   else setTimeout(lookAgain, betweenLooks)
 }

@@ -4,28 +4,27 @@ import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
 import { hasProviders } from '#assistant/providers-pane'
 import { answeringRoute, noteModel } from '#assistant/routes/config'
 import { late } from '#core/late'
-import { repaint } from '#core/shows'
-import { confirmDlg132 } from '#kit/dialogs'
+import { Connection, connectionControls } from '#kit/connected-server'
 import { html, type Markup } from '#kit/markup'
-import { notify20 } from '#kit/notices'
-import { serverForm, serverTyped } from '#kit/server-form'
-import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { customConfigured85 } from '#models/custom'
 import type { RouteInUse } from '#models/types'
-import { askModelServer, offeredModels } from '#relay/model-server'
-import type { ConnectedModel, ModelToConnect } from '#rules/wire/model-routes'
+import type { ConnectedServer } from '#rules/wire/model-routes'
 
-const noServer = 'Vexora’s own server gave no answer. Try again.'
+const model = new Connection({
+  place: 'model',
+  title: 'Connected',
+  one: 'model',
+  intro:
+    'Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.',
+  address: 'https://models.example/v1',
+  changed: note,
+})
 
-const view = {
-  model: null as ConnectedModel | null,
-  /** By the connected server. */
-  offered: [] as string[],
-  /** By the one that has just refused a name. */
-  suggested: [] as string[],
-  isConnecting: false,
-  isTrying: false,
-  problem: '',
+/** All of Vexora learns here whether somebody answers. */
+function note(): void {
+  if (model.server?.isThere) modelIsThere()
+  else if (model.server) noteModel(false)
 }
 
 export function draw(): Markup {
@@ -34,7 +33,7 @@ export function draw(): Markup {
 
 /** Whoever has no model at all is shown the one thing to do. */
 function isAlone(): boolean {
-  return view.model?.isThere === false && !answeringRoute() && !customConfigured85()
+  return model.server?.isThere === false && !answeringRoute() && !customConfigured85()
 }
 
 const providers = {
@@ -54,16 +53,18 @@ const makers = {
 } as const
 
 function connection(): Markup {
-  const { model, problem } = view
-  if (!model) return html`<p class="empty" role="status">${problem || 'Looking for your model…'}</p>`
-  const standIn = model.isThere === false && answeringRoute()
-  if (standIn) return html`${provider(standIn)}${model.mayChange && view.isConnecting ? form() : more(model.mayChange)}`
-  const isThere = model.isThere !== false
+  const { server, problem, isChanging, isListed } = model
+  // Only the list tells whether something answers at an address that nobody has set.
+  const isLooking = server?.from === 'nowhere' && server.isThere && !isListed
+  if (!server || isLooking) return html`<p class="empty" role="status">${problem || 'Looking for your model…'}</p>`
+  const { mayChange, isThere } = server
+  const standIn = !isThere && answeringRoute()
+  if (standIn) return html`${provider(standIn)}${mayChange && isChanging ? model.form() : more(mayChange)}`
   return html`
-    ${isThere && (model.from === 'nowhere' && view.offered.length === 0 ? elsewhere() : answering(model))}
-    ${model.mayChange && (view.isConnecting || !isThere) ? form() : problemLine()}
-    ${!isThere && !model.mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}
-    ${!view.isConnecting && !(isAlone() && model.mayChange) && more(isThere && model.mayChange)}`
+    ${isThere && answering(server)}
+    ${mayChange && (isChanging || !isThere) ? model.form() : html`<p class="field-error" role="alert">${problem}</p>`}
+    ${!isThere && !mayChange && html`<p class="empty">No language model is connected yet. That is done on the computer that Vexora runs on.</p>`}
+    ${!isChanging && !(isAlone() && mayChange) && more(isThere && mayChange)}`
 }
 
 /** The two ways to another model differ in where it then answers. */
@@ -73,6 +74,7 @@ function more(mayReplace: boolean): Markup | null {
     about: 'Takes the place of the one above',
     icon: 'add',
     press: 'another',
+    id: model.id,
   } as const
   const toPick = {
     title: 'Custom model',
@@ -94,107 +96,36 @@ function provider({ displayName }: RouteInUse): Markup | null {
   return settingGroup('Connected', [textRow({ title: `${displayName} answers`, about })])
 }
 
-/** Nothing runs at the usual address, but the server has keys for other services. */
-function elsewhere(): Markup | null {
-  const note = 'Set up where Vexora is started.'
-  return settingGroup('Connected', [textRow({ title: 'Other services answer', about: note })])
+function answering({ from }: ConnectedServer): Markup | null {
+  // Nothing runs at the usual address, but the server has keys for other services.
+  if (from === 'nowhere' && model.offered.length === 0) {
+    const about = 'Set up where Vexora is started.'
+    return settingGroup('Connected', [textRow({ title: 'Other services answer', about })])
+  }
+  return settingGroup('Connected', model.rows(), model.isTrying && !model.isChanging ? 'Trying it…' : notes[from])
 }
 
-function answering({ from, url, name, hasKey, mayChange }: ConnectedModel): Markup | null {
-  const { offered } = view
-  const names = name && !offered.includes(name) ? [name, ...offered] : offered
-  const isChoice = mayChange && names.length > 1
-  const shown = name || offered[0] || 'The first that is offered'
-  const remove = () => actionRow({ title: 'Remove this model', icon: 'delete', press: 'remove', isDanger: true })
-  return settingGroup(
-    'Connected',
-    [
-      isChoice
-        ? choiceRow({ title: 'Model', name: 'model', chosen: shown, options: names.map((id) => [id, id]) })
-        : textRow({ title: 'Model', value: shown }),
-      textRow({ title: 'Address', value: url }),
-      textRow({ title: 'Key', value: hasKey ? 'Kept on the server' : 'None' }),
-      ...(mayChange && from === 'page' ? [remove()] : []),
-    ],
-    view.isTrying && !view.isConnecting ? 'Trying it…' : notes[from],
-  )
-}
-
-const notes: Record<ConnectedModel['from'], string> = {
-  environment: 'Set as MODEL_URL where Vexora is started. It is changed there.',
+const notes: Record<ConnectedServer['from'], string> = {
+  environment: 'Set where Vexora is started.',
   page: 'Connected on this page.',
   nowhere: 'Vexora has found this by itself.',
 }
 
-function form(): Markup {
-  const { isTrying, suggested, problem, isConnecting: canCancel } = view
-  const intro =
-    'Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.'
-  return serverForm({ intro, address: 'https://models.example/v1', suggested, problem, isTrying, canCancel })
-}
-
-function problemLine(): Markup {
-  return html`<p class="field-error" role="alert">${view.problem}</p>`
-}
-
 export async function opened(): Promise<void> {
-  const model = await askModelServer('model')
-  view.problem = model?.ok ? '' : noServer
-  if (model?.ok) await show(model)
-  else repaint()
+  await model.look()
+  note()
 }
 
-export function closed(): void {
-  Object.assign(view, { isConnecting: false, problem: '' })
-}
+export const closed = (): void => model.leave()
 
-/** What is known shows at once; the list of models comes when their server has answered. */
-async function show(model: ConnectedModel): Promise<void> {
-  if (model.isThere !== false) modelIsThere()
-  else noteModel(false)
-  // Only the list tells whether something answers at an address that nobody has set.
-  if (model.from !== 'nowhere') {
-    view.model = model
-    repaint()
-  }
-  const offered = model.isThere === false ? [] : await offeredModels('model')
-  Object.assign(view, { model, offered })
-  repaint()
-}
-
-/** The server tries the model first, so a success means that it answers. */
-async function connect(wanted: ModelToConnect): Promise<void> {
-  if (view.isTrying) return
-  Object.assign(view, { isTrying: true, problem: '' })
-  repaint()
-  const reply = await askModelServer('model', 'POST', wanted)
-  view.isTrying = false
-  if (!reply?.ok) {
-    view.problem = reply?.error ?? noServer
-    view.suggested = reply?.models ?? []
-    if (reply?.models?.length) view.problem += ` It offers ${reply.models.slice(0, 5).join(', ')}.`
-    return
-  }
-  view.isConnecting = false
-  notify20('done', 'The model is connected.')
-  await show(reply)
-}
+const controls = connectionControls(model)
 
 export const presses = {
   ...modelPresses,
-  connect: (_: string, form: HTMLElement) => connect(serverTyped(form as HTMLFormElement)),
-  another: () => void Object.assign(view, { isConnecting: true, problem: '' }),
+  ...controls.presses,
   providers: () => late.openSettingsScreen76?.('settings-providers'),
   makers: () => late.openSettingsScreen76?.('settings-makers'),
   custom: () => late.openSettingsScreen76?.('settings-custom-model'),
-  cancel: () => void Object.assign(view, { isConnecting: false, problem: '' }),
-  async remove() {
-    if (!(await confirmDlg132('Remove this model?', 'Vexora forgets its address and its key.', 'Remove'))) return
-    const reply = await askModelServer('model', 'DELETE')
-    view.offered = []
-    if (reply?.ok) await opened()
-    else view.problem = reply?.error ?? noServer
-  },
 }
 
-export const changes = { ...modelChanges, model: (name: string) => connect({ name }) }
+export const changes = { ...modelChanges, ...controls.changes }

@@ -13,7 +13,7 @@ import { matchVoiceByDescription117 } from '#voice/speech/describe'
 import { PREVIEW_LANGS117, previewDisclosure117, SUPPORTED_LANGS117 } from '#voice/speech/languages'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
 import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
-import { connectEars, drawEars, forgetEars, leaveEars, lookForEars } from '#voice/transcribe/server-form'
+import { drawEars, earsControls, leaveEars, lookForEars } from '#voice/transcribe/server-form'
 
 /** What has come of describing one. */
 let result = ''
@@ -75,9 +75,8 @@ function drawCallsSettings(): Markup[] {
 }
 
 export const presses = {
+  ...earsControls.presses,
   choose,
-  connect: (_: string, form: HTMLElement): Promise<void> => connectEars(form as HTMLFormElement),
-  forgetEars,
   describe(_: string, form: HTMLElement): void {
     const found = describeVoiceArgs117(takeLine(form))
     result = found.ok ? `Closest match: ${found.preset.name} — ${found.preset.desc}` : found.error
@@ -90,6 +89,7 @@ export const presses = {
 }
 
 export const changes = {
+  ...earsControls.changes,
   language: (value: string) => keep('speechLanguage117', value),
   chunk: (value: string) => keep('transcribeChunk117', Number(value)),
   route: (value: string) => keep('transcribeRoute117', value),

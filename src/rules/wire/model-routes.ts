@@ -20,8 +20,11 @@ export interface ModelsFailed {
 /** The code of `/chat` when the relay has no model of its own, but the key of a provider for its routes below. */
 export const ASK_PROVIDER = 'ASK_PROVIDER'
 
-/** GET `/model` of the relay: the model that answers by default. */
-export interface ConnectedModel {
+/**
+ * GET `/model` of the relay: the server of the model that answers by default. `/listener` is the one that turns speech into
+ * text, `/makers/image` and `/makers/video` are those that make pictures and videos.
+ */
+export interface ConnectedServer {
   ok: true
   /** Where it was set: by whoever runs the server, on the page, or nowhere, so that the usual address is tried. */
   from: 'environment' | 'page' | 'nowhere'
@@ -31,25 +34,22 @@ export interface ConnectedModel {
   hasKey: boolean
   /** Whether this page may change it: only on the machine itself, and where the environment says nothing. */
   mayChange: boolean
-  /** In the reply to GET: false when nobody has set a model and none was found at the usual address. */
-  isThere?: boolean
+  /** Whether anybody does the work: also a model that nobody has set, but that was found at the usual address. */
+  isThere: boolean
 }
 
-/** GET `/listener`: the server that turns speech into text. POST and DELETE are those of `/model`. */
-export type SpeechConnected = Omit<ConnectedModel, 'isThere'>
-
 /**
- * POST `/model`: tries the model and keeps it when it answers, which can take `PATIENCE.relay.trial`. The reply is a
- * `ConnectedModel` or a `ModelRefused`. DELETE `/model` forgets it and replies with the `ConnectedModel` of then.
+ * POST to the same: tries the server and keeps it when it does its work, which can take `PATIENCE.relay.trial`. The reply is
+ * a `ConnectedServer` or a `ServerRefused`. DELETE forgets it and replies with the `ConnectedServer` of then.
  */
-export interface ModelToConnect {
+export interface ServerToConnect {
   /** Without one, the connected server stays, with its key: only its model changes. */
   url?: string
   key?: string
   name?: string
 }
 
-/** GET `/model/offered`: what the server of the connected model has. Empty when it doesn't tell. */
+/** GET `/model/offered` and so on: the models of the connected server. Empty when it doesn't tell. */
 export interface ModelsOffered {
   ok: true
   models: string[]
@@ -65,7 +65,7 @@ export interface Sight {
   context?: number
 }
 
-export interface ModelRefused extends Refused {
+export interface ServerRefused extends Refused {
   code: 'SET_ELSEWHERE' | 'ADDRESS' | 'KEY' | 'NAME' | 'NO_ANSWER'
   /** The models that the server offers, when the name was wrong. */
   models?: string[]

@@ -1,5 +1,3 @@
-import type { ConnectedModel } from '#rules/wire/model-routes'
-
 /** What the relay takes and gives where pictures and videos are made. */
 
 /** GET `/api/generate`: the models of pictures and videos that something is there for, by their ids. */
@@ -21,13 +19,6 @@ export interface PictureMaker {
   /** When its key was typed on the page. */
   since?: number | undefined
 }
-
-/**
- * GET `/makers/image` and `/makers/video`: the server that makes them. POST takes a `ModelToConnect`, looks whether that
- * server is there, and gives a `ConnectedMaker` or a `ModelRefused`; DELETE forgets it. `/makers/image/offered` gives its
- * `ModelsOffered`.
- */
-export type ConnectedMaker = Omit<ConnectedModel, 'isThere'>
 
 /** POST `/gen-media/drop` takes `{names}` of files and takes them away; for two days `/gen-media/back` brings them back. */
 

@@ -1,0 +1,167 @@
+import { connect } from 'node:net'
+import type { Context, Hono } from 'hono'
+import { shape } from '#core/readers'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import type { ConnectedServer, ModelsOffered, ServerRefused } from '#rules/wire/model-routes'
+import { PATIENCE } from '#rules/wire/patience'
+import { isKey, typedKey } from '#rules/wire/typed'
+import { isAtHome } from '../entry'
+import type { Secrets } from '../secrets'
+import type { Settings } from '../settings'
+import { stored } from '../stored'
+import { readJson } from './body'
+import { plainAddress } from './legs'
+
+/** A server for one kind of work: it answers, listens, or makes pictures or videos. */
+export interface Server {
+  url: string
+  key: string
+  /** Empty: the one that fits best of those that it offers. */
+  model: string
+  /** Somebody has named it for this work. */
+  isSet?: boolean
+  /** When its key was typed on the page. */
+  since?: number | undefined
+}
+
+/**
+ * Who does the work now: the server that was named for it where Vexora is started, else the one that was connected on the
+ * page, else the usual one.
+ */
+export interface Chosen {
+  /** It was named for this work alone where Vexora is started. Nobody changes that from the page. */
+  isSet: boolean
+  now(): Server | null
+  from(): ConnectedServer['from']
+  keep(server: Server): void
+  forget(): void
+}
+
+const readKept = shape<Server>(() => ({ url: '', key: '', model: '' }))
+
+export function chosenServer(secrets: Secrets, name: string, usual: Server | null): Chosen {
+  const isSet = usual?.isSet === true
+  const kept = () => {
+    const found = isSet ? null : stored(secrets.use(name), readKept)
+    return found?.url ? { ...found, isSet: true } : null
+  }
+  return {
+    isSet,
+    now: () => kept() ?? usual,
+    from: () => (kept() ? 'page' : usual ? 'environment' : 'nowhere'),
+    keep: ({ url, key, model, since = Date.now() }) => secrets.put(name, JSON.stringify({ url, key, model, since })),
+    forget: () => void secrets.remove(name),
+  }
+}
+
+/** How users connect a server for one kind of work. */
+interface Work {
+  path: string
+  /** "model" makes "A model server". */
+  name: string
+  /** Its name where Vexora is started. */
+  setting: string
+  example: string
+  chosen: Chosen
+  /** The end of the address of its interface, which people copy too. */
+  route?: RegExp
+  usualModel?: string
+  /** Whether it does the work: why not, or null. */
+  tryOut(server: Server, signal: AbortSignal): Promise<ServerRefused | null>
+  offered?(signal: AbortSignal): Promise<string[]>
+  /** Whether somebody does the work though nobody has named a server for it. */
+  isFound?(signal: AbortSignal): Promise<boolean>
+}
+
+/** Whoever has started Vexora without such a server connects one on the page, and it does the next piece of work. */
+export function connectsServer(relay: Hono, settings: Settings, work: Work): void {
+  const { path, name, setting, chosen } = work
+
+  const present = async (context: Context): Promise<ConnectedServer> => {
+    const { url = '', model = '', key } = chosen.now() ?? {}
+    const from = chosen.from()
+    const mayChange = !chosen.isSet && isAtHome(context, settings)
+    const isThere = from !== 'nowhere' || (await work.isFound?.(context.req.raw.signal)) === true
+    return { ok: true, from, url, name: model, hasKey: Boolean(key), mayChange, isThere }
+  }
+  const refusedHere = (context: Context): ServerRefused | null => {
+    if (chosen.isSet)
+      return refuse('SET_ELSEWHERE', `It is set as ${setting} where Vexora is started. Change it there.`)
+    if (isAtHome(context, settings)) return null
+    return refuse('SET_ELSEWHERE', `A ${name} server is connected on the computer that Vexora runs on.`)
+  }
+
+  relay.get(path, async (context) => context.json(await present(context)))
+
+  relay.get(`${path}/offered`, async (context) => {
+    const models = (await work.offered?.(context.req.raw.signal).catch(() => [])) ?? []
+    return context.json({ ok: true, models } satisfies ModelsOffered)
+  })
+
+  relay.post(path, async (context) => {
+    const { url, key, name } = recordOf(await readJson(context))
+    const refused = refusedHere(context)
+    if (refused) return context.json(refused, 403)
+    const current = url === undefined ? chosen.now() : null
+    const server = current ?? { url: textOf(url), key: typedKey(textOf(key)) }
+    const model = textOf(name).trim() || (work.usualModel ?? '')
+    const found = await firstThatWorks(work, { ...server, model }, context.req.raw.signal)
+    if ('error' in found) return context.json(found, 422)
+    chosen.keep(found)
+    return context.json(await present(context))
+  })
+
+  relay.delete(path, async (context) => {
+    const refused = refusedHere(context)
+    if (refused) return context.json(refused, 403)
+    chosen.forget()
+    return context.json(await present(context))
+  })
+}
+
+export function refuse(code: ServerRefused['code'], error: string): ServerRefused {
+  return { ok: false, code, error }
+}
+
+export function refusesKey({ url, key }: Server): ServerRefused {
+  return refuse('KEY', key ? `The server at ${url} refuses this key.` : `The server at ${url} wants a key.`)
+}
+
+export function hasNoModel({ url, model }: Server, models: string[] = []): ServerRefused {
+  return { ...refuse('NAME', `The server at ${url} has no model called "${model}".`), models }
+}
+
+/** People copy the address of a server as well as that of its interface, which most have at `/v1`. */
+async function firstThatWorks(work: Work, typed: Server, signal: AbortSignal): Promise<Server | ServerRefused> {
+  if (!isKey(typed.key))
+    return refuse('KEY', 'There is a letter in the key that no key has. Copy it once more from where you got it.')
+  const url = plainAddress(typed.url).replace(work.route ?? '', '')
+  if (!url) return refuse('ADDRESS', `The address has to look like ${work.example}, without a key in it.`)
+  if (!(await isListening(url))) return refuse('ADDRESS', `Nothing answers at ${url}. Is the server running?`)
+  const addresses = new URL(url).pathname === '/' ? [`${url}/v1`, url] : [url]
+  let refused: ServerRefused | null = null
+  for (const address of addresses) {
+    const server = { ...typed, url: address }
+    refused = await work.tryOut(server, signal)
+    if (!refused) return server
+    if (refused.code !== 'ADDRESS') break
+  }
+  return refused!
+}
+
+/** Whether somebody opens the door there, however long the answer takes. */
+export async function isListening(url: string): Promise<boolean> {
+  const { hostname, port, protocol } = new URL(url)
+  const socket = connect(Number(port) || (protocol === 'https:' ? 443 : 80), hostname.replace(/^\[(.*)\]$/, '$1'))
+  const timer = setTimeout(() => socket.destroy(), PATIENCE.relay.list)
+  return new Promise<boolean>((tell) => {
+    socket
+      .on('connect', () => tell(true))
+      .on('error', () => tell(false))
+      .on('close', () => tell(false))
+  }).finally(() => {
+    clearTimeout(timer)
+    socket.destroy()
+  })
+}
