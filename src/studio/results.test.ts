@@ -31,6 +31,15 @@ test('what was ordered is shown as it stands, and only what has changed is paint
   expect(state.genPrompt139.imagePrompt).toBe('A red kite over the sea, number 5')
 })
 
+test('a result is put into a chat right where it stands', () => {
+  const area = document.body.appendChild(document.createElement('div'))
+  state.genRuns136.list = [sampleRun(1, [{}])]
+  showResults(area)
+  area.querySelector<HTMLElement>('[data-gen-chat]')!.click()
+  const [chat] = Object.values(state.chats)
+  expect(chat!.messages.at(-1)).toMatchObject({ imageUrl: state.genRuns136.list[0]!.rows[0]!.url })
+})
+
 test('of a press that failed in part, only what is missing is ordered anew', () => {
   const area = document.body.appendChild(document.createElement('div'))
   state.genRuns136.list = [sampleRun(1, [{}, { status: 'failed' }, { status: 'failed' }, { status: 'running' }])]

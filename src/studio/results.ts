@@ -8,7 +8,7 @@ import { onPress } from '#kit/page'
 import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
-import { genCancelRun136, genFailureText136, genRetryRun136, genRunGet136 } from '#studio/run'
+import { addToChat, genCancelRun136, genFailureText136, genRetryRun136, genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import type { RunRecord, RunRow } from '#studio/types'
 
@@ -32,6 +32,10 @@ export function showResults(area: HTMLElement): void {
     'data-gen-retry': retry,
     'data-gen-view': (url) => late.openLightbox?.(url),
     'data-gen-save': (id) => void save(id),
+    'data-gen-chat': (id) => {
+      const { run, row } = resultOf(id) ?? {}
+      if (run && row) addToChat({ ...run, id, url: row.url })
+    },
   })
   // Neither bubbles, and both are heard on the way down.
   area.addEventListener('load', (event) => noteSize(event.target as HTMLImageElement), true)
@@ -57,7 +61,7 @@ function done({ kind, prompt, meta, ratio }: RunRecord, { id, url: made }: RunRo
     kind === 'video'
       ? html`<video controls playsinline preload="metadata" src="${url}" aria-label="${words}"></video>`
       : html`<button type="button" class="gen-run-picture" data-gen-view="${url}"><img src="${url}" alt="${words}" loading="lazy" style="aspect-ratio: ${ratio || 'auto'}"></button>`
-  return html`<div class="gen-run136 gen-run-done136" data-gen-row="${id}" data-gen-size="${ratio}">${media}<p class="gen-run-line">${meta}</p><div class="gen-run-actions"><a class="button quiet" href="${url}" target="_blank" rel="noopener noreferrer">View full</a><button type="button" class="button quiet" data-gen-save="${id}">Download</button></div></div>`
+  return html`<div class="gen-run136 gen-run-done136" data-gen-row="${id}" data-gen-size="${ratio}">${media}<p class="gen-run-line">${meta}</p><div class="gen-run-actions"><a class="button quiet" href="${url}" target="_blank" rel="noopener noreferrer">View full</a><button type="button" class="button quiet" data-gen-save="${id}">Download</button><button type="button" class="button quiet" data-gen-chat="${id}">Add to chat</button></div></div>`
 }
 
 function failed({ id, modelLabel }: RunRecord, { id: row, status, error }: RunRow): Markup {
@@ -81,11 +85,16 @@ function retry(id: string): void {
   document.querySelector<HTMLElement>('#genPrompt133')?.focus()
 }
 
-async function save(id: string): Promise<void> {
+function resultOf(id: string): { run: RunRecord; row: RunRow; place: number } | null {
   const run = state.genRuns136.list.find(({ rows }) => rows.some((row) => row.id === id))
   const place = run?.rows.findIndex((row) => row.id === id) ?? -1
-  if (!run || place < 0) return
-  const url = madeFileHere(run.rows[place]!.url)
+  return run && place >= 0 ? { run, row: run.rows[place]!, place } : null
+}
+
+async function save(id: string): Promise<void> {
+  const { run, row, place = 0 } = resultOf(id) ?? {}
+  if (!run || !row) return
+  const url = madeFileHere(row.url)
   if (!(await genSaveFile137(url, genFileName137({ ...run, url }, place)))) {
     window.open(url, '_blank', 'noopener,noreferrer')
   }

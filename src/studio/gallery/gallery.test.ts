@@ -87,6 +87,15 @@ test('a long gallery grows as one goes on', () => {
   expect(screen().querySelector('.gallery-more')).toBeNull()
 })
 
+test('of failures in a row, the first one stands for all until they are wanted', () => {
+  const failed = [{ status: 'failed' }, { status: 'failed' }, { status: 'canceled' }] as const
+  state.genRuns136.list = [sampleRun(3, [{}]), sampleRun(2, [...failed]), sampleRun(1, [{}])]
+  expect(tiles()).toHaveLength(3)
+  expect(document.querySelector('[data-press=failures]')!.textContent).toBe('+2 more')
+  presses.failures!('', document.body)
+  expect(tiles()).toHaveLength(5)
+})
+
 test('a range adds what is finished, and a press on a picture picks it from then on', () => {
   const items = genGallerySlots137()
   genGalleryPick137(items[1]!.id, 1, false)

@@ -1,7 +1,7 @@
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup } from '#kit/markup'
 import { genStartClock136 } from '#studio/clocks'
-import { isItem, type Place, placesIn, slotAt } from '#studio/gallery/slots'
+import { foldFailures, isItem, type Place, placesIn, slotAt } from '#studio/gallery/slots'
 import { genTimeAgo137 } from '#studio/gallery/texts'
 import { genGalleryRunningTile137, genGalleryTile137 } from '#studio/gallery/tiles'
 import { saveKey, saves, view } from '#studio/gallery/view'
@@ -21,9 +21,11 @@ const drawn = new Map<string, { from: string; tile: Markup }>()
 export function paintGrid(): void {
   const grid = document.querySelector('.gallery-grid')
   if (!grid) return
-  const all = placesIn(view.scope).slice(0, view.shown)
-  // While one scrolls, a group is added after each frame: forty tiles at once would hold up the scrolling.
-  const most = grid.childElementCount > 0 ? (grid.childElementCount + 1) * inGroup : all.length
+  const found = placesIn(view.scope).slice(0, view.shown)
+  const all = view.showsFailures ? found : foldFailures(found)
+  // While one scrolls, half a group is added after each frame: forty tiles at once would hold up the scrolling.
+  const drawnNow = grid.querySelectorAll('.gallery-tile').length
+  const most = drawnNow > 0 ? drawnNow + inGroup / 2 : all.length
   const places = all.slice(0, most)
   if (places.length < all.length) setTimeout(paintGrid, aFrame)
   const isRunning = places.some(({ row }) => row.status === 'running')
@@ -44,14 +46,23 @@ export function paintGrid(): void {
 }
 
 function tileAt(place: Place): Markup {
-  const { run, row } = place
+  const { run, row, folded = 0 } = place
   const { id, status, url, error, favorite } = row
   const isSaving = saves.get(saveKey({ runId: run.id, id }))
-  const from = [status, url, error, favorite, view.picked.includes(id), isSaving, genTimeAgo137(run.createdAt)].join()
+  const from = [
+    status,
+    url,
+    error,
+    favorite,
+    view.picked.includes(id),
+    isSaving,
+    folded,
+    genTimeAgo137(run.createdAt),
+  ].join()
   const before = drawn.get(id)
   if (before?.from === from) return before.tile
   const slot = slotAt(place)
-  const tile = isItem(slot) ? genGalleryTile137(slot) : genGalleryRunningTile137(slot)
+  const tile = isItem(slot) ? genGalleryTile137(slot, folded) : genGalleryRunningTile137(slot)
   drawn.set(id, { from, tile })
   return tile
 }

@@ -135,6 +135,10 @@ export const presses: NonNullable<ScreenView['presses']> = {
   open: (id) => (view.picked.length > 0 ? pick(id) : genGalleryOpenViewer137(id)),
   scope: genGallerySwitch137,
   more: genGalleryLoadMore137,
+  failures() {
+    view.showsFailures = true
+    repaint()
+  },
   reuse: withItem(genGalleryReuse137),
   favorite: withItem(genGalleryFavorite137),
   download: withItem((item) => void downloadItem(item)),

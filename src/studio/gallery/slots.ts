@@ -23,6 +23,21 @@ export interface Place {
   run: RunRecord
   row: RunRow
   offset: number
+  /** So many failed ones behind it are not shown. */
+  folded?: number
+}
+
+/** Of failures that follow each other, only the first one takes up room. */
+export function foldFailures(places: readonly Place[]): Place[] {
+  const shown: Place[] = []
+  const isFailed = ({ row }: Place) => row.status !== 'completed' && row.status !== 'running'
+  for (const place of places) {
+    const before = shown.at(-1)
+    if (before && isFailed(before) && isFailed(place))
+      shown.splice(-1, 1, { ...before, folded: (before.folded ?? 0) + 1 })
+    else shown.push(place)
+  }
+  return shown
 }
 
 export function slotAt({ run, row, offset }: Place): Slot {

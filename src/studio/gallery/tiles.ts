@@ -18,7 +18,7 @@ import type { GalleryItem } from '#studio/types'
 export const groundOf = ({ art }: GalleryItem): string => [genArtGrain138(), art].filter(Boolean).join(', ')
 
 /** A finished result, or why there is none. Its picture lies over the colours of its run. */
-export function genGalleryTile137(item: GalleryItem): Markup {
+export function genGalleryTile137(item: GalleryItem, folded = 0): Markup {
   const { id, kind, url, status } = item
   const isPicked = view.picked.includes(id)
   const isDone = status === 'completed'
@@ -27,6 +27,7 @@ export function genGalleryTile137(item: GalleryItem): Markup {
     ${isDone ? mediaOf(url, item) : failureOf(item)}
     ${isDone && body(item, isPicked)}
     <button type="button" class="gallery-pick" role="checkbox" aria-checked="${String(isPicked)}" aria-label="Select run — ${genShortPrompt137(item.prompt)}" title="${isPicked ? 'Deselect' : 'Select'}" data-press="pick" data-id="${id}">${isPicked && icon('check')}</button>
+    ${folded > 0 && html`<button type="button" class="gallery-badge" data-press="failures">+${folded} more</button>`}
     ${badge && html`<span class="gallery-badge">▶ ${badge}</span>`}
     ${isDone && caption(item)}
     ${rail(item)}

@@ -17,6 +17,8 @@ export const view = {
   scope: 'image' as Scope,
   /** So many are drawn; further ones follow as one scrolls. */
   shown: step,
+  /** Each failed result, and not only the first of several. */
+  showsFailures: false,
   /** In the order in which they were picked. */
   picked: [] as string[],
   /** Where a range begins. */
@@ -41,6 +43,7 @@ export function genGallerySwitch137(scope: string): void {
   if (!Object.hasOwn(scopes, scope)) return
   view.scope = scope as Scope
   view.shown = step
+  view.showsFailures = false
   genGalleryClear137()
   if ((scope === 'image' || scope === 'video') && scope !== genSurface133()) {
     genActiveSetSurface139(scope)
