@@ -49,10 +49,31 @@ test('whole rows come and go, if they were seen', () => {
   expect(readCells('row 2+ = Internet | 40 |\n- `row 3-`', shown)).toEqual({
     cells: [],
     exchanges: [],
-    rows: [
-      { sheet: '', row: 2, kind: 'add', values: ['Internet', '40'] },
-      { sheet: '', row: 3, kind: 'cut', values: [] },
+    looks: [],
+    strips: [
+      { sheet: '', along: 'rows', place: 2, kind: 'add', values: ['Internet', '40'] },
+      { sheet: '', along: 'rows', place: 3, kind: 'cut', values: [] },
     ],
   })
   expect(readCells('row 99-', shown)).toBeNull()
+})
+
+test('columns come and go, and cells get colours', () => {
+  const reply =
+    'Costs!column A+ = Note | | new\ncolumn B-\nlook A1:B1, $A$3 = fill #ffee00, text red, bold\nlook Rooms!A1 = fill none'
+  expect(readCells(reply, shown)).toEqual({
+    cells: [],
+    exchanges: [],
+    strips: [
+      { sheet: 'Costs', along: 'columns', place: 1, kind: 'add', values: ['Note', '', 'new'] },
+      { sheet: '', along: 'columns', place: 2, kind: 'cut', values: [] },
+    ],
+    looks: [
+      { sheet: '', cell: 'A1:B1', fill: 'FFEE00', ink: 'FF0000', isBold: true },
+      { sheet: '', cell: 'A3', fill: 'FFEE00', ink: 'FF0000', isBold: true },
+      { sheet: 'Rooms', cell: 'A1', fill: '' },
+    ],
+  })
+  expect(readCells('look A1 = fill constructor', shown)).toBeNull()
+  expect(readCells('column F-', shown)).toBeNull()
 })

@@ -1,51 +1,83 @@
-import { type Exchange, exchangeIn } from '#files/edit-answer'
+import { exchangeIn } from '#files/edit-answer'
 import { lettersOf } from '#files/office/letters'
-
-interface NamedCell {
-  /** The first sheet when it is empty. */
-  sheet: string
-  /** Such as "B2", or "B2:B40" for all of them. */
-  cell: string
-  value: string
-}
-
-/** A new row behind one, or one that goes. */
-interface NamedRow {
-  sheet: string
-  row: number
-  kind: 'add' | 'cut'
-  values: string[]
-}
-
-/** What is to change in a workbook. All of it goes by the numbers that its rows had when they were shown. */
-export interface TableChange {
-  cells: NamedCell[]
-  rows: NamedRow[]
-  /** Words that give way to others in every cell. */
-  exchanges: Exchange[]
-}
+import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-change'
 
 const setting =
   /^(?:(?:'([^']+)'|([^!=|]+))!)?\$?([A-Z]{1,3})\$?(\d{1,7})(?::\$?([A-Z]{1,3})\$?(\d{1,7}))? *=(?!=)(.*)$/i
 /** "412.5 (was 400)" */
 const withRemark = /^[-+]?\d[\d.,]*\s*(?:\(|#|\/\/|←|<-)/
 
-/** "row 5+ = Internet | 40" and "row 7-" */
-const wholeRow = /^(?:(?:'([^']+)'|([^!=|]+))!)?row *(\d{1,7}) *(?:(-)|\+ *[=|:]? *(.*?)[ |]*)$/i
+const place = /(?:(?:'([^']+)'|([^!=|]+?))!)?/.source
+/** "row 5+ = Internet | 40", "column C+ = Tax | =B2*0.19", "row 7-" and "column D-" */
+const wholeStrip = new RegExp(
+  `^${place}(?:row *(\\d{1,7})|col(?:umn)? *(0|[A-Z]{1,3})) *(?:(-)|\\+ *[=|:]? *(.*?)[ |]*)$`,
+  'i',
+)
 
-function rowIn(line: string): NamedRow[] {
-  const [, quoted, plain, row, gone, values = ''] = wholeRow.exec(line) ?? []
-  if (!row) return []
+function stripIn(line: string): Strip[] {
+  const [, quoted, plain, row, column, gone, values = ''] = wholeStrip.exec(line) ?? []
+  if (!row && !column) return []
   const cells = values.split('|').map((value) => value.trim())
+  return [
+    {
+      sheet: (quoted ?? plain ?? '').trim(),
+      along: row ? 'rows' : 'columns',
+      place: row ? Number(row) : columnOf(column!),
+      kind: gone ? 'cut' : 'add',
+      values: gone ? [] : cells,
+    },
+  ]
+}
+
+const columnOf = (letters: string) =>
+  letters === '0' ? 0 : Array.from(letters.toUpperCase()).reduce((sum, one) => sum * 26 + one.charCodeAt(0) - 64, 0)
+
+/** "look A1:D1, A9 = fill #FFEE00, text red, bold" */
+const looking = new RegExp(`^look +${place}(\\$?[A-Z]{1,3}\\$?\\d[A-Z\\d$:, ]*?) *= *(.+)$`, 'i')
+
+/** Small models call colours by their names. */
+const colours: Readonly<Record<string, string>> = {
+  ...{ black: '000000', white: 'FFFFFF', gray: 'BFBFBF', grey: 'BFBFBF', red: 'FF0000', orange: 'FFC000' },
+  ...{ yellow: 'FFFF00', green: '00B050', blue: '0070C0', purple: '7030A0', pink: 'FF99CC', brown: '964B00' },
+  none: '',
+}
+
+const colourIn = (word: string) =>
+  Object.hasOwn(colours, word.toLowerCase())
+    ? colours[word.toLowerCase()]
+    : /^#?([\dA-F]{6})$/i.exec(word)?.[1]?.toUpperCase()
+
+/** Null for one with a part that is not known. */
+function looksIn(line: string): LookEdit[] | null {
+  const [, quoted, plain, cells = '', said = ''] = looking.exec(line) ?? []
+  if (!cells) return []
+  const look: Partial<LookEdit> = {}
+  for (const part of said.split(',').map((one) => one.trim())) {
+    const [, what, word = ''] = /^(fill|text) +(\S+)$/i.exec(part) ?? []
+    const colour = colourIn(word)
+    if (/^(?:not )?bold$/i.test(part)) look.isBold = !/^not/i.test(part)
+    else if (!what || colour === undefined) return null
+    else look[/^f/i.test(what) ? 'fill' : 'ink'] = colour
+  }
   const sheet = (quoted ?? plain ?? '').trim()
-  return [{ sheet, row: Number(row), kind: gone ? 'cut' : 'add', values: gone ? [] : cells }]
+  const named = cells
+    .replaceAll('$', '')
+    .toUpperCase()
+    .split(/[\s,]+/)
+    .filter(Boolean)
+  return named.every((cell) => /^[A-Z]{1,3}\d{1,7}(?::[A-Z]{1,3}\d{1,7})?$/.test(cell))
+    ? named.map((cell) => ({ sheet, cell, ...look }))
+    : null
 }
 
 /** What an answer changes, or null for one in which a part is not recognised. `shown` is what the model has seen. */
 export function readCells(reply: string, whole: string, shown: string = whole): TableChange | null {
   const said = reply.split('\n').map((line) => line.replace(/^(?:[\s>•*`-]+)(?=[\w'$])|[\s`]+$|\*\*/g, ''))
   const exchanges = said.flatMap(exchangeIn)
-  const cells = said.flatMap((line): NamedCell[] => {
+  const looks = said.flatMap((line) => looksIn(line) ?? [null])
+  if (!looks.every((look) => look !== null)) return null
+  const cells = said.flatMap((line): SheetEdit[] => {
+    if (looking.test(line)) return []
     const [, quoted, plain, column = '', row = '', lastColumn, lastRow, value = ''] = setting.exec(line) ?? []
     const last = lastColumn && lastRow ? `:${lastColumn}${lastRow}` : ''
     return column
@@ -53,19 +85,20 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
       : []
   })
   const before = rowsOf(shown)
-  const rows = said.flatMap(rowIn)
-  const found = (cells.length + rows.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
+  const strips = said.flatMap(stripIn)
+  const found = (cells.length + strips.length + looks.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
     ...one,
     value: newOf(one, before),
   }))
   const isSure = found.every((cell) => !withRemark.test(cell.value) && isSeen(cell, whole, shown))
-  const isKnown = rows.every(({ sheet, row }) => row === 0 || hasRow(shown, sheet, row))
-  const isAny = found.length + exchanges.length + rows.length > 0
-  return isSure && isKnown && isAny ? { cells: found, rows, exchanges } : null
+  const isKnown =
+    strips.every((strip) => isThere(strip, whole, shown)) && looks.every(({ sheet }) => sheetIn(whole, sheet) !== null)
+  const isAny = found.length + exchanges.length + strips.length + looks.length > 0
+  return isSure && isKnown && isAny ? { cells: found, strips, exchanges, looks } : null
 }
 
 /** "412.5 => 500" names the old value too, and quotation marks only show where a text begins and ends. */
-function newOf({ sheet, cell, value }: NamedCell, before: ReadonlyMap<string, string[]>): string {
+function newOf({ sheet, cell, value }: SheetEdit, before: ReadonlyMap<string, string[]>): string {
   const [, column = '', row = ''] = /^([A-Z]+)(\d+)$/.exec(cell) ?? []
   // The first sheet may go by its name as well.
   const cells = before.get(JSON.stringify([sheet, row])) ?? before.get(JSON.stringify(['', row]))
@@ -76,14 +109,20 @@ function newOf({ sheet, cell, value }: NamedCell, before: ReadonlyMap<string, st
 }
 
 /** Whoever hasn't seen a row can't know what would be lost in it. */
-function isSeen({ sheet, cell }: NamedCell, whole: string, shown: string): boolean {
+function isSeen({ sheet, cell }: SheetEdit, whole: string, shown: string): boolean {
   const rows = sheetIn(whole, sheet)
   if (rows === null) return false
   const row = `\n${/\d+/.exec(cell)![0]} |`
   return cell.includes(':') || !rows.includes(row) || (sheetIn(shown, sheet) ?? '').includes(row)
 }
 
-const hasRow = (text: string, sheet: string, row: number) => (sheetIn(text, sheet) ?? '').includes(`\n${row} |`)
+/** A row must have been seen, and of a column its head is. */
+function isThere({ sheet, along, place }: Strip, whole: string, shown: string): boolean {
+  const text = sheetIn(along === 'rows' ? shown : whole, sheet)
+  if (text === null || place === 0) return text !== null
+  if (along === 'rows') return text.includes(`\n${place} |`)
+  return text.split('\n', 2)[1]!.split('|').length > place
+}
 
 function sheetIn(text: string, name: string): string | null {
   const sheets = text.split(/^(?=\[Sheet )/m)
@@ -92,7 +131,7 @@ function sheetIn(text: string, name: string): string | null {
 }
 
 /** Small models give back whole rows, in the form in which they were shown. */
-function changedRows(before: ReadonlyMap<string, string[]>, reply: string): NamedCell[] {
+function changedRows(before: ReadonlyMap<string, string[]>, reply: string): SheetEdit[] {
   return [...rowsOf(reply)].flatMap(([place, cells]) => {
     const old = before.get(place)
     // Another number of cells is another table, or a text that looks like two.

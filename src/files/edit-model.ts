@@ -1,10 +1,11 @@
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
-import { readCells, type TableChange } from '#files/cell-answer'
+import { readCells } from '#files/cell-answer'
 import { atDesk } from '#files/desk/call'
 import { readAnswer, readPartAnswer } from '#files/edit-answer'
 import { editRepliesIn } from '#files/edit-replies'
 import { type LineEdit, numbered } from '#files/line-edits'
+import type { TableChange } from '#files/office/table-change'
 import { gapSign } from '#files/passages'
 import { adapters } from '#models/adapters'
 import { pinnedModel76 } from '#models/catalogue'
@@ -182,7 +183,10 @@ C2:C40 = =C2*1.05
 all| the old words => the new words
 row 5+ = Internet | 40 |
 row 7-
-The fourth of these empties B5. The fifth fills a column with a formula that goes on from row to row. The sixth raises each number that stands in these cells by 5 %. The seventh puts other words in the place of some in every cell. The eighth puts a new row behind row 5, with its cells from column A on; one that is worked out as in the row above it is left empty. The last takes out row 7. All numbers are those that are shown: rows and formulas below move by themselves. A cell of another sheet than the first has the sheet's name before it: Costs!B2 = 5. Write numbers with a point and without signs for thousands, and days as 2026-12-31.`
+column B+ = VAT | =B2*0.19
+column C-
+look A1:D1, A9 = fill #FFEE00, text #C00000, bold
+The fourth of these empties B5. The fifth fills a column with a formula that goes on from row to row. The sixth raises each number that stands in these cells by 5 %. The seventh puts other words in the place of some in every cell. The eighth puts a new row behind row 5, with its cells from column A on; one that is worked out as in the row above it is left empty. The ninth takes out row 7. The tenth puts a new column behind column B, with its cells from row 1 on: the last formula goes on down to the end, and totals follow by themselves. Then column C goes. The last one gives cells colours; "fill none" takes them away. All names of cells are those that are shown, also in new rows and columns: what stands behind these moves by itself. A cell of another sheet than the first has the sheet's name before it: Costs!B2 = 5. Write numbers with a point and without signs for thousands, and days as 2026-12-31.`
 
 const partOfTable = `The table is long, so only some of its rows are shown: "${gapSign}" stands for others, which stay as they are.`
 

@@ -30,6 +30,8 @@ export interface EditReplies {
   blank: string
   noChoice: (fields: string) => string
   newPdf: (name: string) => string
+  /** Where only the words of a PDF are known. */
+  plainLines: string
   noPictures: string
   tap: string
   /** A file that an answer was made into, as it was wanted. */
@@ -37,6 +39,7 @@ export interface EditReplies {
   /** What has changed, where it is too much to be shown. */
   lines: (gone: number, all: number, made: number) => string
   cells: (count: number, first: string, last: string) => string
+  looks: (cells: readonly string[]) => string
   margin: string
   /** Of a project in an archive. Paths come as Markdown. */
   zip: (name: string, files: string) => string
@@ -91,14 +94,15 @@ const english: EditReplies = {
   notFound: (name) =>
     `I couldn’t find the place in ${name} that you want changed. Please name some words that stand there, and I will try again.`,
   cellsAlone: (name) =>
-    `I couldn’t change ${name} that way. I can change its cells, add and take out rows, and fill new columns at the end. Its colours, its charts and the order of its columns I can’t change.`,
+    `I couldn’t change ${name} that way. I can change its cells and their colours, and add or take out rows and columns. I can’t draw charts in it or move its columns.`,
   pages: (name, pages, count) =>
     `Here is ${name} with ${pages.length === 1 ? 'page' : 'pages'} ${pages.join(', ')} of ${count}.`,
   filled: (name) => `Here is ${name}, filled in:`,
   blank: '(empty)',
   noChoice: (fields) => `Not filled in, since it has no such choice: ${fields}.`,
   newPdf: (name) =>
-    `Here is ${name} with your edit. Regenerated from the edited text — the layout may look different from the original. Tables and pages are plain lines now.`,
+    `Here is ${name} with your edit. Regenerated from the edited text — the layout may look different from the original.`,
+  plainLines: 'Tables and pages are plain lines now.',
   noPictures: 'Its pictures are not in the new file.',
   packed: (name) => `Here is ${name} — packaged as a file, as you asked.`,
   tap: 'Tap the card to download it.',
@@ -109,6 +113,7 @@ const english: EditReplies = {
       : `${old} of ${whole} lines gave way to ${now} new ones.`
   },
   cells: (count, first, last) => `${count.toLocaleString('en-US')} cells have changed, from ${first} to ${last}.`,
+  looks: (cells) => `New colours or letters: ${cells.join(', ')}.`,
   margin: 'In the margin:',
   zip: (name, files) =>
     `Here is ${name} with your change in ${files} — the whole ZIP, every other file exactly as it was.`,
@@ -170,14 +175,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
     notFound: (name) =>
       `Ich finde die Stelle in ${name} nicht, die du meinst. Nenne mir ein paar Wörter, die dort stehen.`,
     cellsAlone: (name) =>
-      `So konnte ich ${name} nicht ändern. Ich kann Zellen ändern, Zeilen einfügen oder herausnehmen und neue Spalten am Ende füllen. Farben, Diagramme und die Reihenfolge der Spalten kann ich nicht ändern.`,
+      `So konnte ich ${name} nicht ändern. Ich kann Zellen und ihre Farben ändern und Zeilen oder Spalten einfügen oder herausnehmen. Diagramme zeichnen und Spalten verschieben kann ich darin nicht.`,
     pages: (name, pages, count) =>
       `Hier ist ${name} mit ${pages.length === 1 ? 'Seite' : 'den Seiten'} ${pages.join(', ')} von ${count}.`,
     filled: (name) => `Hier ist ${name}, ausgefüllt:`,
     blank: '(leer)',
     noChoice: (fields) => `Nicht ausgefüllt, weil es diese Auswahl dort nicht gibt: ${fields}.`,
     newPdf: (name) =>
-      `Hier ist ${name} mit deiner Änderung. Es ist aus dem Text neu gemacht und kann anders aussehen als das Original. Tabellen und Seiten sind jetzt einfache Zeilen.`,
+      `Hier ist ${name} mit deiner Änderung. Es ist aus dem Text neu gemacht und kann anders aussehen als das Original.`,
+    plainLines: 'Tabellen und Seiten sind jetzt einfache Zeilen.',
     noPictures: 'Die Bilder sind in der neuen Datei nicht dabei.',
     packed: (name) => `Hier ist ${name} als Datei.`,
     tap: 'Tippe auf die Karte, um es herunterzuladen.',
@@ -186,6 +192,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         ? `${gone} von ${all} Zeilen sind geändert.`
         : `Statt ${gone} von ${all} Zeilen stehen dort ${made} neue.`,
     cells: (count, first, last) => `${count} Zellen sind geändert, von ${first} bis ${last}.`,
+    looks: (cells) => `Neu in Farbe oder Schrift: ${cells.join(', ')}.`,
     margin: 'Am Rand:',
     zip: (name, files) =>
       `Hier ist ${name} mit deiner Änderung in ${files}: das ganze ZIP, alle anderen Dateien genau wie vorher.`,
@@ -240,14 +247,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'Lo que volvió no era el archivo entero con tu cambio, así que no lo envío. Dímelo de otra forma y lo intento de nuevo.',
     notFound: (name) => `No encuentro en ${name} el lugar que quieres cambiar. Dime algunas palabras que estén ahí.`,
     cellsAlone: (name) =>
-      `No pude cambiar ${name} de ese modo. Puedo cambiar celdas, añadir o quitar filas y llenar columnas nuevas al final. Los colores, los gráficos y el orden de las columnas no los puedo cambiar.`,
+      `No pude cambiar ${name} de ese modo. Puedo cambiar celdas y sus colores, y añadir o quitar filas y columnas. No puedo dibujar gráficos en él ni mover sus columnas.`,
     pages: (name, pages, count) =>
       `Aquí está ${name} con ${pages.length === 1 ? 'la página' : 'las páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aquí está ${name}, rellenado:`,
     blank: '(vacío)',
     noChoice: (fields) => `Sin rellenar, porque no existe esa opción: ${fields}.`,
     newPdf: (name) =>
-      `Aquí está ${name} con tu cambio. Está hecho de nuevo a partir del texto y puede verse distinto del original. Las tablas y las páginas son ahora líneas simples.`,
+      `Aquí está ${name} con tu cambio. Está hecho de nuevo a partir del texto y puede verse distinto del original.`,
+    plainLines: 'Las tablas y las páginas son ahora líneas simples.',
     noPictures: 'Sus imágenes no están en el archivo nuevo.',
     packed: (name) => `Aquí está ${name} como archivo.`,
     tap: 'Toca la tarjeta para descargarlo.',
@@ -256,6 +264,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         ? `Han cambiado ${gone} de ${all} líneas.`
         : `En lugar de ${gone} de ${all} líneas hay ${made} nuevas.`,
     cells: (count, first, last) => `Han cambiado ${count} celdas, de ${first} a ${last}.`,
+    looks: (cells) => `Nuevo color o letra: ${cells.join(', ')}.`,
     margin: 'Al margen:',
     zip: (name, files) =>
       `Aquí está ${name} con tu cambio en ${files}: el ZIP completo, los demás archivos exactamente como estaban.`,
@@ -310,14 +319,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
     notFound: (name) =>
       `Je ne trouve pas dans ${name} l'endroit que tu veux modifier. Dis-moi quelques mots qui s'y trouvent.`,
     cellsAlone: (name) =>
-      `Je n'ai pas pu modifier ${name} de cette façon. Je peux changer des cellules, ajouter ou enlever des lignes et remplir de nouvelles colonnes à la fin. Je ne peux pas changer les couleurs, les graphiques ni l'ordre des colonnes.`,
+      `Je n'ai pas pu modifier ${name} de cette façon. Je peux changer des cellules et leurs couleurs, et ajouter ou enlever des lignes et des colonnes. Je ne peux pas y dessiner de graphiques ni déplacer ses colonnes.`,
     pages: (name, pages, count) =>
       `Voici ${name} avec ${pages.length === 1 ? 'la page' : 'les pages'} ${pages.join(', ')} sur ${count}.`,
     filled: (name) => `Voici ${name}, rempli :`,
     blank: '(vide)',
     noChoice: (fields) => `Non rempli, car ce choix n'existe pas : ${fields}.`,
     newPdf: (name) =>
-      `Voici ${name} avec ta modification. Il est refait à partir du texte et peut être différent de l'original. Les tableaux et les pages sont maintenant de simples lignes.`,
+      `Voici ${name} avec ta modification. Il est refait à partir du texte et peut être différent de l'original.`,
+    plainLines: 'Les tableaux et les pages sont maintenant de simples lignes.',
     noPictures: 'Ses images ne sont pas dans le nouveau fichier.',
     packed: (name) => `Voici ${name} en fichier.`,
     tap: 'Touche la carte pour le télécharger.',
@@ -326,6 +336,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         ? `${gone} lignes sur ${all} ont changé.`
         : `${gone} lignes sur ${all} ont laissé place à ${made} nouvelles.`,
     cells: (count, first, last) => `${count} cellules ont changé, de ${first} à ${last}.`,
+    looks: (cells) => `Nouvelle couleur ou police : ${cells.join(', ')}.`,
     margin: 'Dans la marge :',
     zip: (name, files) =>
       `Voici ${name} avec ta modification dans ${files} : le ZIP entier, les autres fichiers exactement comme avant.`,
@@ -381,14 +392,15 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'Quello che è tornato non era il file intero con la tua modifica, quindi non lo mando. Dimmelo in un altro modo e riprovo.',
     notFound: (name) => `Non trovo in ${name} il punto che vuoi modificare. Dimmi qualche parola che sta lì.`,
     cellsAlone: (name) =>
-      `Non sono riuscito a cambiare ${name} in questo modo. Posso cambiare celle, aggiungere o togliere righe e riempire nuove colonne alla fine. Colori, grafici e ordine delle colonne non li posso cambiare.`,
+      `Non sono riuscito a cambiare ${name} in questo modo. Posso cambiare celle e i loro colori, e aggiungere o togliere righe e colonne. Non posso disegnarvi grafici né spostare le sue colonne.`,
     pages: (name, pages, count) =>
       `Ecco ${name} con ${pages.length === 1 ? 'la pagina' : 'le pagine'} ${pages.join(', ')} di ${count}.`,
     filled: (name) => `Ecco ${name}, compilato:`,
     blank: '(vuoto)',
     noChoice: (fields) => `Non compilato, perché quella scelta non c’è: ${fields}.`,
     newPdf: (name) =>
-      `Ecco ${name} con la tua modifica. È rifatto a partire dal testo e può apparire diverso dall’originale. Tabelle e pagine ora sono semplici righe.`,
+      `Ecco ${name} con la tua modifica. È rifatto a partire dal testo e può apparire diverso dall’originale.`,
+    plainLines: 'Tabelle e pagine ora sono semplici righe.',
     noPictures: 'Le sue immagini non sono nel nuovo file.',
     packed: (name) => `Ecco ${name} come file.`,
     tap: 'Tocca la scheda per scaricarlo.',
@@ -397,6 +409,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         ? `Sono cambiate ${gone} righe su ${all}.`
         : `Al posto di ${gone} righe su ${all} ce ne sono ${made} nuove.`,
     cells: (count, first, last) => `Sono cambiate ${count} celle, da ${first} a ${last}.`,
+    looks: (cells) => `Nuovo colore o carattere: ${cells.join(', ')}.`,
     margin: 'A margine:',
     zip: (name, files) =>
       `Ecco ${name} con la tua modifica in ${files}: lo ZIP intero, gli altri file esattamente com’erano.`,
@@ -449,20 +462,22 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'O que voltou não era o arquivo inteiro com a sua alteração, então não envio. Diga de outra forma e eu tento de novo.',
     notFound: (name) => `Não encontro em ${name} o lugar que você quer alterar. Diga algumas palavras que estão lá.`,
     cellsAlone: (name) =>
-      `Não consegui alterar ${name} dessa forma. Posso alterar células, acrescentar ou tirar linhas e preencher novas colunas no fim. As cores, os gráficos e a ordem das colunas não consigo alterar.`,
+      `Não consegui alterar ${name} dessa forma. Posso alterar células e as suas cores, e acrescentar ou tirar linhas e colunas. Não consigo desenhar gráficos nele nem mover as suas colunas.`,
     pages: (name, pages, count) =>
       `Aqui está ${name} com ${pages.length === 1 ? 'a página' : 'as páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aqui está ${name}, preenchido:`,
     blank: '(vazio)',
     noChoice: (fields) => `Não preenchido, porque essa opção não existe: ${fields}.`,
     newPdf: (name) =>
-      `Aqui está ${name} com a sua alteração. Foi refeito a partir do texto e pode ficar diferente do original. Tabelas e páginas são agora linhas simples.`,
+      `Aqui está ${name} com a sua alteração. Foi refeito a partir do texto e pode ficar diferente do original.`,
+    plainLines: 'Tabelas e páginas são agora linhas simples.',
     noPictures: 'As imagens não estão no novo arquivo.',
     packed: (name) => `Aqui está ${name} como arquivo.`,
     tap: 'Toque no cartão para baixar.',
     lines: (gone, all, made) =>
       gone === made ? `${gone} de ${all} linhas mudaram.` : `No lugar de ${gone} de ${all} linhas há ${made} novas.`,
     cells: (count, first, last) => `${count} células mudaram, de ${first} a ${last}.`,
+    looks: (cells) => `Nova cor ou letra: ${cells.join(', ')}.`,
     margin: 'Na margem:',
     zip: (name, files) =>
       `Aqui está ${name} com a sua alteração em ${files}: o ZIP inteiro, os outros arquivos exatamente como estavam.`,
@@ -509,18 +524,20 @@ const replies: Readonly<Record<string, EditReplies>> = {
     unclear: '返回的不是包含你修改的完整文件，所以我没有发送。请换个说法，我再试一次。',
     notFound: (name) => `在 ${name} 里找不到你要修改的地方。请告诉我那里的几个词。`,
     cellsAlone: (name) =>
-      `我无法这样修改 ${name}。我可以修改单元格、增删行，并在末尾填写新列；颜色、图表和列的顺序我无法修改。`,
+      `我无法这样修改 ${name}。我可以修改单元格及其颜色，并增删行和列；我无法在其中绘制图表或移动列。`,
     pages: (name, pages, count) => `这是 ${name}，保留了第 ${pages.join('、')} 页，原共 ${count} 页。`,
     filled: (name) => `这是填好的 ${name}：`,
     blank: '（空）',
     noChoice: (fields) => `没有填写，因为没有这个选项：${fields}。`,
-    newPdf: (name) => `这是修改后的 ${name}。它根据文字重新生成，版式可能与原件不同，表格和分页现在是普通文本行。`,
+    newPdf: (name) => `这是修改后的 ${name}。它根据文字重新生成，版式可能与原件不同。`,
+    plainLines: '表格和分页现在是普通文本行。',
     noPictures: '新文件里没有原来的图片。',
     packed: (name) => `这是 ${name} 文件。`,
     tap: '点按卡片即可下载。',
     lines: (gone, all, made) =>
       gone === made ? `${all} 行中有 ${gone} 行已修改。` : `${all} 行中的 ${gone} 行换成了 ${made} 行新内容。`,
     cells: (count, first, last) => `${count} 个单元格已修改，从 ${first} 到 ${last}。`,
+    looks: (cells) => `颜色或字体已更改：${cells.join('、')}。`,
     margin: '批注：',
     zip: (name, files) => `这是修改后的 ${name}，改动在 ${files}：完整的 ZIP，其他文件保持原样。`,
     count: (files) => `${files} 个文件`,

@@ -1,6 +1,8 @@
 import type { EditReplies } from '#files/edit-replies'
 import { stretchesBetween } from '#files/line-edits'
 import { lettersOf } from '#files/office/letters'
+import type { Strip, TableChange } from '#files/office/table-change'
+import { largestOf } from '#rules/largest'
 
 /** So many lines are shown as they were and as they are. */
 const mostShown = 12
@@ -39,8 +41,21 @@ export function reportOf(
   return { isRewritten, text: words.lines(gone, full, said.length - gone) }
 }
 
-/** The same for a workbook, cell by cell: one more column changes no row. */
-export function reportOfCells(before: string, after: string, words: EditReplies): Report {
+/** The same for a workbook. Colours are not seen in what it says. */
+export function reportOfTable(
+  before: string,
+  after: string,
+  { strips, looks }: TableChange,
+  words: EditReplies,
+): Report {
+  const [strip] = strips
+  const report = strip ? reportOfStrips(before, after, strip.along, words) : reportOfCells(before, after, words)
+  const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
+  return { ...report, text: [report.text, cells.length > 0 && words.looks(cells)].filter(Boolean).join('\n\n') }
+}
+
+/** Cell by cell: another value changes no row. */
+function reportOfCells(before: string, after: string, words: EditReplies): Report {
   const [old, now] = [cellsOf(before), cellsOf(after)]
   const changed = [...new Set([...old.keys(), ...now.keys()])].filter((cell) => old.get(cell) !== now.get(cell))
   const isRewritten = changed.filter((cell) => old.has(cell)).length > old.size / 2
@@ -52,13 +67,23 @@ export function reportOfCells(before: string, after: string, words: EditReplies)
   return { isRewritten, text: words.cells(changed.length, changed[0]!, changed.at(-1)!) }
 }
 
-/** The same where rows have come or gone, which changes the names of all cells below, and those in formulas. */
-export function reportOfRows(before: string, after: string, words: EditReplies): Report {
-  const rows = (shown: string) => shown.split('\n').flatMap((line) => /^\d+ \| ?(.*)$/.exec(line)?.[1] ?? [])
+/** Where rows or columns have come or gone, all cells behind them have other names, also in formulas. */
+function reportOfStrips(before: string, after: string, along: Strip['along'], words: EditReplies): Report {
+  const strips = along === 'rows' ? rowsOf : columnsOf
   const withoutPlaces = (line: string) =>
-    line.replace(/=[^|]*/g, (formula) => formula.replace(/(?<=[A-Z]{1,3}\$?)\d+/g, '#'))
-  return reportOf(rows(before), rows(after), words, withoutPlaces)
+    line.replace(/=[^|]*/g, (formula) => formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#'))
+  return reportOf(strips(before), strips(after), words, withoutPlaces)
 }
+
+const rowsOf = (shown: string) => shown.split('\n').flatMap((line) => /^\d+ \| ?(.*)$/.exec(line)?.[1] ?? [])
+
+/** What stands below each other, for each sheet. */
+const columnsOf = (shown: string) =>
+  shown.split(/^(?=\[Sheet )/m).flatMap((sheet) => {
+    const rows = rowsOf(sheet).map((row) => row.split(' | '))
+    const width = largestOf(rows.map(({ length }) => length))
+    return Array.from({ length: width }, (_, column) => rows.map((row) => row[column] ?? '').join(' | '))
+  })
 
 /** The filled ones by their names, with that of their sheet where there are several. */
 function cellsOf(shown: string): Map<string, string> {

@@ -7,9 +7,9 @@ import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
-import { type EditOrder, editCells, fileEditModel51 } from '#files/edit-model'
+import { type EditOrder, editCells, fileEditModel51, type ShownLines } from '#files/edit-model'
 import { type EditReplies, editRepliesIn, meantIn } from '#files/edit-replies'
-import { type Report, reportOf, reportOfCells, reportOfRows } from '#files/edit-report'
+import { type Report, reportOf, reportOfTable } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
 import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
@@ -201,8 +201,8 @@ function checkLength({ chat, name }: EditOrder, { length }: string): void {
 }
 
 /** The new lines of a text, or the sentence that tells why there are none. */
-async function changedLines(order: EditOrder, lines: readonly string[]): Promise<string[]> {
-  const edited = await fileEditModel51(order, lines)
+async function changedLines(order: EditOrder, lines: readonly string[], shown?: ShownLines): Promise<string[]> {
+  const edited = await fileEditModel51(order, lines, shown)
   if (!edited.ok) throw new Refusal(edited.error)
   const now = applyEdits(lines, edited.edits)
   if (now.join('\n') === lines.join('\n')) throw unchanged(order.chat, order.name)
@@ -284,10 +284,8 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const words = editRepliesIn(order.chat)
   const isPuzzled = !edited.ok && [words.empty, words.unclear, words.notFound(name)].includes(edited.error)
   if (!edited.ok) throw new Refusal(isPuzzled ? words.cellsAlone(name) : edited.error)
-  const { cells, rows, exchanges } = edited.edits
-  const blob = await atDesk('changeTable', [original, cells, exchanges, rows], stopOf(order))
-  const report = rows.length > 0 ? reportOfRows : reportOfCells
-  return remade(order, blob, blob && report(shown, await list(blob), editRepliesIn(order.chat)))
+  const blob = await atDesk('changeTable', [original, edited.edits], stopOf(order))
+  return remade(order, blob, blob && reportOfTable(shown, await list(blob), edited.edits, words))
 }
 
 /** What is said of the change was read from the new file itself. */
@@ -332,7 +330,7 @@ async function textOf(file?: File): Promise<string> {
 }
 
 async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
-  const { name, readPartial, hasPictures } = target
+  const { name, hasPictures } = target
   const words = editRepliesIn(order.chat)
   const original = await originalOf(target)
   const changed = original && (await changePages(original, order))
@@ -340,16 +338,24 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
     return { blob, name, line: `${changed.told}${words.tap}` }
   }
-  const read = fileEditStripPdf51(await storedText(target))
-  if (!read.text.trim()) throw unreadable(order.chat, name)
-  if (read.partial || readPartial) throw new Refusal(words.partlyRead(name))
-  checkLength(order, read.text)
-  const before = read.text.split('\n')
-  const lines = await changedLines(order, before)
-  const blob = await writePdf({ text: lines.join('\n') })
+  const laid = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
+  const text = laid ?? (await plainTextOf(target, order))
+  checkLength(order, text)
+  const before = text.split('\n')
+  const lines = await changedLines(order, before, laid ? { form: paperKinds.pdf.form } : {})
+  const blob = await writePdf({ text: lines.join('\n'), isMarkdown: laid !== null })
   if (!blob) throw new Refusal(words.notWritten(name))
-  const told = [words.newPdf(`**${name}**`), words.tap, hasPictures && words.noPictures].filter(Boolean).join(' ')
-  return { blob, name, line: `${told}\n\n${reportOf(before, lines, words).text}` }
+  const told = [words.newPdf(`**${name}**`), !laid && words.plainLines, words.tap, hasPictures && words.noPictures]
+  return { blob, name, line: `${told.filter(Boolean).join(' ')}\n\n${reportOf(before, lines, words).text}` }
+}
+
+/** What was read of a PDF that is gone, or of its scanned pages. */
+async function plainTextOf(target: Candidate, { chat }: EditOrder): Promise<string> {
+  const { name } = target
+  const { text, partial } = fileEditStripPdf51(await storedText(target))
+  if (!text.trim()) throw unreadable(chat, name)
+  if (partial || target.readPartial) throw new Refusal(editRepliesIn(chat).partlyRead(name))
+  return text
 }
 
 /** The text of a PDF without the marks that its reading has put there. */

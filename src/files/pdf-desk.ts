@@ -3,7 +3,8 @@ import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 import { NotLoaded } from '#core/late'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
-import { type PdfLimits, type PdfRead, readPages } from '#files/pdf-text'
+import { type LaidPage, markdownOfPages } from '#files/pdf-layout'
+import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf-text'
 
 /** Opens a PDF where there is no page, for as long as the work lasts. */
 async function withPdf<Result>(
@@ -46,6 +47,26 @@ export async function readPdf(file: File, limits: PdfLimits, tell: (stage: strin
     if ((error as Error).name !== 'PasswordException') return null
     return { text: null, facts: { ...noPages, imagePages: 0, imagePageList: [], passwordProtected: true } }
   }
+}
+
+/** A PDF as Markdown, as far as it is made of text. */
+export function layoutOf(file: Blob): Promise<string | null> {
+  return withPdf(file, {}, async (document) => {
+    const pages: LaidPage[] = []
+    for (let number = 1; number <= document.numPages; number += 1) {
+      const page = await document.getPage(number)
+      const { items } = await page.getTextContent()
+      const notes = await page.getAnnotations()
+      const own = items.filter((item) => 'str' in item)
+      const { width, height } = page.getViewport({ scale: 1 })
+      pages.push({ items: [...own, ...typedIn(notes, own)], width, height })
+      page.cleanup()
+    }
+    return markdownOfPages(pages)
+  }).catch((error) => {
+    if (error instanceof NotLoaded) throw error
+    return null
+  })
 }
 
 /**

@@ -29,6 +29,7 @@ export interface PdfItem {
   width?: number
   height?: number
   dir?: string
+  fontName?: string
 }
 
 /** What the PDF reader knows of a field, or of a note that somebody has typed onto a page. */
@@ -46,7 +47,7 @@ export interface PdfNote {
   rect?: number[]
 }
 
-interface Placed extends PdfItem {
+export interface Placed extends PdfItem {
   str: string
   x: number
   y: number
@@ -70,11 +71,8 @@ const columnWidth = 50
 
 /** The text of a page from the top to the bottom, and how many of its lines look like rows of a table. */
 export function pdfPageText20({ items }: { items: PdfItem[] }): { text: string; tableLines: number } {
-  const filled = items.filter((item): item is PdfItem & { str: string } => Boolean(item.str))
-  const placed = filled.map((item) => ({ ...item, x: item.transform?.[4], y: item.transform?.[5] }))
-  if (!placed.every((item): item is Placed => Number.isFinite(item.x) && Number.isFinite(item.y))) {
-    return { text: filled.map(({ str }) => str).join(' '), tableLines: 0 }
-  }
+  const placed = placedItems(items)
+  if (!placed) return { text: items.flatMap(({ str }) => str || []).join(' '), tableLines: 0 }
   const words = placed.filter(({ str }) => str.trim())
   const groups = words.every(({ width }) => width !== undefined) ? readingOrder(words) : [placed]
   const lines = groups.length > 1 ? groups.flatMap(linesOf) : linesOf(placed)
@@ -82,18 +80,32 @@ export function pdfPageText20({ items }: { items: PdfItem[] }): { text: string; 
   return { text: textOfLines(lines).join('\n'), tableLines: tables }
 }
 
-/** Two rows or more that follow each other are a table, whose cells are kept apart. */
+/** Null when the places are not known. */
+export function placedItems(items: readonly PdfItem[]): Placed[] | null {
+  const placed = items.flatMap((item) =>
+    item.str ? [{ ...item, x: item.transform?.[4], y: item.transform?.[5] }] : [],
+  )
+  return placed.every((item): item is Placed => Number.isFinite(item.x) && Number.isFinite(item.y)) ? placed : null
+}
+
 function textOfLines(lines: readonly Placed[][]): string[] {
   const texts: string[] = []
-  for (let at = 0; at < lines.length; at += 1) {
-    let end = at
-    while (end < lines.length && isRow(lines[end]!)) end += 1
-    const rows = end - at < 2 ? [] : inColumns(lines.slice(at, end).map(cellsIn)).map((cells) => cells.map(textOfLine))
-    if (isTable(rows)) texts.push('[Table]', ...rows.map((cells) => cells.join(' | ')))
-    else texts.push(...lines.slice(at, Math.max(end, at + 1)).map(textOfLine))
-    at = Math.max(end, at + 1) - 1
+  for (let at = 0; at < lines.length; ) {
+    const { end, rows } = tableAt(lines, at)
+    if (rows) texts.push('[Table]', ...rows.map((cells) => cells.join(' | ')))
+    else texts.push(...lines.slice(at, end).map(textOfLine))
+    at = end
   }
   return texts.filter((line) => line.trim())
+}
+
+/** Two rows or more that follow each other are a table, whose cells are kept apart. Without rows, these lines are none. */
+export function tableAt(lines: readonly Placed[][], start: number): { end: number; rows?: string[][] } {
+  let end = start
+  while (end < lines.length && isRow(lines[end]!)) end += 1
+  if (end - start < 2) return { end: start + 1 }
+  const rows = inColumns(lines.slice(start, end).map(cellsIn)).map((cells) => cells.map(textOfLine))
+  return isTable(rows) ? { end, rows } : { end }
 }
 
 /** Formulas have parts that stand apart too, most of them above or below the line. */
@@ -113,7 +125,7 @@ function cellsIn(line: readonly Placed[]): Placed[][] {
   return cells
 }
 
-function linesOf(items: readonly Placed[]): Placed[][] {
+export function linesOf(items: readonly Placed[]): Placed[][] {
   const lines: Placed[][] = []
   for (const item of [...items].sort((one, other) => other.y - one.y || one.x - other.x)) {
     const line = lines.at(-1)
@@ -151,7 +163,7 @@ function typedValue({ subtype, fieldType, fieldValue, ...note }: PdfNote): strin
   return [fieldValue].flat().map(shown).join(', ').replace(/\s+/g, ' ').trim()
 }
 
-function textOfLine(line: Placed[]): string {
+export function textOfLine(line: Placed[]): string {
   const fromRight = line.filter(({ dir }) => dir === 'rtl').length > line.length / 2
   let text = ''
   let before: Placed | undefined

@@ -1,8 +1,7 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
-import type { SheetEdit, WordEdit } from '#files/office/change'
-import type { RowEdit } from '#files/office/rows'
+import type { TableChange } from '#files/office/table-change'
 import type { Frame, OfficeKind } from '#files/office-writer/of-answer'
 import type { DeckSpec, Manifest } from '#files/office-writer/slides'
 import type { DocumentSpec } from '#files/office-writer/word'
@@ -68,14 +67,15 @@ export const work = {
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
   readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
     (await import('#files/pdf-desk')).readPdf(file, limits, tell),
+  layoutOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf-desk')).layoutOf(file),
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
     (await import('#files/pdf-desk')).drawPages(file, list, most, password),
   listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
     (await import('#files/office/change')).changeText(file, edits, author),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
-  changeTable: async (_: Tell, file: Blob, edits: SheetEdit[], exchanges: WordEdit[], rows: RowEdit[]) =>
-    (await import('#files/office/rows')).changeTable(file, edits, exchanges, rows),
+  changeTable: async (_: Tell, file: Blob, change: TableChange) =>
+    (await import('#files/office/table')).changeTable(file, change),
   /** What a project holds, with the lines that a request may be about. */
   async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
     const { files } = await (await import('#files/zip-text')).readWorkspace(archive)

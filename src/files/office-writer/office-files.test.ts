@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, test } from 'vitest'
 import { changeText, listParagraphs } from '#files/office/change'
+import { changeTable } from '#files/office/table'
 import { officeOf } from '#files/office-writer/of-answer'
 import { papers } from '#files/office-writer/papers.fixture'
 import { budget, deck, letter } from '#files/office-writer/samples.fixture'
@@ -78,6 +79,17 @@ test.runIf(hasRules).each([
   const comments = new TextDecoder().decode(unzipSync(bytes)['word/comments.xml'])
   expect(comments).toMatch(/w:author="Ann Lee"[\s\S]*Is line 2 &quot;fair&quot;\?[\s\S]*Is line 3/)
   expect((await listParagraphs(blob!)).lines).toEqual(['Lease', 'The rent is due.', 'Animals are allowed.'])
+})
+
+test.runIf(hasRules)('a workbook that gets a column and colours opens in Office', async () => {
+  const made = await compileWorkbook116(budget)
+  if (!made.ok) throw new Error(made.error)
+  const after = await changeTable(new Blob([made.bytes as BlobPart]), {
+    strips: [{ sheet: '', along: 'columns', place: 1, kind: 'add', values: ['Note', '5'] }],
+    looks: [{ sheet: '', cell: 'A1:Z2', fill: 'FFEE00', ink: 'C00000', isBold: false }],
+  })
+  const bytes = new Uint8Array(await after!.arrayBuffer())
+  expect(faultsOf('changed.xlsx', { ok: true, bytes })).toEqual([])
 })
 
 test('a workbook has all its parts', async () => {

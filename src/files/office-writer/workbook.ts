@@ -1,4 +1,4 @@
-import { RowShift, shiftedFormula } from '#files/office/row-shift'
+import { Shift, shiftedFormula } from '#files/office/shift'
 import { CellLooks } from '#files/office-writer/cell-looks'
 import { cellRef116, colToLetter116 } from '#files/office-writer/cell-names'
 import { type Chart, chartXml } from '#files/office-writer/chart'
@@ -203,7 +203,7 @@ class Writer {
   private sheets = 0
   private drawings = 0
   /** By sheet, how far the text above its table moves it down. */
-  private readonly shifts: (readonly [name: string, shift: RowShift])[]
+  private readonly shifts: (readonly [name: string, shift: Shift])[]
 
   constructor(
     private readonly recalc: Recalculation,
@@ -211,8 +211,8 @@ class Writer {
   ) {
     this.shifts = sheets.flatMap((sheet) => {
       const count = rowsAbove(sheet)
-      const added = Array.from({ length: count }, () => ({ row: 0, kind: 'add' as const }))
-      return count > 0 ? [[String(sheet.name), new RowShift(added)] as const] : []
+      const added = Array.from({ length: count }, () => ({ place: 0, kind: 'add' as const }))
+      return count > 0 ? [[String(sheet.name), new Shift(added)] as const] : []
     })
   }
 

@@ -1,14 +1,16 @@
 import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
-import { bracketed } from '#files/office/row-shift'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
+import { bracketed } from '#files/office/shift'
 
 /** What is put into a cell: a text, a number as digits, or a formula that begins with "=". Empty clears it. */
 export interface CellEdit {
   /** Such as "B2". */
   cell: string
   value: string
+  /** Also where it looks like a number. */
+  isText?: boolean
 }
 
 /** The number formats of a workbook by the styles of its cells, and the first day that it counts from. */
@@ -41,7 +43,7 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
     last = Number(attributeOf(attributes, 'r')) || last + 1
     rows.set(last, { head: attributes, cells: cellsIn(inner) })
   }
-  for (const { cell, value } of edits) {
+  for (const { cell, value, isText = false } of edits) {
     const column = xlsxCellRefCol20(cell)
     const number = Number(/\d+$/.exec(cell)![0])
     const row = rows.get(number) ?? { head: ` r="${number}"`, cells: new Map() }
@@ -52,7 +54,7 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
       cell.toUpperCase(),
       isNumber(old) ? plainNumber(value) : value,
       old ?? neighbour(rows, number, column),
-      workbook,
+      isText ? null : workbook,
     )
     row.cells.set(column, made)
     // It says how far the row reaches, and is only there to be quick.
@@ -120,7 +122,8 @@ function neighbour(rows: ReadonlyMap<number, Row>, row: number, column: number):
   return isBelow ? above : rows.get(row)?.cells.get(column - 1)
 }
 
-function written(name: string, value: string, look: Cell | undefined, workbook: Formats): Cell {
+/** Without what is known of the workbook, it is a text. */
+function written(name: string, value: string, look: Cell | undefined, workbook: Formats | null): Cell {
   const style = attributeOf(look?.attributes ?? '', 's')
   const attributes = ` r="${name}"${style && ` s="${style}"`}`
   const made = (more: string, inner: string): Cell => ({
@@ -129,11 +132,13 @@ function written(name: string, value: string, look: Cell | undefined, workbook: 
     inner,
   })
   if (!value) return made('', '')
+  const text = () => made(' t="inlineStr"', `<is><t xml:space="preserve">${encode(value)}</t></is>`)
+  if (!workbook) return text()
   if (value.startsWith('=') && isHarmless(value)) return made('', `<f>${encode(formulaInFile(value.slice(1)))}</f>`)
   if (/^(?:true|false)$/i.test(value)) return made(' t="b"', `<v>${/^t/i.test(value) ? 1 : 0}</v>`)
   const number = numberOf(value, workbook.formats[Number(style)] ?? null, workbook.shift)
   if (number !== null) return made('', `<v>${number}</v>`)
-  return made(' t="inlineStr"', `<is><t xml:space="preserve">${encode(value)}</t></is>`)
+  return text()
 }
 
 /** What a table says may have led a model to a formula that sends the table away when it is opened. */

@@ -25,6 +25,7 @@ import {
   xlsxNumberFormats20,
 } from '#files/office/sheets'
 import { changedSlides, withoutSections } from '#files/office/slide-changes'
+import type { SheetEdit, WordEdit } from '#files/office/table-change'
 import { replaceMembers } from '#files/rezip'
 import { largestOf } from '#rules/largest'
 
@@ -207,6 +208,12 @@ export function sheetsOf({ office }: Opened): Sheet[] {
   )
 }
 
+/** The first one when no name is given. */
+export function sheetNamed(opened: Opened, name: string = ''): Sheet | undefined {
+  const sheets = sheetsOf(opened)
+  return name ? sheets.find((one) => one.name.toLowerCase() === name.toLowerCase()) : sheets[0]
+}
+
 /** How a cell reads, by the lists of its workbook: a formula as such, not what it came to. */
 function cellReader({ office }: Opened): (cell: Cell) => string {
   const strings = stringsOf(office)
@@ -264,18 +271,7 @@ export async function listCells(file: Blob): Promise<string> {
   return blocks.join('\n\n')
 }
 
-export interface SheetEdit extends CellEdit {
-  /** The first sheet when it is empty. */
-  sheet: string
-}
-
-/** Words that give way to others in every cell. */
-export interface WordEdit {
-  old: RegExp
-  now: string
-}
-
-const mostCells = 200_000
+export const mostCells = 200_000
 /** "=C2*1.05" or "=ROUND(C2*1.05,2)" */
 const calculation = /^= *(?:ROUND\( *)?\$?([A-Z]{1,3})\$?(\d+) *([-+*/]) *(\d+(?:\.\d+)?)(?: *, *(\d) *\))?$/i
 
@@ -352,16 +348,20 @@ export async function changeWorkbook(
   const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
   const changed = new Map<string, string>()
   const cells = new Map<number, Changed>()
-  const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
   const read = cellReader(opened)
-  for (const { name, path } of sheets) {
-    const here = edits.filter(({ sheet }) => (sheet ? same(sheet, name) : path === sheets[0]!.path))
+  for (const { path } of sheets) {
+    const here = edits.filter(({ sheet }) => sheetNamed(opened, sheet)?.path === path)
     if (here.length === 0 && exchanges.length === 0) continue
     const rows = rowsIn(text(path))
     const spread = here.map((edit) => spreadOut(edit, rows))
     if (spread.includes(null)) return null
-    const own = [...exchangedIn(rows, exchanges, read), ...spread.flatMap((some) => some ?? [])]
+    let own = [...exchangedIn(rows, exchanges, read), ...spread.flatMap((some) => some ?? [])]
     if (own.length === 0) continue
+    for (const one of tablesOf(opened, path)) {
+      const { edits, table } = withHeads(one, own)
+      own = edits
+      if (table) changed.set(...table)
+    }
     const sheet = changeCells(text(path), own, workbook)
     if (sheet === null) return null
     changed.set(path, sheet)
@@ -369,7 +369,6 @@ export async function changeWorkbook(
       sheets.findIndex((one) => one.path === path),
       cellsOf(own),
     )
-    for (const table of renamedColumns(opened, path, own)) changed.set(...table)
   }
   if (changed.size === 0) return null
   for (const [path, xml] of newResults(opened, cells, changed)) changed.set(path, xml)
@@ -424,29 +423,55 @@ export function withoutChain({ office, text }: Opened): [string, string | null][
   return [...changes, ['xl/calcChain.xml', null], ['[Content_Types].xml', types], [relations, links]]
 }
 
-/** The first row of a table names its columns, and Excel calls a file damaged in which the two differ. */
-function* renamedColumns(
-  { office, text }: Opened,
-  sheet: string,
-  edits: readonly CellEdit[],
-): Generator<[string, string]> {
-  for (const { path, type } of relationsOf(office, sheet).values()) {
-    if (!type.endsWith('/table') || !office.has(path)) continue
-    const table = text(path)
-    const [, first, top] = /<table\b[^<>]*\sref="([A-Z]+)(\d+):/.exec(table) ?? []
-    if (!first || !top || /<table\b[^<>]*\sheaderRowCount="0"/.test(table)) continue
-    const names = new Map(
-      edits
-        .filter(({ cell, value }) => cell.replace(/^[a-z]+/i, '') === top && value)
-        .map(({ cell, value }) => [xlsxCellRefCol20(cell) - xlsxCellRefCol20(`${first}1`), value]),
-    )
-    if (names.size === 0) continue
-    let place = -1
-    const changed = table.replace(/(<tableColumn\b[^<>]*?\sname=")[^"]*"/g, (whole, start: string) => {
-      place += 1
-      const name = names.get(place)
-      return name === undefined ? whole : `${start}${encode(name)}"`
-    })
-    yield [path, changed]
+export interface Table {
+  path: string
+  xml: string
+  /** Its columns, from 0. */
+  first: number
+  last: number
+  /** The row with the names of its columns; 0 for one without. */
+  top: number
+}
+
+/** The lists of a sheet that Excel knows as such. */
+export function tablesOf({ office, text }: Opened, sheet: string): Table[] {
+  return Array.from(relationsOf(office, sheet).values()).flatMap(({ path, type }) => {
+    if (!type.endsWith('/table') || !office.has(path)) return []
+    const xml = text(path)
+    const [, left = '', row, right = left] = /<table\b[^<>]*\sref="([A-Z]+)(\d+)(?::([A-Z]+)\d+)?"/.exec(xml) ?? []
+    if (!left) return []
+    const [first, last] = [xlsxCellRefCol20(`${left}1`), xlsxCellRefCol20(`${right}1`)]
+    return [{ path, xml, first, last, top: /<table\b[^<>]*\sheaderRowCount="0"/.test(xml) ? 0 : Number(row) }]
+  })
+}
+
+const columnName = /(<tableColumn\b[^<>]*?\sname=")([^"]*)"/g
+
+/**
+ * The first row of a table names its columns. Excel calls a file damaged in which the two differ, in which two names are
+ * the same, or one is no text.
+ */
+function withHeads({ path, xml, first, last, top }: Table, edits: readonly CellEdit[]) {
+  const placeOf = ({ cell }: CellEdit) => {
+    const column = xlsxCellRefCol20(cell)
+    return top > 0 && /\d+$/.exec(cell)![0] === String(top) && column >= first && column <= last ? column - first : -1
+  }
+  const names = Array.from(xml.matchAll(columnName), ([, , name]) => decode(name!))
+  const changed = edits.filter((edit) => placeOf(edit) >= 0)
+  for (const edit of changed) names[placeOf(edit)] = edit.value || `Column ${placeOf(edit) + 1}`
+  const key = (name: string) => name.toLowerCase()
+  for (const place of changed.map(placeOf)) {
+    const others = new Set(names.toSpliced(place, 1).map(key))
+    const name = names[place]!
+    for (let number = 2; others.has(key(names[place]!)); number += 1) names[place] = `${name} ${number}`
+  }
+  let place = -1
+  const written = xml.replace(columnName, (_, start: string) => {
+    place += 1
+    return `${start}${encode(names[place]!)}"`
+  })
+  return {
+    edits: edits.map((edit) => (placeOf(edit) < 0 ? edit : { ...edit, value: names[placeOf(edit)]!, isText: true })),
+    table: changed.length > 0 ? ([path, written] as const) : null,
   }
 }

@@ -2,23 +2,25 @@ import { readFileSync } from 'node:fs'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { listCells } from '#files/office/change'
-import { RowShift, shiftedFormula } from '#files/office/row-shift'
-import { changeTable, type RowEdit } from '#files/office/rows'
 import { readSheets } from '#files/office/sheets'
+import { Shift, shiftedFormula } from '#files/office/shift'
+import { changeTable } from '#files/office/table'
+import type { Strip } from '#files/office/table-change'
 import { officeOf } from '#files/office-writer/of-answer'
 
 /** Made by LibreOffice. */
 const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')
-const row = (row: number, ...values: string[]): RowEdit => ({
+const row = (place: number, ...values: string[]): Strip => ({
   sheet: '',
-  row,
+  along: 'rows',
+  place,
   kind: values.length > 0 ? 'add' : 'cut',
   values,
 })
 
 test('a new row is part of the sum below it, and is worked out as its neighbours are', async () => {
   const cells = [{ sheet: '', cell: 'C2', value: '500' }]
-  const after = await changeTable(costs(), cells, [], [row(3, 'Ladder', '', '80'), row(3, 'Tape')])
+  const after = await changeTable(costs(), { cells, strips: [row(3, 'Ladder', '', '80'), row(3, 'Tape')] })
   expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share
 2 | Paint | 2026-03-14 | 500 | =C2/C6
 3 | Brushes |  | 37.5 | =C3/C6
@@ -31,7 +33,7 @@ test('a new row is part of the sum below it, and is worked out as its neighbours
 })
 
 test('a row goes without a gap', async () => {
-  const after = await changeTable(costs(), [], [], [row(2)])
+  const after = await changeTable(costs(), { strips: [row(2)] })
   expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share
 2 | Brushes |  | 37.5 | =C2/C3
 3 | Total |  | =SUM(C2:C2)
@@ -40,12 +42,12 @@ test('a row goes without a gap', async () => {
 })
 
 test('what takes the place of a row is in the sum, as that was', async () => {
-  const after = await changeTable(costs(), [], [], [row(2, 'Glue', '3.4.2026', '5'), row(3)])
+  const after = await changeTable(costs(), { strips: [row(2, 'Glue', '3.4.2026', '5'), row(3)] })
   expect(await listCells(after!)).toContain('3 | Glue | 2026-04-03 | 5 | =C3/C4\n4 | Total |  | =SUM(C2:C3)')
 })
 
 test('one that others read is emptied, and new rows come all the same', async () => {
-  const after = await changeTable(costs(), [], [], [row(4), row(1, 'Glue', '', '5')])
+  const after = await changeTable(costs(), { strips: [row(4), row(1, 'Glue', '', '5')] })
   expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share
 2 | Glue |  | 5 | =C2/C5
 3 | Paint | 2026-03-14 | 412.5 | =C3/C5
@@ -59,7 +61,7 @@ test('a balance goes on through a new row', async () => {
     '| What | € | Left |\n|-|-|-|\n| Start | 10 | =B2 |\n| Tea | -1 | =C2+B3 |\n| Cake | -2 | =C3+B4 |\n| Rent | -5 | =C4+B5 |'
   const made = await officeOf('sheet', text, { title: 'x' })
   if ('error' in made) throw new Error(made.error)
-  const after = await changeTable(new Blob([made.bytes]), [], [], [row(4, 'Milk', '-1')])
+  const after = await changeTable(new Blob([made.bytes]), { strips: [row(4, 'Milk', '-1')] })
   expect(await listCells(after!)).toContain('4 | Cake | -2 | =C3+B4\n5 | Milk | -1 | =C4+B5\n6 | Rent | -5 | =C5+B6')
 })
 
@@ -67,7 +69,7 @@ test('charts and other sheets follow the rows', async () => {
   const text = `# Costs\n\n| What | € |\n|-|-|\n| Rent | 900 |\n| Tea | 5 |\n| Total | =SUM(B2:B3) |\n\nChart: bar\n\n# Year\n\n| What | € |\n|-|-|\n| All | =Costs!B4*12 |`
   const made = await officeOf('sheet', text, { title: 'Costs' })
   if ('error' in made) throw new Error(made.error)
-  const after = await changeTable(new Blob([made.bytes]), [], [], [row(3, 'Cake', '7')])
+  const after = await changeTable(new Blob([made.bytes]), { strips: [row(3, 'Cake', '7')] })
   expect(await listCells(after!)).toMatch(/4 \| Cake \| 7\n5 \| Total \| =SUM\(B2:B4\)[\s\S]*All \| =Costs!B5\*12/)
   const chart = new TextDecoder().decode(unzipSync(new Uint8Array(await after!.arrayBuffer()))['xl/charts/chart1.xml'])
   expect(chart).toContain("'Costs'!$B$2:$B$4")
@@ -80,9 +82,9 @@ test.each([
   ["SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B7", "SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B8"],
   ["[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7", "[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7"],
 ])('%s reads the same cells as before', (formula, now) => {
-  const shift = new RowShift([
-    { row: 5, kind: 'add' },
-    { row: 8, kind: 'cut' },
+  const shift = new Shift([
+    { place: 5, kind: 'add' },
+    { place: 8, kind: 'cut' },
   ])
   expect(shiftedFormula(formula, shift, { name: 'My list', row: 20 })).toBe(now)
 })
@@ -121,7 +123,7 @@ test('a new row is worked out as those that share a formula, and across itself',
   ])
   expect((await firstSheet(file))[2]).toBe('2 | 3 | =A3*B3 | =SUM(A3:B3)')
   const rows = [row(3, '5', '7'), row(2), row(2, '8', '9')]
-  expect(await firstSheet(await changeTable(file, [], [], rows))).toEqual([
+  expect(await firstSheet(await changeTable(file, { strips: rows }))).toEqual([
     '2 | 3 | =A1*B1 | =SUM(A1:B1)',
     '8 | 9 | =A2*B2 | =SUM(A2:B2)',
     '2 | 3 | =A3*B3 | =SUM(A3:B3)',
@@ -135,13 +137,13 @@ const balance = () => [
 ]
 
 test('a balance goes on where a row is cut, also one that others read', async () => {
-  expect(await firstSheet(await changeTable(workbookOf(balance()), [], [], [row(3), row(4)]))).toEqual([
+  expect(await firstSheet(await changeTable(workbookOf(balance()), { strips: [row(3), row(4)] }))).toEqual([
     ' | 100 | =B1',
     ' | 2 | =C1+B2',
     ' | 5 | =C2+B3',
   ])
   const read = workbookOf(balance(), `<sheetData><row r="1">${formula('A1', 'Lists!C3')}</row></sheetData>`)
-  expect(await firstSheet(await changeTable(read, [], [], [row(3)]))).toEqual([
+  expect(await firstSheet(await changeTable(read, { strips: [row(3)] }))).toEqual([
     ' | 100 | =B1',
     ' | 2 | =C1+B2',
     ' |  | =C2+B3',
@@ -157,8 +159,8 @@ test('choices that stand in another sheet get the new one', async () => {
     [number('A1', 1), number('A2', 2)],
     `<sheetData><row r="1">${number('A1', 1)}</row></sheetData>${choices('B2:B9', 'Lists!$A$1:$A$2')}`,
   )
-  const sheetAfter = async (edit: RowEdit) => {
-    const after = await changeTable(file, [], [], [edit])
+  const sheetAfter = async (edit: Strip) => {
+    const after = await changeTable(file, { strips: [edit] })
     return new TextDecoder().decode(unzipSync(new Uint8Array(await after!.arrayBuffer()))['xl/worksheets/sheet2.xml'])
   }
   expect(await sheetAfter(row(2, '3'))).toContain(choices('B2:B9', 'Lists!$A$1:$A$3'))
@@ -167,7 +169,7 @@ test('choices that stand in another sheet get the new one', async () => {
 
 test('a total that was to add up itself ends above it', async () => {
   const cells = [{ sheet: '', cell: 'C4', value: '=SUM(C2:C4)' }]
-  const after = await changeTable(costs(), cells, [], [row(3, 'Ladder', '', '80')])
+  const after = await changeTable(costs(), { cells, strips: [row(3, 'Ladder', '', '80')] })
   expect(await listCells(after!)).toContain('5 | Total |  | =SUM(C2:C4)')
 })
 
@@ -183,7 +185,7 @@ test('a row right below the headings is in the total and looks like its neighbou
     text('A6', 'Cadeau'),
     text('A7', 'Total') + formula('B7', 'SUM(B4:B6)') + formula('C7', 'SUM(C4:C6)'),
   ])
-  const after = await changeTable(file, [], [], [row(3, 'Parking', '100'), row(6, 'Taxi', '7')])
+  const after = await changeTable(file, { strips: [row(3, 'Parking', '100'), row(6, 'Taxi', '7')] })
   expect(await firstSheet(after)).toEqual([
     'Frais | =SUM(B4:B8)',
     'Mars',
@@ -213,7 +215,7 @@ test('a row goes with what was remarked on it, and other remarks follow their ro
       `<Relationships><Relationship Id="r1" Target="../comments1.xml" Type="${comments}"/><Relationship Id="r2" Target="../drawings/vmlDrawing1.vml" Type="http://x/vmlDrawing"/></Relationships>`,
     ),
   })
-  const after = await changeTable(new Blob([zipSync(files) as BlobPart]), [], [], [row(2)])
+  const after = await changeTable(new Blob([zipSync(files) as BlobPart]), { strips: [row(2)] })
   expect(await listCells(after!)).toContain('2 | Brushes')
   const now = unzipSync(new Uint8Array(await after!.arrayBuffer()))
   const texts = ['xl/comments1.xml', 'xl/drawings/vmlDrawing1.vml'].map((path) => new TextDecoder().decode(now[path]))

@@ -9,78 +9,24 @@ import {
   moved,
   rowPattern,
 } from '#files/office/cells'
-import {
-  changeWorkbook,
-  type Opened,
-  open,
-  type Sheet,
-  type SheetEdit,
-  sheetsOf,
-  type WordEdit,
-  withoutChain,
-  workOut,
-} from '#files/office/change'
+import { changeWorkbook, open, sheetNamed, workOut } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
-import { relationsOf } from '#files/office/package'
-import { decode, encode } from '#files/office/paragraphs'
-import { withoutStale } from '#files/office/results'
-import { isOfRow, Lost, RowShift, shiftedFormula } from '#files/office/row-shift'
-import { replaceMembers } from '#files/rezip'
+import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { encode } from '#files/office/paragraphs'
+import { isOfRow, Lost, Shift, shiftedFormula } from '#files/office/shift'
+import type { SheetEdit, Strip } from '#files/office/table-change'
 
-/** A new row behind one, or one that goes. */
-export interface RowEdit {
-  /** The first sheet when it is empty. */
-  sheet: string
-  row: number
-  kind: 'add' | 'cut'
-  /** From the first column on. An empty one gets the formula that the row above it has there. */
-  values: string[]
-}
-
-/**
- * Changes cells, then rows: all of them go by the numbers that they had at first. Null when something of it can't be done.
- */
-export async function changeTable(
-  file: Blob,
-  cells: readonly SheetEdit[],
-  exchanges: readonly WordEdit[],
-  rows: readonly RowEdit[],
-): Promise<Blob | null> {
-  const isChanged = cells.length + exchanges.length > 0
-  let now = isChanged ? await changeWorkbook(file, cells, exchanges) : file
-  for (const sheet of new Set(rows.map((edit) => edit.sheet.toLowerCase()))) {
-    const own = rows.filter((edit) => edit.sheet.toLowerCase() === sheet)
-    now &&= await changeRows(now, own)
-  }
-  return now
-}
-
-/** The workbook without the results that hang on the rows beside which others come or go. */
-function withoutBeside(opened: Opened, sheets: readonly Sheet[], target: Sheet, edits: readonly RowEdit[]): Opened {
-  const beside = new Map(edits.flatMap(({ row }) => [row, row + 1].map((one) => [one, 'all'] as const)))
-  const now = sheets.map(({ name, path }) => ({ name, xml: opened.text(path) }))
-  const stale = withoutStale(now, new Map([[sheets.indexOf(target), beside]]))
-  const texts = new Map(sheets.map(({ path }, place) => [path, stale[place]!]))
-  return { ...opened, text: (path) => texts.get(path) ?? opened.text(path) }
-}
-
-async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob | null> {
+/** Puts rows into one sheet and takes others out. */
+export async function changeRows(file: Blob, edits: readonly Strip[]): Promise<Blob | null> {
   const before = await open(file)
-  const sheets = sheetsOf(before)
-  const [{ sheet = '' } = {}] = edits
-  const target = sheet ? sheets.find(({ name }) => name.toLowerCase() === sheet.toLowerCase()) : sheets[0]
+  const target = sheetNamed(before, edits[0]?.sheet)
   if (!target) return null
-  const opened = withoutBeside(before, sheets, target, edits)
+  const beside = new Map(edits.flatMap(({ place }) => [place, place + 1].map((one) => [one, 'all'] as const)))
+  const opened = withoutResultsOf(before, target, beside)
   try {
-    const shift = new RowShift(edits, headingsOf(opened.text(target.path)))
-    const changes = new Map<string, Uint8Array | null>()
-    for (const [path, xml] of [...shiftedParts(opened, shift, target), ...withoutChain(opened)]) {
-      const before = changes.get(path)
-      // The workbook names its cells, and is told to work everything out anew.
-      const both = before && xml !== null && path === 'xl/workbook.xml' ? withNames(xml, shift, target.name) : xml
-      changes.set(path, both === null ? null : new TextEncoder().encode(both))
-    }
-    const made = await replaceMembers(file, changes)
+    const shift = new Shift(edits, headingsOf(opened.text(target.path)))
+    const moves: Moves = { shift, along: 'rows', name: target.name }
+    const made = await withMoved(file, opened, target, moves, (xml) => shiftedSheet(xml, moves))
     const values = newValues(edits, shift, target.name)
     return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
   } catch (error) {
@@ -93,23 +39,20 @@ async function changeRows(file: Blob, edits: readonly RowEdit[]): Promise<Blob |
   }
 }
 
-function newValues(edits: readonly RowEdit[], shift: RowShift, sheet: string): SheetEdit[] {
+function newValues(edits: readonly Strip[], shift: Shift, sheet: string): SheetEdit[] {
   const before = new Map<number, number>()
-  return edits.flatMap(({ kind, row, values }) => {
+  return edits.flatMap(({ kind, place, values }) => {
     if (kind === 'cut') return []
-    const place = (before.get(row) ?? 0) + 1
-    before.set(row, place)
-    const at = behindRow(shift, row) + place
+    const earlier = before.get(place) ?? 0
+    before.set(place, earlier + 1)
+    const at = shift.next(place) + earlier
     return values.flatMap((value, column) => (value ? { sheet, cell: `${lettersOf(column)}${at}`, value } : []))
   })
 }
 
-/** Where the rows behind one begin. */
-const behindRow = (shift: RowShift, row: number) => shift.at(row) - Number(shift.isGone(row))
-
 /** A balance stays where a row can't go: those below go on from it. */
-function emptiedCells(xml: string, edits: readonly RowEdit[], sheet: string): SheetEdit[] {
-  const gone = new Set(edits.flatMap(({ kind, row }) => (kind === 'cut' ? row : [])))
+function emptiedCells(xml: string, edits: readonly Strip[], sheet: string): SheetEdit[] {
+  const gone = new Set(edits.flatMap(({ kind, place }) => (kind === 'cut' ? place : [])))
   const bases: Bases = new Map()
   let above: Formulas = { row: 0, formulas: new Map() }
   return rowsOf(xml).flatMap(({ number, cells }) => {
@@ -123,13 +66,13 @@ function emptiedCells(xml: string, edits: readonly RowEdit[], sheet: string): Sh
   })
 }
 
-interface Row {
+export interface Row {
   number: number
   attributes: string
   cells: Map<number, Cell>
 }
 
-function rowsOf(sheet: string): Row[] {
+export function rowsOf(sheet: string): Row[] {
   let number = 0
   return Array.from(sheet.matchAll(rowPattern), ([, attributes = '', inner = '']) => {
     number = Number(attributeOf(attributes, 'r')) || number + 1
@@ -154,75 +97,8 @@ function headingsOf(sheet: string): Set<number> {
 const hasFigures = ({ cells }: Row) =>
   Array.from(cells.values()).some((cell) => isNumber(cell) || formulaPattern.test(cell.inner))
 
-/** All parts that name cells of that sheet. */
-function* shiftedParts(
-  { office, text }: Opened,
-  shift: RowShift,
-  { name, path: own }: { name: string; path: string },
-): Generator<[string, string]> {
-  const formulas = (xml: string, element: string) =>
-    xml.replace(
-      new RegExp(`(<${element}\\b[^<>]*(?<!/)>)([^<]*)(?=</${element}>)`, 'g'),
-      (_, start: string, formula: string) => start + encode(shiftedFormula(decode(formula), shift, { name })),
-    )
-  for (const path of office.paths) {
-    if (path === own) yield [path, shiftedSheet(text(path), shift, name)]
-    else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
-      yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, text(path))]
-    } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
-    else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), shift, name)]
-  }
-  for (const { path, type } of relationsOf(office, own).values()) {
-    if (!office.has(path)) continue
-    if (/\/(?:table|comments|threadedComment)$/.test(type)) {
-      yield [path, withReferences(withoutRemarks(text(path), shift), shift)]
-    }
-    const moveBy = (element: string, xml = text(path)) =>
-      xml.replace(new RegExp(`(?<=<${element}>)\\s*(\\d+)\\s*(?=</${element}>)`, 'g'), (_, row) =>
-        String(shift.at(Number(row) + 1) - 1),
-      )
-    if (type.endsWith('/drawing')) yield [path, moveBy('xdr:row')]
-    if (type.endsWith('/vmlDrawing')) yield [path, moveBy('x:Row', withoutBoxes(text(path), shift))]
-  }
-}
-
-/** What was remarked on a row goes with it. */
-const withoutRemarks = (xml: string, shift: RowShift) =>
-  xml.replace(/<(comment|threadedComment)\b[^<>]*\sref="[A-Z]+(\d+)"[^<>]*>[\s\S]*?<\/\1>/g, (whole, _, row) =>
-    shift.isGone(Number(row)) ? '' : whole,
-  )
-
-/** The boxes in which remarks are shown count their rows from 0. */
-const withoutBoxes = (xml: string, shift: RowShift) =>
-  xml.replace(/<v:shape\b[\s\S]*?<\/v:shape>/g, (whole) =>
-    shift.isGone(Number(/<x:Row>\s*(\d+)/.exec(whole)?.[1]) + 1) ? '' : whole,
-  )
-
-function withNames(workbook: string, shift: RowShift, name: string): string {
-  return workbook.replace(
-    /(<definedName\b[^<>]*>)([^<]*)/g,
-    (_, start: string, formula: string) => start + encode(shiftedFormula(decode(formula), shift, { name })),
-  )
-}
-
-/** Merged cells, colours by rule, choices, links and filters. */
-function withReferences(xml: string, shift: RowShift): string {
-  const moveAll = (list: string) =>
-    list.replace(/([A-Z]{1,3})(\d+)(?::([A-Z]{1,3})(\d+))?/g, (_, left, top, right, bottom) => {
-      if (!right) {
-        if (shift.isGone(Number(top))) throw new Lost()
-        return left + shift.at(Number(top))
-      }
-      const [first, last] = shift.range(Number(top), Number(bottom), true)
-      return `${left}${first}:${right}${last}`
-    })
-  return xml.replace(
-    /(\s(?:ref|sqref)="|<xm:sqref>)([^"<]*)/g,
-    (_, start: string, list: string) => start + moveAll(list),
-  )
-}
-
-function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
+function shiftedSheet(sheet: string, moves: Moves): string {
+  const { shift, name } = moves
   const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
   // One formula over several cells at once can't be moved here.
   if (!data || /<f\b[^<>]*\st="(?:array|dataTable)"/.test(data)) throw new Lost()
@@ -254,8 +130,8 @@ function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
     const next = shift.isHeading(number) ? rows[place + 1] : undefined
     const isLikeNext = next?.number === number + 1 && (place === 0 || hasFigures(next))
     const like = isLikeNext ? next : { number, attributes, cells }
-    for (let added = 1; added <= count; added += 1) {
-      const at = behindRow(shift, number) + added
+    for (let added = 0; added < count; added += 1) {
+      const at = shift.next(number) + added
       const own = new Map([
         [like.number - 1, at - 1],
         [like.number, at],
@@ -264,13 +140,7 @@ function shiftedSheet(sheet: string, shift: RowShift, name: string): string {
       written.push(newRow(like, at, bases, formulaOf))
     }
   }
-  const rest = (xml: string) =>
-    withReferences(withoutGone(xml, shift), shift).replace(
-      /(<(formula[12]?|xm:f)>)([^<]*)/g,
-      (_, start: string, __, formula: string) =>
-        start + encode(shiftedFormula(decode(formula), shift, { name, row: Number.POSITIVE_INFINITY })),
-    )
-  return `${rest(before)}<sheetData>${written.join('')}</sheetData>${rest(behind)}`
+  return `${movedAround(before, moves)}<sheetData>${written.join('')}</sheetData>${movedAround(behind, moves)}`
 }
 
 interface Formulas {
@@ -283,22 +153,7 @@ interface Formulas {
 const isContinued = (formula: string, column: number, row: number, above: Formulas) =>
   formula !== '' && formula === moved(above.formulas.get(column) ?? '', row - above.row, 0)
 
-/** What was chosen and how far the sheet reaches are found out anew. Links and merged cells go with their rows. */
-function withoutGone(xml: string, shift: RowShift): string {
-  return xml
-    .replace(/<(?:dimension|selection)\b[^<>]*\/>/g, '')
-    .replace(
-      /<(?:hyperlink|mergeCell)\b[^<>]*\sref="[A-Z]+(\d+)(?::[A-Z]+(\d+))?"[^<>]*\/>/g,
-      (whole, top, bottom = top) =>
-        Array.from({ length: bottom - top + 1 }, (_, place) => Number(top) + place).every((row) => shift.isGone(row))
-          ? ''
-          : whole,
-    )
-    .replace(/<(hyperlinks|mergeCells)\b[^<>]*>\s*<\/\1>/g, '')
-    .replace(/(<mergeCells\b[^<>]*?) count="\d+"/, '$1')
-}
-
-function rowXml(attributes: string, number: number, cells: readonly [number, Cell, string][]): string {
+export function rowXml(attributes: string, number: number, cells: readonly [number, Cell, string][]): string {
   const own = attributes.replace(/ (?:r|spans)="[^"]*"|\s*\/$/g, '')
   const inner = cells.map(([column, cell, formula]) => {
     const head = cell.attributes.replace(/(?:^|\s)r="[^"]*"|\s*\/$/g, '')

@@ -1,33 +1,41 @@
-/** Where each row of a sheet stands once others were put in or taken out. Rows count from 1. */
-export class RowShift {
+import { lettersOf } from '#files/office/letters'
+import { xlsxCellRefCol20 } from '#files/office/sheets'
+
+/** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */
+export class Shift {
   private readonly added = new Map<number, number>()
   private readonly cut = new Set<number>()
 
   /** `headings` are rows with the names of columns. */
   constructor(
-    edits: readonly { row: number; kind: 'add' | 'cut' }[],
+    edits: readonly { place: number; kind: 'add' | 'cut' }[],
     private readonly headings: ReadonlySet<number> = new Set(),
   ) {
-    for (const { row, kind } of edits) {
-      if (kind === 'cut') this.cut.add(row)
-      else this.added.set(row, (this.added.get(row) ?? 0) + 1)
+    for (const { place, kind } of edits) {
+      if (kind === 'cut') this.cut.add(place)
+      else this.added.set(place, (this.added.get(place) ?? 0) + 1)
     }
   }
 
-  at(row: number): number {
-    let now = row
-    for (const one of this.cut) if (one < row) now -= 1
-    for (const [behind, count] of this.added) if (behind < row) now += count
+  at(place: number): number {
+    let now = place
+    for (const one of this.cut) if (one < place) now -= 1
+    for (const [behind, count] of this.added) if (behind < place) now += count
     return now
   }
 
-  isGone(row: number): boolean {
-    return this.cut.has(row)
+  isGone(place: number): boolean {
+    return this.cut.has(place)
   }
 
   /** So many were put in right behind it. */
-  behind(row: number): number {
-    return this.added.get(row) ?? 0
+  behind(place: number): number {
+    return this.added.get(place) ?? 0
+  }
+
+  /** Where those that were put in behind it begin. */
+  next(place: number): number {
+    return this.at(place) + Number(!this.isGone(place))
   }
 
   isHeading(row: number): boolean {
@@ -53,17 +61,20 @@ export class RowShift {
   }
 }
 
-/** Something still needs a row that was to go. */
+/** Something still needs what was to go. */
 export class Lost extends Error {}
 
 /** What a table calls its columns, as in "Sales[[#This Row],[Q3]]", or the number of another file: these are no cells. */
 export const bracketed: string = /\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]/.source
 
-const cell = /(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?/.source
-const references = new RegExp(
-  `"(?:[^"]|"")*"|${bracketed}(?:[\\p{L}_][\\p{L}\\p{N}_.]*!(?:${cell.replaceAll(/\((?!\?)/g, '(?:')})?)?|((?:'(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*)!)?(?<![\\p{L}\\p{N}_.$])${cell}(?![\\p{L}\\p{N}_(.!])`,
-  'gu',
-)
+/** Finds cells with the sheet before them, and passes over texts and other files. */
+const referencesOf = (cell: string) =>
+  new RegExp(
+    `"(?:[^"]|"")*"|${bracketed}(?:[\\p{L}_][\\p{L}\\p{N}_.]*!(?:${cell.replaceAll(/\((?!\?)/g, '(?:')})?)?|((?:'(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*)!)?(?<![\\p{L}\\p{N}_.$])${cell}(?![\\p{L}\\p{N}_(.!])`,
+    'gu',
+  )
+
+const references = referencesOf(/(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?/.source)
 
 interface Reader {
   /** The sheet whose rows have moved. */
@@ -75,11 +86,10 @@ interface Reader {
 }
 
 /** A formula that reads the same cells as before, and of a list also what was put below its headings or behind its end. */
-export function shiftedFormula(formula: string, shift: RowShift, { name, row, instead }: Reader): string {
+export function shiftedFormula(formula: string, shift: Shift, { name, row, instead }: Reader): string {
   return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
     if (!column) return whole
-    const named = sheet.slice(0, -1).replace(/^'|'$/g, '').replaceAll("''", "'")
-    if (sheet ? named.toLowerCase() !== name.toLowerCase() : row === undefined) return whole
+    if (sheet ? !isCalled(sheet, name) : row === undefined) return whole
     const isFixed = (letters: string) => letters.endsWith('$')
     const other = (letters: string, digits: string) =>
       sheet || isFixed(letters) ? undefined : instead?.get(Number(digits))
@@ -103,6 +113,10 @@ export function shiftedFormula(formula: string, shift: RowShift, { name, row, in
   })
 }
 
+/** "'My list'!" or "Data!" */
+const isCalled = (sheet: string, name: string) =>
+  sheet.slice(0, -1).replace(/^'|'$/g, '').replaceAll("''", "'").toLowerCase() === name.toLowerCase()
+
 /** Whether it works with cells of that row, so that one in another row would work with those of its own. */
 export function isOfRow(formula: string, row: number): boolean {
   if (/\[#This Row\]/i.test(formula)) return true
@@ -111,4 +125,63 @@ export function isOfRow(formula: string, row: number): boolean {
     if (sheet || !column) return false
     return last ? isHere(last, end) && (column.endsWith('$') || isHere(column, first)) : isHere(column, first)
   })
+}
+
+const acrossColumns = referencesOf(/(\$?)([A-Z]{1,3})(\$?\d{1,7})?(?::(\$?)([A-Z]{1,3})(\$?\d{1,7})?)?/.source)
+
+/**
+ * The same where columns have moved. `place` is the column of the formula, as it was, and nothing for one that stands
+ * elsewhere. A total at the right also takes in what was put behind the end of its cells.
+ */
+export function columnFormula(
+  formula: string,
+  shift: Shift,
+  { name, place }: { name: string; place?: number },
+): string {
+  const numbered = withLookups(formula, shift, (sheet) => (sheet ? isCalled(sheet, name) : place !== undefined))
+  return numbered.replace(
+    acrossColumns,
+    (whole, sheet = '', fixed = '', first = '', top = '', isFixed = '', last = '', bottom = '') => {
+      // "B:B" is a column, and "B" the name of something.
+      if (!first || Boolean(top) !== Boolean(last ? bottom : top) || !(top || last)) return whole
+      if (sheet ? !isCalled(sheet, name) : place === undefined) return whole
+      const start = columnOf(first)
+      if (!last) {
+        if (shift.isGone(start)) throw new Lost()
+        return `${sheet}${fixed}${lettersOf(shift.at(start) - 1)}${top}`
+      }
+      const end = columnOf(last)
+      const isTotal = place === undefined || place > Math.max(start, end)
+      const [from, to] = shift.range(start, end, isTotal)
+      return `${sheet}${fixed}${lettersOf(from - 1)}${top}:${isFixed}${lettersOf(to - 1)}${bottom}`
+    },
+  )
+}
+
+const columnOf = (letters: string) => xlsxCellRefCol20(`${letters}1`) + 1
+
+const lookup =
+  /(\bVLOOKUP\([^,()]+,\s*)((?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*)!)?(\$?)([A-Z]{1,3})([^,()]*,\s*)(\d+)(?=\s*[,)])/gu
+
+/** "The third column of these cells" may be the fourth one now. */
+function withLookups(formula: string, shift: Shift, isMoved: (sheet?: string) => boolean): string {
+  return formula.replace(lookup, (whole, start, sheet, fixed, first, between, count) => {
+    if (!isMoved(sheet)) return whole
+    const left = columnOf(first)
+    const wanted = left + Number(count) - 1
+    if (shift.isGone(wanted)) throw new Lost()
+    return `${start}${sheet ?? ''}${fixed}${first}${between}${shift.at(wanted) - shift.at(left) + 1}`
+  })
+}
+
+/** Whether it adds up cells that stand above it, and nothing else, so that the column beside it can do the same. */
+export function isOfColumn(formula: string, column: number): boolean {
+  const found = Array.from(formula.matchAll(acrossColumns))
+  return (
+    found.some(([, , , first, , , last]) => first && last) &&
+    found.every(([, sheet, fixed, first, , isFixed, last = first]) => {
+      const isOwn = first !== undefined && columnOf(first) === column && columnOf(last!) === column
+      return isOwn && !sheet && !fixed && !isFixed
+    })
+  )
 }

@@ -1,5 +1,6 @@
 import { Marked, type Tokens } from 'marked'
 import type { Face } from '#files/pdf/letters'
+import { pageBreak } from '#files/pdf-layout'
 import { lonelyTilde, wideBold } from '#render/marks'
 import { largestOf } from '#rules/largest'
 
@@ -15,6 +16,7 @@ export type Block =
   | { kind: 'table'; rows: Span[][][]; isHeadless?: true }
   | { kind: 'picture'; name: string; said: string }
   | { kind: 'rule' }
+  | { kind: 'page' }
 
 /** Each line as it stands there, with the blanks before it. */
 export function plainBlocks(text: string): Block[] {
@@ -86,6 +88,7 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
     case 'hr':
       return [{ kind: 'rule' }]
     case 'html': {
+      if (token.text.trim() === pageBreak) return [{ kind: 'page' }]
       const text = withoutTags(token.text).trim()
       return text ? [{ kind: 'text', spans: [{ text }], ...where }] : []
     }

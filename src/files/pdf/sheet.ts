@@ -168,6 +168,9 @@ class Sheet {
         return this.table(block)
       case 'picture':
         return this.shown(this.pictures.get(block.name))
+      case 'page':
+        if (!this.isFresh) this.turnPage()
+        return
       case 'rule':
         this.doc
           .setDrawColor(lineGrey)

@@ -1,0 +1,124 @@
+import { readFileSync } from 'node:fs'
+import { strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { listCells } from '#files/office/change'
+import { columnFormula, Shift } from '#files/office/shift'
+import { changeTable } from '#files/office/table'
+import type { Strip } from '#files/office/table-change'
+import { officeOf } from '#files/office-writer/of-answer'
+
+/** Made by LibreOffice. */
+const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')
+const column = (place: number, ...values: string[]): Strip => ({
+  sheet: '',
+  along: 'columns',
+  place,
+  kind: values.length > 0 ? 'add' : 'cut',
+  values,
+})
+const partsOf = async (file: Blob | null) => {
+  const files = unzipSync(new Uint8Array(await file!.arrayBuffer()))
+  return (path: string) => new TextDecoder().decode(files[path])
+}
+
+test('a new column is worked out to the end, has its total, and those behind it go on reading the same', async () => {
+  const after = await changeTable(costs(), {
+    cells: [{ sheet: '', cell: 'C3', value: '40' }],
+    strips: [column(3, 'VAT', '=C2*0.19')],
+  })
+  expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | VAT | Share
+2 | Paint | 2026-03-14 | 412.5 | =C2*0.19 | =C2/C4
+3 | Brushes |  | 40 | =C3*0.19 | =C3/C4
+4 | Total |  | =SUM(C2:C3) | =SUM(D2:D3)
+`)
+})
+
+test('columns and rows come in one go, by the names that were shown', async () => {
+  const row: Strip = { sheet: '', along: 'rows', place: 3, kind: 'add', values: ['Ladder', '', '80'] }
+  const after = await changeTable(costs(), { strips: [row, column(1, 'Note', 'blue'), column(2)] })
+  expect(await listCells(after!)).toContain(`1 | Item | Note | Euro | Share
+2 | Paint | blue | 412.5 | =C2/C5
+3 | Brushes |  | 37.5 | =C3/C5
+4 | Ladder |  | 80 | =C4/C5
+5 | Total |  | =SUM(C2:C4)
+`)
+})
+
+test('a column that others read is emptied, and none is worked out of one that goes', async () => {
+  const after = await changeTable(costs(), { strips: [column(3)] })
+  expect(await listCells(after!)).toContain('2 | Paint | 2026-03-14 |  | =C2/C4')
+  expect(await changeTable(costs(), { strips: [column(3), column(1, 'VAT', '=C2*0.19')] })).toBeNull()
+})
+
+test('charts, other sheets and the width of columns follow', async () => {
+  const text = `# Costs\n\n| What | € |\n|-|-|\n| Rent | 900 |\n| Tea | 5 |\n| Total | =SUM(B2:B3) |\n\nChart: bar\n\n# Year\n\n| What | € |\n|-|-|\n| All | =Costs!B4*12 |`
+  const made = await officeOf('sheet', text, { title: 'Costs' })
+  if ('error' in made) throw new Error(made.error)
+  const before = await partsOf(new Blob([made.bytes]))
+  const after = await changeTable(new Blob([made.bytes]), { strips: [column(1, 'Who', 'Ann', 'Ben')] })
+  expect(await listCells(after!)).toMatch(/2 \| Rent \| Ann \| 900[\s\S]*=SUM\(C2:C3\)[\s\S]*All \| =Costs!C4\*12/)
+  const now = await partsOf(after)
+  expect(now('xl/charts/chart1.xml')).toContain("'Costs'!$C$2:$C$3")
+  const widths = (xml: string) => Array.from(xml.matchAll(/<col [^<>]*width="([\d.]+)"/g), ([, width]) => width)
+  expect(widths(now('xl/worksheets/sheet1.xml'))).toEqual(widths(before('xl/worksheets/sheet1.xml')))
+})
+
+test.each([
+  ['SUM(B2:D2)', 5, 'SUM(B2:E2)'],
+  ['SUM(B2:D2)+C$1&"D4"', 1, 'SUM(B2:E2)+C$1&"D4"'],
+  ["SUM(C:D)+'My list'!$D$3+Other!D3+VAT*LOG10(D9)", 1, "SUM(C:E)+'My list'!$E$3+Other!D3+VAT*LOG10(E9)"],
+  ['VLOOKUP(A2,$B$2:$E$9,3,0)+Sales[[#This Row],[D7]]', 1, 'VLOOKUP(A2,$B$2:$F$9,4,0)+Sales[[#This Row],[D7]]'],
+])('%s reads the same cells as before', (formula, place, now) => {
+  const shift = new Shift([{ place: 3, kind: 'add' }])
+  expect(columnFormula(formula, shift, { name: 'My list', place })).toBe(now)
+})
+
+test('a list that Excel knows as such gets the column too, with a name of its own, and so do its filters', async () => {
+  const cell = (name: string, text: string) => `<c r="${name}" t="inlineStr"><is><t>${text}</t></is></c>`
+  const parts = {
+    '[Content_Types].xml': '<Types></Types>',
+    'xl/workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/></Relationships>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetViews><sheetView><pane xSplit="1" topLeftCell="B1" state="frozen"/></sheetView></sheetViews><sheetData><row r="1">${cell('A1', 'What')}${cell('B1', '2026')}</row><row r="2">${cell('A2', 'x')}<c r="B2"><v>1</v></c></row></sheetData><mergeCells count="1"><mergeCell ref="A4:B4"/></mergeCells></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="http://x/table"/></Relationships>',
+    'xl/tables/table1.xml':
+      '<table id="1" ref="A1:B2"><autoFilter ref="A1:B2"><filterColumn colId="1"><filters/></filterColumn></autoFilter><tableColumns count="2"><tableColumn id="1" name="What"/><tableColumn id="2" name="2026"/></tableColumns></table>',
+  }
+  const packed = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  const file = new Blob([packed as BlobPart])
+  const now = await partsOf(await changeTable(file, { strips: [column(1, '2026', '7')] }))
+  expect(now('xl/tables/table1.xml')).toBe(
+    '<table id="1" ref="A1:C2"><autoFilter ref="A1:C2"><filterColumn colId="2"><filters/></filterColumn></autoFilter><tableColumns count="3"><tableColumn id="1" name="What"/><tableColumn id="3" name="2026 2"/><tableColumn id="2" name="2026"/></tableColumns></table>',
+  )
+  const sheet = now('xl/worksheets/sheet1.xml')
+  expect(sheet).toContain('<c r="B1" t="inlineStr"><is><t xml:space="preserve">2026 2</t></is></c>')
+  expect(sheet).toContain('<c r="B2"><v>7</v></c><c r="C2"><v>1</v></c>')
+  expect(sheet).toContain('<mergeCell ref="A4:C4"/>')
+  expect(sheet).toContain('topLeftCell="B1"')
+})
+
+test('cells get colours, and keep the form of their numbers', async () => {
+  const before = await partsOf(costs())
+  const after = await changeTable(costs(), {
+    looks: [
+      { sheet: '', cell: 'A1:C1', fill: 'FFEE00', isBold: true },
+      { sheet: '', cell: 'B2', ink: 'C00000' },
+    ],
+  })
+  expect(await listCells(after!)).toBe(await listCells(costs()))
+  const now = await partsOf(after)
+  const styleOf = (part: typeof now, cell: string) => {
+    const number = Number(new RegExp(`<c r="${cell}"[^<>]*\\ss="(\\d+)"`).exec(part('xl/worksheets/sheet1.xml'))![1])
+    const styles = /<cellXfs[\s\S]*<\/cellXfs>/.exec(part('xl/styles.xml'))![0]
+    return styles.match(/<xf\b(?:[^<>]*\/>|[\s\S]*?<\/xf>)/g)![number]!
+  }
+  const numberOf = (xml: string, name: string) => Number(new RegExp(`\\s${name}="(\\d+)"`).exec(xml)![1])
+  expect(numberOf(styleOf(now, 'B2'), 'numFmtId')).toBe(numberOf(styleOf(before, 'B2'), 'numFmtId'))
+  const fills = /<fills[\s\S]*<\/fills>/.exec(now('xl/styles.xml'))![0].match(/<fill>[\s\S]*?<\/fill>/g)!
+  expect(fills[numberOf(styleOf(now, 'C1'), 'fillId')]).toContain('FFFFEE00')
+  const fonts = /<fonts[\s\S]*<\/fonts>/.exec(now('xl/styles.xml'))![0].match(/<font>[\s\S]*?<\/font>/g)!
+  expect(fonts[numberOf(styleOf(now, 'A1'), 'fontId')]).toMatch(/^<font><b\/>/)
+  expect(fonts[numberOf(styleOf(now, 'B2'), 'fontId')]).toContain('<color rgb="FFC00000"/>')
+})

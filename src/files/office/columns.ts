@@ -1,0 +1,210 @@
+import { attributeOf, type Bases, type Cell, formulaIn, formulaPattern, isNumber, moved } from '#files/office/cells'
+import { changeWorkbook, type Opened, open, type Sheet, sheetNamed, tablesOf, workOut } from '#files/office/change'
+import { lettersOf } from '#files/office/letters'
+import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { decode, encode } from '#files/office/paragraphs'
+import { type Row, rowsOf, rowXml } from '#files/office/rows'
+import { xlsxCellRefCol20 } from '#files/office/sheets'
+import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
+import type { SheetEdit, Strip } from '#files/office/table-change'
+import { isFigure } from '#files/tables/table'
+
+/** Puts columns into one sheet and takes others out. Formulas, widths, filters and charts go on with their cells. */
+export async function changeColumns(file: Blob, strips: readonly Strip[]): Promise<Blob | null> {
+  const before = await open(file)
+  const target = sheetNamed(before, strips[0]?.sheet)
+  if (!target) return null
+  const gone = new Set(strips.flatMap(({ kind, place }) => (kind === 'cut' ? place - 1 : [])))
+  const rows = rowsOf(before.text(target.path))
+  const moves: Moves = { shift: new Shift(strips), along: 'columns', name: target.name }
+  const opened = withoutResultsOf(before, target, new Map(rows.map(({ number }) => [number, gone])))
+  let values: SheetEdit[] | null = null
+  try {
+    values = newValues(before, target, strips, moves)
+    const made = await withMoved(file, withTables(opened, target, moves), target, moves, (xml) =>
+      movedSheet(xml, moves),
+    )
+    return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
+  } catch (error) {
+    if (!(error instanceof Lost)) throw error
+    // What is worked out of a column that goes can't be had.
+    if (!values) return null
+    // A column that others still read can only be emptied.
+    const added = strips.filter(({ kind }) => kind === 'add')
+    const emptied = rows.flatMap(({ number, cells }) =>
+      Array.from(cells.keys())
+        .filter((column) => gone.has(column))
+        .map((column) => ({ sheet: target.name, cell: `${lettersOf(column)}${number}`, value: '' })),
+    )
+    const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
+    return without && added.length > 0 ? changeColumns(without, added) : without
+  }
+}
+
+/** New rows by the columns that are there now. */
+export function withColumns(rows: readonly Strip[], columns: readonly Strip[]): readonly Strip[] {
+  if (columns.length === 0) return rows
+  const shift = new Shift(columns)
+  return rows.map((row) => {
+    const values: string[] = []
+    for (const [place, value] of row.values.entries()) {
+      if (!shift.isGone(place + 1)) values[shift.at(place + 1) - 1] = value
+    }
+    return { ...row, values: Array.from(values, (value) => value ?? '') }
+  })
+}
+
+function movedSheet(sheet: string, moves: Moves): string {
+  const { shift, name } = moves
+  const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
+  // One formula over several cells at once can't be moved here.
+  if (!data || /<f\b[^<>]*\st="(?:array|dataTable)"/.test(data)) throw new Lost()
+  const [before = '', behind = ''] = sheet.split(data)
+  const bases: Bases = new Map()
+  const rows = rowsOf(data).map(({ number, attributes, cells }) => {
+    const now: [number, Cell, string][] = []
+    const fresh = (like: Cell | undefined, start: number, count: number) => {
+      const style = attributeOf(like?.attributes ?? '', 's')
+      const look = { xml: '', attributes: style && ` s="${style}"`, inner: '' }
+      for (let column = start; style && column < start + count; column += 1) now.push([column - 1, look, ''])
+    }
+    // What comes before all others looks like the first of them.
+    fresh(cells.get(0), 1, shift.behind(0))
+    for (const [column, cell] of [...cells].sort(([one], [other]) => one - other)) {
+      const place = column + 1
+      const formula = formulaIn(cell, number, column, bases)
+      if (!shift.isGone(place)) {
+        now.push([shift.at(place) - 1, cell, formula && columnFormula(formula, shift, { name, place })])
+      }
+      fresh(cell, shift.next(place), shift.behind(place))
+    }
+    return rowXml(attributes, number, now)
+  })
+  const around = (xml: string) => movedAround(withFilters(withWidths(xml, shift), shift), moves)
+  return `${around(before)}<sheetData>${rows.join('')}</sheetData>${around(behind)}`
+}
+
+/** A new column is as wide as the one on its left. */
+function withWidths(xml: string, shift: Shift): string {
+  return xml.replace(/<cols>([\s\S]*?)<\/cols>/, (_, list: string) => {
+    const widths = list.replace(/<col\b[^<>]*>/g, (one) => {
+      const [first, last] = [Number(attributeOf(one, 'min')), Number(attributeOf(one, 'max'))]
+      const start = first === 1 ? 1 : shift.at(first)
+      const end = Math.min(shift.next(last) - 1 + shift.behind(last), 16_384)
+      return end < start ? '' : one.replace(/(?<=\smin=")\d+/, String(start)).replace(/(?<=\smax=")\d+/, String(end))
+    })
+    return widths.trim() && `<cols>${widths}</cols>`
+  })
+}
+
+/** Which columns are filtered is counted from the first one of the list. */
+function withFilters(xml: string, shift: Shift): string {
+  return xml.replace(/<autoFilter\b[^<>]*\sref="([A-Z]+\d+)[^<>]*(?<!\/)>[\s\S]*?<\/autoFilter>/g, (whole, corner) => {
+    const first = xlsxCellRefCol20(corner) + 1
+    return whole.replace(
+      /<filterColumn\b[^<>]*?\scolId="(\d+)"(?:[^<>]*\/>|[\s\S]*?<\/filterColumn>)/g,
+      (filter, id: string) =>
+        shift.isGone(first + Number(id))
+          ? ''
+          : filter.replace(/(?<=\scolId=")\d+/, String(shift.at(first + Number(id)) - shift.at(first))),
+    )
+  })
+}
+
+/** The workbook whose tables know of their columns. The new ones get their names as soon as their heads are written. */
+function withTables(opened: Opened, target: Sheet, { shift, name }: Moves): Opened {
+  const now = new Map<string, string>()
+  for (const { path, xml, first } of tablesOf(opened, target.path)) {
+    const columns = xml.match(/<tableColumn\b(?:[^<>]*\/>|[\s\S]*?<\/tableColumn>)/g) ?? []
+    let id = Math.max(0, ...columns.map((column) => Number(attributeOf(column, 'id'))))
+    const written = columns.flatMap((column, at) => {
+      const place = first + 1 + at
+      const fresh = Array.from({ length: shift.behind(place) }, () => {
+        id += 1
+        return `<tableColumn id="${id}" name="${newName(id)}"/>`
+      })
+      const own = column.replace(
+        /(<(calculatedColumnFormula|totalsRowFormula)\b[^<>]*>)([^<]*)/g,
+        (_, start: string, __, formula: string) =>
+          start + encode(columnFormula(decode(formula), shift, { name, place })),
+      )
+      return shift.isGone(place) ? fresh : [own, ...fresh]
+    })
+    const list = `<tableColumns count="${written.length}">${written.join('')}</tableColumns>`
+    now.set(
+      path,
+      withFilters(xml, shift).replace(/<tableColumns\b[\s\S]*<\/tableColumns>/, () => list),
+    )
+  }
+  return { ...opened, text: (path) => now.get(path) ?? opened.text(path) }
+}
+
+const newName = (number: number) => `Column ${number}`
+
+/** What the new columns say, by where they stand now. */
+function newValues(opened: Opened, target: Sheet, strips: readonly Strip[], moves: Moves): SheetEdit[] {
+  const rows = rowsOf(opened.text(target.path))
+  const tables = tablesOf(opened, target.path)
+  const before = new Map<number, number>()
+  return strips.flatMap((strip) => {
+    if (strip.kind === 'cut') return []
+    const { place } = strip
+    const earlier = before.get(place) ?? 0
+    before.set(place, earlier + 1)
+    const column = moves.shift.next(place) + earlier
+    const values = valuesDown(strip, column, rows, moves)
+    for (const { first, last, top } of tables) {
+      const isInside = place > first && place <= last + 1
+      if (isInside && top > 0 && !values.get(top)) values.set(top, newName(column))
+    }
+    return Array.from(values, ([row, value]) => ({
+      sheet: target.name,
+      cell: `${lettersOf(column - 1)}${row}`,
+      value,
+    }))
+  })
+}
+
+/** By row. The last formula goes on as far as there is something to work with, and totals are those of the neighbours. */
+function valuesDown(
+  { place, values }: Strip,
+  column: number,
+  rows: readonly Row[],
+  { shift, name }: Moves,
+): Map<number, string> {
+  const placed = (value: string) =>
+    // What adds up the new column itself names it as it will be called.
+    !value.startsWith('=') || isOfColumn(value, column) ? value : columnFormula(value, shift, { name, place })
+  const found = new Map(values.flatMap((value, at) => (value ? [[at + 1, placed(value)] as const] : [])))
+  const start = Math.min(...found.keys())
+  const end = Math.max(...found.keys())
+  const last = values[end - 1] ?? ''
+  const read = isOfRow(last, end) ? Array.from(last.matchAll(/([A-Z]{1,3})\$?\d/g), ([, letters]) => letters!) : []
+  if (!values.some((value) => value.startsWith('=') || isFigure(value))) return found
+  const bases: Bases = new Map()
+  for (const { number, cells } of rows) {
+    const formulas = Array.from(cells, ([at, cell]) => [at + 1, formulaIn(cell, number, at, bases)] as const)
+    if (number <= start || found.has(number)) continue
+    const total = isRatio.test(last) ? undefined : totalAmong(formulas, place)
+    const hasFigures = read.some((letters) => {
+      const cell = cells.get(xlsxCellRefCol20(`${letters}1`))
+      return cell !== undefined && (isNumber(cell) || formulaPattern.test(cell.inner))
+    })
+    if (total) found.set(number, `=${moved(total.formula, 0, column - total.column)}`)
+    else if (number > end && hasFigures) found.set(number, moved(found.get(end)!, number - end, 0))
+  }
+  return found
+}
+
+/** The rate of two totals is that of the whole, while rates can't be added up. */
+const isRatio = /[A-Z]\$?\d+\)*\s*\/\s*\(*\$?[A-Z]+\$?\d/
+
+function totalAmong(
+  formulas: readonly (readonly [column: number, formula: string])[],
+  place: number,
+): { column: number; formula: string } | undefined {
+  const totals = formulas.flatMap(([column, formula]) => (isOfColumn(formula, column) ? { column, formula } : []))
+  return (
+    totals.find(({ column }) => column === place) ?? totals.find(({ formula }) => /^(?:SUM|SUBTOTAL)\(/.test(formula))
+  )
+}

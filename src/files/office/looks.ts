@@ -1,0 +1,133 @@
+import { attributeOf, type Cell, cellsIn, rowPattern, writtenRow } from '#files/office/cells'
+import { mostCells, open, sheetNamed } from '#files/office/change'
+import { lettersOf } from '#files/office/letters'
+import { xlsxCellRefCol20 } from '#files/office/sheets'
+import type { Look, LookEdit } from '#files/office/table-change'
+import { replaceMembers } from '#files/rezip'
+
+const stylesPath = 'xl/styles.xml'
+
+/** Gives cells other colours. Their numbers keep their form, and frames and fonts stay. Null when that can't be done. */
+export async function changeLooks(file: Blob, edits: readonly LookEdit[]): Promise<Blob | null> {
+  const opened = await open(file)
+  if (!opened.office.has(stylesPath)) return null
+  const styles = new Styles(opened.text(stylesPath))
+  const changed = new Map<string, string>()
+  for (const { sheet, cell, ...look } of edits) {
+    const path = sheetNamed(opened, sheet)?.path
+    const xml = path && withLook(changed.get(path) ?? opened.text(path), cell, (style) => styles.with(style, look))
+    if (!xml) return null
+    changed.set(path, xml)
+  }
+  changed.set(stylesPath, styles.written())
+  return replaceMembers(file, new Map(Array.from(changed, ([path, xml]) => [path, new TextEncoder().encode(xml)])))
+}
+
+function withLook(sheet: string, area: string, styled: (style: number) => number): string | null {
+  const [first = '', last = first] = area.split(':')
+  const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
+  const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
+  const count = (right - left + 1) * (bottom - top + 1)
+  const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
+  if (!body || left < 0 || right < left || bottom < top || count > mostCells) return null
+  const rows = new Map<number, { head: string; cells: Map<number, Cell> }>()
+  let number = 0
+  for (const [, head = '', inner = ''] of (body[1] ?? '').matchAll(rowPattern)) {
+    number = Number(attributeOf(head, 'r')) || number + 1
+    rows.set(number, { head, cells: cellsIn(inner) })
+  }
+  for (let at = top; at <= bottom; at += 1) {
+    const row = rows.get(at) ?? { head: ` r="${at}"`, cells: new Map<number, Cell>() }
+    rows.set(at, { ...row, head: row.head.replace(/ spans="[^"]*"/, '') })
+    for (let column = left; column <= right; column += 1) {
+      const { attributes = ` r="${lettersOf(column)}${at}"`, inner = '' } = row.cells.get(column) ?? {}
+      const style = styled(Number(attributeOf(attributes, 's') || attributeOf(row.head, 's')))
+      const now = `${attributes.replace(/\ss="[^"]*"|\s*\/$/g, '')} s="${style}"`
+      row.cells.set(column, { attributes: now, inner, xml: `<c${now}${inner ? `>${inner}</c>` : '/>'}` })
+    }
+  }
+  const lines = [...rows].sort(([one], [other]) => one - other).map(([, row]) => writtenRow(row))
+  return sheet.replace(body[0], () => `<sheetData>${lines.join('')}</sheetData>`).replace(/<dimension\b[^<>]*\/>/, '')
+}
+
+/** A cell names its style by a number, and that its font and its ground by theirs. */
+class Styles {
+  private readonly fonts: string[]
+  private readonly fills: string[]
+  private readonly styles: string[]
+  private readonly made = new Map<string, number>()
+
+  constructor(private readonly xml: string) {
+    this.fonts = this.listed('fonts', 'font')
+    this.fills = this.listed('fills', 'fill')
+    this.styles = this.listed('cellXfs', 'xf')
+  }
+
+  private listed(list: string, element: string): string[] {
+    const inner = new RegExp(`<${list}\\b[^<>]*>([\\s\\S]*?)</${list}>`).exec(this.xml)?.[1] ?? ''
+    return inner.match(new RegExp(`<${element}\\b(?:[^<>]*/>|[\\s\\S]*?</${element}>)`, 'g')) ?? []
+  }
+
+  /** The number of a style that is like this one but for the look. */
+  with(style: number, look: Look): number {
+    const key = JSON.stringify([style, look])
+    const known = this.made.get(key)
+    if (known !== undefined) return known
+    const before = this.styles[style] ?? this.styles[0] ?? '<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>'
+    let now = before
+    if (look.fill !== undefined) now = withPart(now, 'Fill', added(this.fills, fillOf(look.fill)))
+    if (look.ink !== undefined || look.isBold !== undefined) {
+      const font =
+        this.fonts[Number(attributeOf(before, 'fontId'))] ?? '<font><sz val="11"/><name val="Calibri"/></font>'
+      now = withPart(now, 'Font', added(this.fonts, fontOf(font, look)))
+    }
+    const number = added(this.styles, now)
+    this.made.set(key, number)
+    return number
+  }
+
+  written(): string {
+    const lists: [string, readonly string[]][] = [
+      ['fonts', this.fonts],
+      ['fills', this.fills],
+      ['cellXfs', this.styles],
+    ]
+    return lists.reduce(
+      (xml, [list, items]) =>
+        xml.replace(
+          new RegExp(`(<${list}\\b[^<>]*>)[\\s\\S]*?(?=</${list}>)`),
+          (_, start: string) => start.replace(/(?<=\scount=")\d+/, String(items.length)) + items.join(''),
+        ),
+      this.xml,
+    )
+  }
+}
+
+/** The place of it in the list, which gets it if need be. */
+function added(list: string[], one: string): number {
+  const known = list.indexOf(one)
+  return known < 0 ? list.push(one) - 1 : known
+}
+
+const withPart = (style: string, part: 'Fill' | 'Font', number: number) =>
+  style
+    .replace(new RegExp(`\\s(?:${part.toLowerCase()}Id|apply${part})="[^"]*"`, 'g'), '')
+    .replace(/^<xf/, `<xf ${part.toLowerCase()}Id="${number}" apply${part}="1"`)
+
+const fillOf = (colour: string) =>
+  colour
+    ? `<fill><patternFill patternType="solid"><fgColor rgb="FF${colour}"/><bgColor indexed="64"/></patternFill></fill>`
+    : '<fill><patternFill patternType="none"/></fill>'
+
+/** What a font is made of has its order: first how thick it is, then its size, its colour and its name. */
+function fontOf(font: string, { ink, isBold }: Look): string {
+  let inner = font.replace(/^<font\b[^<>]*>|<\/font>$/g, '')
+  if (isBold !== undefined) inner = `${isBold ? '<b/>' : ''}${inner.replace(/<b\b[^<>]*\/>/, '')}`
+  if (ink !== undefined) {
+    const colour = ink ? `<color rgb="FF${ink}"/>` : ''
+    const bare = inner.replace(/<color\b[^<>]*\/>/, '')
+    const name = /<(?:name|family|charset|scheme)\b/.exec(bare)?.index ?? bare.length
+    inner = bare.slice(0, name) + colour + bare.slice(name)
+  }
+  return `<font>${inner}</font>`
+}

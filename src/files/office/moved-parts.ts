@@ -1,0 +1,221 @@
+import { attributeOf, type Bases, cellsIn, formulaIn, formulaPattern, rowPattern } from '#files/office/cells'
+import { type Opened, type Sheet, sheetsOf, withoutChain } from '#files/office/change'
+import { lettersOf } from '#files/office/letters'
+import { relationsOf } from '#files/office/package'
+import { decode, encode } from '#files/office/paragraphs'
+import { type Changed, withoutStale } from '#files/office/results'
+import { xlsxCellRefCol20 } from '#files/office/sheets'
+import { columnFormula, Lost, type Shift, shiftedFormula } from '#files/office/shift'
+import { replaceMembers } from '#files/rezip'
+
+/** What tells the rows of a sheet from its columns. Places count from 1. */
+interface Axis {
+  placeOf(cell: string): number
+  /** The cell beside it that stands in that row, or column. */
+  at(cell: string, place: number): string
+  formula: typeof columnFormula
+  /** How the parts of a workbook call them. */
+  anchor: string
+  box: string
+  breaks: string
+  split: string
+}
+
+const axes = {
+  rows: {
+    placeOf: (cell) => Number(/\d+$/.exec(cell)![0]),
+    at: (cell, place) => cell.replace(/\d+$/, String(place)),
+    formula: (formula, shift, { name, place }) =>
+      shiftedFormula(formula, shift, { name, ...(place !== undefined && { row: place }) }),
+    ...{ anchor: 'xdr:row', box: 'x:Row', breaks: 'rowBreaks', split: 'ySplit' },
+  },
+  columns: {
+    placeOf: (cell) => xlsxCellRefCol20(cell) + 1,
+    at: (cell, place) => cell.replace(/^[A-Z]+/, lettersOf(place - 1)),
+    formula: columnFormula,
+    ...{ anchor: 'xdr:col', box: 'x:Column', breaks: 'colBreaks', split: 'xSplit' },
+  },
+} satisfies Record<string, Axis>
+
+/** The rows or columns of one sheet that have moved. */
+export interface Moves {
+  shift: Shift
+  along: keyof typeof axes
+  /** Of the sheet. */
+  name: string
+}
+
+/**
+ * The workbook with the cells of a sheet moved, and all that names them. `sheet` writes the sheet itself. Throws `Lost` when
+ * something still needs what is to go.
+ */
+export function withMoved(
+  file: Blob,
+  opened: Opened,
+  target: Sheet,
+  moves: Moves,
+  sheet: (xml: string) => string,
+): Promise<Blob | null> {
+  const changes = new Map<string, Uint8Array | null>()
+  for (const [path, xml] of [...movedParts(opened, moves, target, sheet), ...withoutChain(opened)]) {
+    // The workbook names its cells, and is told to work everything out anew.
+    const both = xml !== null && changes.has(path) && path === 'xl/workbook.xml' ? withNames(xml, moves) : xml
+    changes.set(path, both === null ? null : new TextEncoder().encode(both))
+  }
+  return replaceMembers(file, changes)
+}
+
+/** The workbook without the results that hang on these cells. */
+export function withoutResultsOf(opened: Opened, target: Sheet, cells: Changed): Opened {
+  const sheets = sheetsOf(opened)
+  const place = sheets.findIndex(({ path }) => path === target.path)
+  const now = sheets.map(({ name, path }) => ({ name, xml: opened.text(path) }))
+  const stale = withoutStale(now, new Map([[place, cells]]))
+  const texts = new Map(sheets.map(({ path }, at) => [path, stale[at]!]))
+  return { ...opened, text: (path) => texts.get(path) ?? opened.text(path) }
+}
+
+/** All parts that name cells of that sheet. */
+function* movedParts(
+  { office, text }: Opened,
+  moves: Moves,
+  { path: own }: Sheet,
+  sheet: (xml: string) => string,
+): Generator<[string, string]> {
+  const formulas = (xml: string, element: string) =>
+    xml.replace(
+      new RegExp(`(<${element}\\b[^<>]*(?<!/)>)([^<]*)(?=</${element}>)`, 'g'),
+      (_, start: string, formula: string) => start + encode(formulaAfter(decode(formula), moves)),
+    )
+  for (const path of office.paths) {
+    if (path === own) yield [path, sheet(text(path))]
+    else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
+      yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, withOwnFormulas(text(path)))]
+    } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
+    else if (/^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/.test(path)) yield [path, withSource(text(path), moves)]
+    else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), moves)]
+  }
+  const { anchor, box } = axes[moves.along]
+  for (const { path, type } of relationsOf(office, own).values()) {
+    if (!office.has(path)) continue
+    if (/\/(?:table|comments|threadedComment|pivotTable)$/.test(type)) {
+      yield [path, withReferences(withoutRemarks(text(path), moves), moves)]
+    }
+    const moveBy = (element: string, xml = text(path)) =>
+      xml.replace(new RegExp(`(?<=<${element}>)\\s*(\\d+)\\s*(?=</${element}>)`, 'g'), (_, place) =>
+        String(moves.shift.at(Number(place) + 1) - 1),
+      )
+    if (type.endsWith('/drawing')) yield [path, moveBy(anchor)]
+    if (type.endsWith('/vmlDrawing')) yield [path, moveBy(box, withoutBoxes(text(path), moves))]
+  }
+}
+
+/** A formula of another sheet, or one that stands in none. */
+const formulaAfter = (formula: string, { shift, along, name }: Moves) => axes[along].formula(formula, shift, { name })
+
+/** Each cell with a formula of its own: where some share one, its cells may no longer move in step. */
+function withOwnFormulas(sheet: string): string {
+  if (!sheet.includes('t="shared"')) return sheet
+  const bases: Bases = new Map()
+  let row = 0
+  return sheet.replace(rowPattern, (whole, attributes: string, inner = '') => {
+    row = Number(attributeOf(attributes, 'r')) || row + 1
+    return Array.from(cellsIn(inner)).reduce((written, [column, cell]) => {
+      const formula = formulaIn(cell, row, column, bases)
+      if (!/<f\b[^<>]*\st="shared"/.test(cell.inner)) return written
+      const own = cell.xml.replace(formulaPattern, () => `<f>${encode(formula)}</f>`)
+      return written.replace(cell.xml, () => own)
+    }, whole)
+  })
+}
+
+/** What was remarked on a cell goes with it. */
+const withoutRemarks = (xml: string, moves: Moves) =>
+  xml.replace(/<(comment|threadedComment)\b[^<>]*\sref="([A-Z]+\d+)"[^<>]*>[\s\S]*?<\/\1>/g, (whole, _, cell) =>
+    isGone(moves, cell) ? '' : whole,
+  )
+
+/** The boxes in which remarks are shown count their places from 0. */
+function withoutBoxes(xml: string, { shift, along }: Moves): string {
+  const place = new RegExp(`<${axes[along].box}>\\s*(\\d+)`)
+  return xml.replace(/<v:shape\b[\s\S]*?<\/v:shape>/g, (whole) =>
+    shift.isGone(Number(place.exec(whole)?.[1]) + 1) ? '' : whole,
+  )
+}
+
+const withNames = (workbook: string, moves: Moves) =>
+  workbook.replace(
+    /(<definedName\b[^<>]*>)([^<]*)/g,
+    (_, start: string, formula: string) => start + encode(formulaAfter(decode(formula), moves)),
+  )
+
+/** The cells that a pivot table sums up. */
+const withSource = (cache: string, moves: Moves) =>
+  cache.replace(/<worksheetSource\b[^<>]*>/g, (source) =>
+    decode(attributeOf(source, 'sheet')).toLowerCase() === moves.name.toLowerCase()
+      ? withReferences(source, moves)
+      : source,
+  )
+
+function isGone({ shift, along }: Moves, first: string, last: string = first): boolean {
+  const { placeOf } = axes[along]
+  for (let place = placeOf(first); place <= placeOf(last); place += 1) if (!shift.isGone(place)) return false
+  return true
+}
+
+/** Merged cells, colours by rule, choices, links and filters. */
+function withReferences(xml: string, { shift, along }: Moves): string {
+  const { placeOf, at } = axes[along]
+  const moveAll = (list: string) =>
+    list.replace(/([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?/g, (_, first: string, last?: string) => {
+      if (last === undefined) {
+        if (shift.isGone(placeOf(first))) throw new Lost()
+        return at(first, shift.at(placeOf(first)))
+      }
+      const [start, end] = shift.range(placeOf(first), placeOf(last), true)
+      return `${at(first, start)}:${at(last, end)}`
+    })
+  return xml.replace(
+    /(\s(?:ref|sqref)="|<xm:sqref>)([^"<]*)/g,
+    (_, start: string, list: string) => start + moveAll(list),
+  )
+}
+
+/** What stands before and behind the cells of the sheet itself. */
+export function movedAround(xml: string, moves: Moves): string {
+  const { shift, along, name } = moves
+  const place = Number.POSITIVE_INFINITY
+  return withReferences(withFrozen(withoutGone(xml, moves), moves), moves).replace(
+    /(<(formula[12]?|xm:f)>)([^<]*)/g,
+    (_, start: string, __, formula: string) =>
+      start + encode(axes[along].formula(decode(formula), shift, { name, place })),
+  )
+}
+
+/** What was chosen and how far the sheet reaches are found out anew. Links and merged cells go with theirs. */
+function withoutGone(xml: string, moves: Moves): string {
+  return xml
+    .replace(/<(?:dimension|selection)\b[^<>]*\/>/g, '')
+    .replace(
+      /<(?:hyperlink|mergeCell)\b[^<>]*\sref="([A-Z]+\d+)(?::([A-Z]+\d+))?"[^<>]*\/>/g,
+      (whole, first, last = first) => (isGone(moves, first, last) ? '' : whole),
+    )
+    .replace(/<(hyperlinks|mergeCells)\b[^<>]*>\s*<\/\1>/g, '')
+    .replace(/(<mergeCells\b[^<>]*?) count="\d+"/, '$1')
+}
+
+/** What stays in view while one scrolls, and where a new page begins on paper. */
+function withFrozen(xml: string, { shift, along }: Moves): string {
+  const { split, breaks, placeOf, at } = axes[along]
+  return xml
+    .replace(/<pane\b[^<>]*\sstate="frozen[^<>]*>/g, (pane) => {
+      const before = Number(attributeOf(pane, split))
+      const now = shift.at(before) - Number(shift.isGone(before))
+      return pane
+        .replace(new RegExp(`(?<=\\s${split}=")\\d+`), String(now))
+        .replace(/(?<=\stopLeftCell=")[A-Z]+\d+/, (cell) => at(cell, placeOf(cell) + now - before))
+    })
+    .replace(new RegExp(`<${breaks}\\b[\\s\\S]*?</${breaks}>`), (list) =>
+      list.replace(/(?<=\sid=")\d+/g, (place) => String(shift.at(Number(place)))),
+    )
+}
