@@ -1,5 +1,5 @@
 import { ensureMessageIds20 } from '#chats/message'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
 import { folded, isOf } from '#rules/asks/order-words'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
@@ -151,10 +151,14 @@ export function saysWhat(text: string): boolean {
   return tells.test(text) || !said(text).pieces.every(isEmpty)
 }
 
-/** What the user's last message states, in their own words. */
-export function statedNow(chat: Chat | undefined, type: string, claim: string, place: number = 1): Requirement {
-  const { id20 = '', content = claim } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
+/** What a message states, in the user's own words. */
+export function statedIn(message: Partial<Message>, type: string, claim: string, place: number = 1): Requirement {
+  const { id20 = '', content = claim } = message
   return { claim_id: `c${place}`, type, polarity: 'POSITIVE', claim, quote: content.trim(), source_message_id: id20 }
+}
+
+export function statedNow(chat: Chat | undefined, type: string, claim: string, place?: number): Requirement {
+  return statedIn(chat?.messages.findLast(({ role }) => role === 'user') ?? {}, type, claim, place)
 }
 
 /** Whatever is no question and no thanks: "It doesn't work" asks for a change as well. */

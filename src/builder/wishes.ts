@@ -1,7 +1,7 @@
 import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { asked, yesLabels } from '#builder/replies'
-import { hasProject, saysWhat, statedNow } from '#builder/requirements'
+import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -96,9 +96,19 @@ function isApp(what: string, isBuilt: boolean): boolean {
 }
 
 /** What else is made, put and taken, in other rooms. */
-const ofOthers: readonly Mark[] = [
-  ...(['own', 'list', 'task', 'notes', 'goal', 'amount', 'remind', 'resume', 'toWeb', 'offWeb', 'when'] as const),
-]
+const ofOthers = [
+  'own',
+  'list',
+  'task',
+  'notes',
+  'goal',
+  'amount',
+  'remind',
+  'resume',
+  'toWeb',
+  'offWeb',
+  'when',
+] as const
 const unnamed: readonly Mark[] = ['little', 'it', 'app', 'please', 'end']
 
 /** "Make it darker" and "Make the title larger", and neither "Put some music on" nor "Take out the photos" where it has none. */
@@ -142,15 +152,11 @@ function toldBefore(app: string, chat?: Chat): Requirement[] {
       saysWhat(content) &&
       (!app || stems.some((stem) => folded(content).includes(stem))),
   )
-  return told.slice(-mostTold).map(({ id20 = '', content = '' }, place) => ({
-    ...{
-      claim_id: `t${place + 1}`,
-      type: app || place > 0 ? 'feature' : 'purpose',
-      polarity: 'POSITIVE',
-      claim: begunLarge(content.trim()),
-    },
-    ...{ quote: content.trim(), source_message_id: id20 },
-  }))
+  return told
+    .slice(-mostTold)
+    .map((message, place) =>
+      statedIn(message, app || place > 0 ? 'feature' : 'purpose', begunLarge(message.content.trim()), place + 1),
+    )
 }
 
 const mostTold = 8

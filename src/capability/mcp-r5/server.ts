@@ -101,28 +101,24 @@ export function handedOn<Name extends string>(names: readonly Name[]): Record<Na
   return Object.fromEntries(made) as Record<Name, Operation>
 }
 
-export const features = {
-  ...handedOn([
-    'hostedMcpToolsR5',
-    'localMcpTransportsR5',
-    'mcpPromptsTakeR5',
-    'retryMcpRequestsR5',
-    'connectorBackedHostedMcpR5',
-    'mcpApprovalPoliciesR5',
-    'mcpServerOAuthLoginR5',
-    'mcpElicitationR5',
-  ]),
-  ...handedOn([
-    'filterMcpToolsTakeR5',
-    'cacheMcpListsR5',
-    'convertMcpSchemasStrictlyR5',
-    'prefixMcpToolNamesR5',
-    'formatMcpFailuresR5',
-    'askUserFromMcpToolR5',
-    'requestGranularMcpPermissionR5',
-    'reloadMcpConfigurationR5',
-    'browseMcpServersR5',
-    'buildDeepResearchMcpToolsR5',
-    'buildApplicationMcpBridgeR5',
-  ]),
-}
+export const features = handedOn([
+  'hostedMcpToolsR5',
+  'localMcpTransportsR5',
+  'mcpPromptsTakeR5',
+  'retryMcpRequestsR5',
+  'connectorBackedHostedMcpR5',
+  'mcpApprovalPoliciesR5',
+  'mcpServerOAuthLoginR5',
+  'mcpElicitationR5',
+  'filterMcpToolsTakeR5',
+  'cacheMcpListsR5',
+  'convertMcpSchemasStrictlyR5',
+  'prefixMcpToolNamesR5',
+  'formatMcpFailuresR5',
+  'askUserFromMcpToolR5',
+  'requestGranularMcpPermissionR5',
+  'reloadMcpConfigurationR5',
+  'browseMcpServersR5',
+  'buildDeepResearchMcpToolsR5',
+  'buildApplicationMcpBridgeR5',
+])

@@ -21,8 +21,6 @@ import {
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 import { AgentCoreR4 as guard } from '#tools/guard/library'
 
-/** Where an adapter belongs to a server that is still to be connected. */
-
 export interface McpTool {
   name: string
   description?: string
