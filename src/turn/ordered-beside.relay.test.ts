@@ -56,6 +56,9 @@ test.each([
   // The app is to do that.
   ['Build an app that lists my recipes and exports a PDF', undefined],
   ['Build an app where I enter my expenses, and save them as a PDF', undefined],
+  ['Build an invoice app and let it export the invoices as a PDF', undefined],
+  ['Build a notes app and make it save a PDF', undefined],
+  ['Build a notes app and add a button that makes a PDF of the list', undefined],
   ['Build a website with a menu and a PDF download', undefined],
   ['Build a shop website and a PDF download', undefined],
   ['Create a PDF editor app', undefined],

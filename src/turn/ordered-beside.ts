@@ -61,10 +61,27 @@ const ofText = anyOf(
   'i',
 )
 
+/** "A description as a PDF" */
+const asPdf = /(?<!\p{L})(?:as|als|como|come|en|em|in)\s+(?:an?\s|ein\s|una?\s|um\s)?pdf/iu
+const ofApp = ['it', 'put'] as const
+const ofPaper = ['little', 'and', 'please', 'make', 'words'] as const
+
 /** "Make a PDF of the rules", and behind a plain order "a PDF that describes it" too. "Export them as a PDF" is for the app. */
 function isPaper(part: string, goesOn: boolean): boolean {
   const { pieces } = said(part)
   const first = pieces.find(({ marks }) => !marks.has('and') && !marks.has('please') && !marks.has('end'))
+  const named = pieces.slice(
+    0,
+    pieces.findIndex(({ text }) => /pdf/i.test(text)),
+  )
+  const isText = asPdf.test(part)
+  // "Let it export them as a PDF" and "users can print a PDF" are for the app.
+  if (
+    !named.every(({ marks }) =>
+      isText ? !ofApp.some((mark) => marks.has(mark)) : ofPaper.some((mark) => marks.has(mark)),
+    )
+  )
+    return false
   if (first?.marks.has('make')) return pdfOrder(part)?.negated === false && (goesOn || !says(part, 'there'))
   const at = pieces.findIndex(({ text }) => /pdf/i.test(text))
   const next = pieces[at + 1]
