@@ -2,7 +2,7 @@ import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
-import { taskOf } from '#chats/browser-cards'
+import { type BrowserTask, taskOf } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -25,6 +25,8 @@ const VexoraBrowserCard = {
       .catch(() => undefined)
     return null
   },
+  /** One of its lines, as the user reads it. */
+  line: (task: BrowserTask, line: string): string => card?.taskLine(task, line) ?? line,
 }
 
 nowDoes('browser')

@@ -1,5 +1,6 @@
 import { runningJobs, stopLongJob } from '#browser/run/long-jobs'
 import { isAtWork, lvActive32 } from '#browser/task/latest'
+import { taskLine } from '#browser/task/line-words'
 import { late } from '#core/late'
 import type { RunningWork } from '#core/running-work'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -28,7 +29,7 @@ function tasksNow(): RunningWork[] {
       id: `browser:${chatId}`,
       kind: 'browser',
       title: `Working in the browser on ${task.host}`,
-      about: task.lines?.at(-1) ?? '',
+      about: taskLine(task, task.lines?.at(-1) ?? ''),
       detail: task.displayTitle107,
       startedAt: task.startedAt ?? 0,
       stop: () => late.lvEndTask13?.(message, 'stop'),

@@ -6,18 +6,22 @@ import { isOpenFor, tabBehind } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102 } from '#browser/live/view'
 import { isAtWork } from '#browser/task/latest'
+import { taskLine } from '#browser/task/line-words'
 import { sitesOf } from '#browser/task/sites'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { taskWords } from '#chats/task-words'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { loadsByItself } from '#render/links'
 import { lvHost102 } from '#rules/pages/browser-address'
+
+export { taskLine }
 
 /** How the browser stands with a message: its card is drawn from that, and its picture moves while the page is open. */
 interface CardState {
@@ -70,10 +74,10 @@ export function cardHtml27(message: Message): Markup | null {
     <div class="bw-card-head">
       <strong class="bw-card-title">Browser <span class="bw-dot ${dot}" data-bw-dot="1"></span></strong>
       <span class="bw-card-host">${opened?.host ?? task?.host}</span>
-      <span class="bw-card-activity" data-bw-activity="1">${activity}</span>
+      <span class="bw-card-activity" data-bw-activity="1">${task ? taskLine(task, activity) : activity}</span>
     </div>
     ${task && siteRows(task)}
-    <button type="button" class="button bw-card-open" ${open}>${opened?.words?.open ?? 'Open browser'}</button>
+    <button type="button" class="button bw-card-open" ${open}>${opened?.words?.open ?? (task ? taskWords(task, 'Open browser') : 'Open browser')}</button>
   </div>`
 }
 
@@ -88,7 +92,7 @@ function siteRows(task: BrowserTask): Markup | null {
   const rows = sitesOf(task).map(({ host, state }) => {
     const { dot, name } = siteStates[state]
     const isOpen = state !== 'opening' || isAtWork(task)
-    return html`<li data-state="${state}"><span class="bw-dot ${isOpen && dot}"></span> ${host} ${isOpen && html`<small>${name}</small>`}</li>`
+    return html`<li data-state="${state}"><span class="bw-dot ${isOpen && dot}"></span> ${host} ${isOpen && html`<small>${taskWords(task, name)}</small>`}</li>`
   })
   return rows.length > 0 ? html`<ul class="bw-card-sites174">${rows}</ul>` : null
 }
@@ -109,7 +113,7 @@ function ownChromeCard(message: Message, task: BrowserTask): Markup {
     <div class="bw-card-head">
       <strong class="bw-card-title">${icon('web')} My Chrome <span class="bw-dot ${dot}"></span></strong>
       <span class="bw-card-host">${(!rows && hosts.join(', ')) || host}</span>
-      <span class="bw-card-activity">${activity}</span>
+      <span class="bw-card-activity">${taskLine(task, activity)}</span>
     </div>
     ${rows}
     ${isHeld && html`<span class="bw-card-open">${ownButton(message, 'show-tab', 'Show tab')}${ownButton(message, 'let-go', 'Let go')}</span>`}

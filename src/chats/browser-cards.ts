@@ -1,6 +1,7 @@
 import { messageKey } from '#chats/message'
 import { counted } from '#chats/row-bits'
 import { addMarks, addPieces } from '#chats/row-parts'
+import { taskWords } from '#chats/task-words'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
@@ -22,6 +23,8 @@ declare module '#core/records' {
 /** What the row shows of a task. The browser's room, which owns the record, declares the rest of it. */
 export interface BrowserTask {
   host?: string
+  /** The user's words, 300 characters at most. */
+  instruction?: string
   status?: 'working' | 'needs-you' | 'completed' | 'partly' | 'failed' | 'cancelled'
   goals?: TaskGoal[]
   /** What it told of its work, oldest first. */
@@ -150,7 +153,9 @@ function taskCard(message: Message, task: BrowserTask): Markup {
   // What is asked stands below.
   const asked = ask?.question ?? (message.codeWait74?.done === false && 'The site sent a code')
   const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(asked && line.startsWith(asked)))
-  const lines = told?.slice(-6).map((line) => html`<div class="trail-line">${line}</div>`)
+  const lines = told
+    ?.slice(-6)
+    .map((line) => html`<div class="trail-line">${late.VexoraBrowserCard?.line(task, line) ?? line}</div>`)
   return html`${card}<div class="bw-task-trail">${resultLine(task)}${goalRows(task)}${lines}${secureStore(message, task)}${taskButtons(message, task)}</div>${ask && questionCard(message, ask)}`
 }
 
@@ -183,13 +188,13 @@ function plainCard(message: Message, task: BrowserTask): Markup {
   const place = task.mcMode19 ? ' · My Chrome' : ''
   return html`<div class="card browser-card">${
     isShown(task.shot) && html`<img src="${task.shot}" alt="Live picture of the page" loading="lazy">`
-  }<div class="browser-card-text"><strong>${icon('web')} Browser${place} · ${task.host} · ${stateOf(task)}</strong></div>${action(message, 'open', 'Open browser')}</div>`
+  }<div class="browser-card-text"><strong>${icon('web')} Browser${place} · ${task.host} · ${taskWords(task, stateOf(task))}</strong></div>${action(message, 'open', 'Open browser')}</div>`
 }
 
 const states: Partial<Record<NonNullable<BrowserTask['status']>, string>> = {
   completed: 'Completed',
   partly: 'Partly done',
-  failed: "Couldn't finish",
+  failed: 'Couldn’t finish',
   'needs-you': 'Needs you',
 }
 
@@ -197,11 +202,12 @@ function stateOf({ ended, status }: BrowserTask): string {
   return ended ? 'Browser closed' : ((status && states[status]) ?? 'Working…')
 }
 
-function resultLine({ result20: result, host }: BrowserTask): Markup | null {
+function resultLine(task: BrowserTask): Markup | null {
+  const { result20: result, host } = task
   if (!result) return null
   const verified = `✓ Verified on ${host || 'the page'}`
   const open = `Not verified — ${result.verification || 'the result could not be confirmed'}`
-  return html`<div class="trail-line">${result.verified ? verified : open}</div>`
+  return html`<div class="trail-line">${taskWords(task, result.verified ? verified : open)}</div>`
 }
 
 const mostGoals = 5
@@ -229,7 +235,7 @@ function secureStore(message: Message, task: BrowserTask): Markup | null {
   if (status !== 'needs-you' || wallKind77 !== 'sign-in' || canVault || mcMode19) return null
   // None is ever filled in there.
   if (lvBankHost13(wallHost || host || '')) return null
-  return html`<div class="card secure-store">${icon('lock')}<div class="browser-card-text"><strong>Secure Store</strong><span class="card-note">Sign in to ${wallHost || host}</span></div>${action(message, 'secure-store', 'Add')}</div>`
+  return html`<div class="card secure-store">${icon('lock')}<div class="browser-card-text"><strong>Secure Store</strong><span class="card-note">${taskWords(task, `Sign in to ${wallHost || host}`)}</span></div>${action(message, 'secure-store', 'Add')}</div>`
 }
 
 function taskButtons(message: Message, task: BrowserTask): Markup | null {
@@ -254,5 +260,5 @@ function taskButtons(message: Message, task: BrowserTask): Markup | null {
 }
 
 function action(message: Message, name: string, label: string): Markup {
-  return html`<button type="button" class="button" data-lv-task="${name}" data-lv-msg="${messageKey(message)}">${label}</button>`
+  return html`<button type="button" class="button" data-lv-task="${name}" data-lv-msg="${messageKey(message)}">${taskWords(message.lvTask ?? {}, label)}</button>`
 }

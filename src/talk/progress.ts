@@ -9,6 +9,7 @@ import { openChat, state } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { growText } from '#render/growing-text'
+import { doingWords } from '#talk/doing-words'
 import { startTimeline, stopTimeline } from '#talk/timeline'
 
 /**
@@ -53,7 +54,7 @@ export function landTyping(message: Message): void {
 /** One line with what is being done now. */
 export function setFeedLive83(title: string): void {
   const line = part('feed-live83', 'gen-stage15 feed-live83')
-  if (line) line.textContent = title
+  if (line) line.textContent = doingWords(title)
 }
 
 /** What a turn does now. Below words that stand there already it has a line of its own. */

@@ -19,12 +19,12 @@ const answers = (block: string) =>
   )
 
 test.each([
-  'could it also show the date?',
-  'when I press it twice it counts three',
-  'why does it not count when I press it twice?',
-  '¿por qué no guarda el número?',
-  'könnte es nicht auch rückwärts zählen?',
-])('a change of an app that the model takes back leaves its button: %s', async (text) => {
+  ['could it also show the date?', 'Change the app'],
+  ['when I press it twice it counts three', 'Change the app'],
+  ['why does it not count when I press it twice?', 'Change the app'],
+  ['¿por qué no guarda el número?', 'Cambiar la app'],
+  ['könnte es nicht auch rückwärts zählen?', 'App ändern'],
+])('a change of an app that the model takes back leaves its button: %s', async (text, button) => {
   const chat = savedChat('app', ['Build a counter', 'Done'])
   chat.messages[1]!.buildDone = true
   const files = { 'index.html': '<button>+1</button>' }
@@ -32,7 +32,7 @@ test.each([
   Object.assign(state, { chats: { app: chat }, currentChatId: 'app' })
   answers(`\`\`\`change\n${text}\n\`\`\``)
   const { options104 } = await around.say(text, 'app')
-  expect(options104?.options.map(({ label }) => label)).toEqual(['Change the app'])
+  expect(options104?.options.map(({ label }) => label)).toEqual([button])
 })
 
 test.each([

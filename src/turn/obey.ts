@@ -1,11 +1,13 @@
 import { createOptions104 } from '#render/options'
 import { claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { latestTongue } from '#rules/language/languages'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
+import { offerIn } from '#turn/offer-words'
 import { judge } from '#turn/wanted'
 import { isQuestion, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
@@ -94,16 +96,18 @@ const refuses = ({ wish, found, clause }: Ordered) =>
   isNegated(clause) && !isQuestion(clause) && wish.isStated?.(found, clause) !== true
 
 function offerLeft({ answer, chat }: AnsweringTurn, left: readonly Ordered[]): void {
+  const tongue = latestTongue(chat.messages) ?? ''
   const offers = left.flatMap((order) => {
     const { offer } = order.wish
     const label = typeof offer === 'function' ? offer(order.found) : offer
     if (!label || refuses(order)) return []
-    return { label, text: label, said: order.clause, order: deedOf(order, chat).understanding }
+    const shown = offerIn(tongue, label)
+    return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
   })
   if (offers.length === 0) return
   // Below an answer, "OK" may be said to that.
   const isAsked = !answer.content && offers.length === 1
-  answer.content ||= 'Shall I do this for you?'
+  answer.content ||= offerIn(tongue, 'Shall I do this for you?')
   Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
 }
 

@@ -12,6 +12,8 @@ interface Amount {
 }
 
 const english = {
+  /** For what only English has words for. */
+  isEnglish: true,
   /** How long ago something was. */
   ago: (at: number) => agoInWords(at, Date.now()),
   nothingThere: {
@@ -71,10 +73,24 @@ const english = {
   whichAddress: (who: string) => `Which address of ${who} do you mean?`,
   noMail: (words: string) => (words ? `I found no mail for “${words}” to answer.` : 'I found no mail to answer.'),
   unknownOutcome: 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.',
+  /** The record of what was asked of the services. */
+  journal: {
+    head: 'What has been read lately:',
+    none: 'Nothing has been read from your services yet — the record is empty.',
+    away: 'The server could not tell what was read just now. Try again in a moment.',
+    newest: (shown: number, all: number) => `(showing the newest ${shown} of ${all})`,
+    ...{ read: 'read', done: 'done', refused: 'refused' },
+    times: (count: number) => `${count} times in all`,
+  },
   /** Answers that go out by themselves. */
   auto: {
-    nowhere: (connect: string) =>
-      `Nothing is connected yet where I could answer for you. ${connect}, then ask me again.`,
+    /** When it can't be set, and why. */
+    notWritten: (who: string, places: string) =>
+      `I found no talk with ${who} on ${places}. I answer only people who have written to you there.`,
+    silent: (place: string) => `${place} did not answer just now, so nothing is set. Try again in a moment.`,
+    mayNot: (place: string) => `I can’t answer by myself: background sync is turned off for ${place}.`,
+    which: 'Whom do you mean?',
+    nowhere: 'Nothing is connected yet where I could answer for you.',
     whom: 'Whom shall I answer? I do that only for people whom you name, one at a time.',
     what: (who: string) => `What shall the answer to ${who} say?`,
     notSet: (who: string) => `Not set — ${who} gets no answer from me.`,
@@ -105,6 +121,7 @@ const relative = (tongue: string) => (at: number) => {
 
 const replies: Readonly<Record<string, AccountReplies>> = {
   de: {
+    isEnglish: false,
     ago: relative('de'),
     nothingThere: {
       messages:
@@ -172,9 +189,22 @@ const replies: Readonly<Record<string, AccountReplies>> = {
       words ? `Ich finde zu „${words}“ keine Mail zum Beantworten.` : 'Ich finde keine Mail zum Beantworten.',
     unknownOutcome:
       'Ich weiß nicht, ob die Mail hinausgegangen ist. Sieh in Gmail unter „Gesendet“ nach, bevor du es noch einmal versuchst.',
+    journal: {
+      head: 'Zuletzt gelesen:',
+      none: 'Aus deinen Diensten wurde noch nichts gelesen.',
+      away: 'Der Server konnte gerade nicht sagen, was gelesen wurde. Versuch es gleich noch einmal.',
+      newest: (shown, all) => `(die neuesten ${shown} von ${all})`,
+      ...{ read: 'gelesen', done: 'geändert', refused: 'abgelehnt' },
+      times: (count) => `insgesamt ${count}-mal`,
+    },
     auto: {
-      nowhere: (connect) =>
-        `Es ist noch nichts verbunden, wo ich für dich antworten könnte. ${connect} und frag mich dann noch einmal.`,
+      notWritten: (who, places) =>
+        `Bei ${places} finde ich keine Unterhaltung mit ${who}. Ich antworte nur Leuten, die dir dort geschrieben haben.`,
+      silent: (place) =>
+        `${place} hat gerade nicht geantwortet, darum ist nichts eingerichtet. Versuch es gleich noch einmal.`,
+      mayNot: (place) => `Von selbst kann ich nicht antworten: Für ${place} ist der Abgleich im Hintergrund aus.`,
+      which: 'Wen meinst du?',
+      nowhere: 'Es ist noch nichts verbunden, wo ich für dich antworten könnte.',
       whom: 'Wem soll ich antworten? Ich tue das nur bei Menschen, die du nennst, einem nach dem anderen.',
       what: (who) => `Was soll in der Antwort an ${who} stehen?`,
       notSet: (who) => `Nicht eingerichtet: ${who} bekommt von mir keine Antwort.`,
@@ -190,6 +220,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     },
   },
   es: {
+    isEnglish: false,
     ago: relative('es'),
     nothingThere: {
       messages: 'Aún no hay nada conectado donde te escriban. Conecta Gmail, por ejemplo, y pregúntame otra vez.',
@@ -256,8 +287,22 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     noMail: (words) =>
       words ? `No encuentro ningún correo de «${words}» que responder.` : 'No encuentro ningún correo que responder.',
     unknownOutcome: 'No sé si el correo ha salido. Mira en Enviados de Gmail antes de intentarlo otra vez.',
+    journal: {
+      head: 'Lo último que se ha leído:',
+      none: 'Todavía no se ha leído nada de tus servicios.',
+      away: 'El servidor no ha podido decir qué se ha leído. Inténtalo en un momento.',
+      newest: (shown, all) => `(los ${shown} más recientes de ${all})`,
+      ...{ read: 'leído', done: 'cambiado', refused: 'rechazado' },
+      times: (count) => `${count} veces en total`,
+    },
     auto: {
-      nowhere: (connect) => `Aún no hay nada conectado donde pueda responder por ti. ${connect} y pídemelo otra vez.`,
+      notWritten: (who, places) =>
+        `No encuentro ninguna conversación con ${who} en ${places}. Solo respondo a quien te ha escrito allí.`,
+      silent: (place) => `${place} no ha respondido ahora, así que no hay nada configurado. Inténtalo en un momento.`,
+      mayNot: (place) =>
+        `No puedo responder por mi cuenta: la sincronización en segundo plano está desactivada para ${place}.`,
+      which: '¿A quién te refieres?',
+      nowhere: 'Aún no hay nada conectado donde pueda responder por ti.',
       whom: '¿A quién respondo? Solo lo hago con personas que nombres, de una en una.',
       what: (who) => `¿Qué debe decir la respuesta a ${who}?`,
       notSet: (who) => `No activado: ${who} no recibe respuesta mía.`,
@@ -273,6 +318,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     },
   },
   fr: {
+    isEnglish: false,
     ago: relative('fr'),
     nothingThere: {
       messages: "Rien n'est encore connecté où l'on t'écrit. Connecte Gmail, par exemple, puis redemande-le-moi.",
@@ -343,9 +389,22 @@ const replies: Readonly<Record<string, AccountReplies>> = {
         : 'Je ne trouve aucun e-mail auquel répondre.',
     unknownOutcome:
       "Je ne sais pas si l'e-mail est parti. Regarde dans les messages envoyés de Gmail avant de réessayer.",
+    journal: {
+      head: 'Ce qui a été lu récemment :',
+      none: "Rien n'a encore été lu dans tes services.",
+      away: "Le serveur n'a pas pu dire ce qui a été lu. Réessaie dans un instant.",
+      newest: (shown, all) => `(les ${shown} plus récents sur ${all})`,
+      ...{ read: 'lu', done: 'modifié', refused: 'refusé' },
+      times: (count) => `${count} fois en tout`,
+    },
     auto: {
-      nowhere: (connect) =>
-        `Rien n'est encore connecté où je pourrais répondre pour toi. ${connect}, puis redemande-le-moi.`,
+      notWritten: (who, places) =>
+        `Je ne trouve aucune conversation avec ${who} sur ${places}. Je ne réponds qu'à ceux qui t'y ont écrit.`,
+      silent: (place) => `${place} n'a pas répondu : rien n'est mis en place. Réessaie dans un instant.`,
+      mayNot: (place) =>
+        `Je ne peux pas répondre de moi-même : la synchronisation en arrière-plan est désactivée pour ${place}.`,
+      which: 'De qui parles-tu ?',
+      nowhere: "Rien n'est encore connecté où je pourrais répondre pour toi.",
       whom: 'À qui dois-je répondre ? Je ne le fais que pour les personnes que tu nommes, une à la fois.',
       what: (who) => `Que doit dire la réponse à ${who} ?`,
       notSet: (who) => `Pas activé : ${who} ne reçoit pas de réponse de moi.`,
@@ -361,6 +420,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     },
   },
   it: {
+    isEnglish: false,
     ago: relative('it'),
     nothingThere: {
       messages: 'Non è ancora collegato nulla dove ti scrivono. Collega per esempio Gmail e chiedimelo di nuovo.',
@@ -429,9 +489,21 @@ const replies: Readonly<Record<string, AccountReplies>> = {
         ? `Non trovo nessuna e-mail per «${words}» a cui rispondere.`
         : 'Non trovo nessuna e-mail a cui rispondere.',
     unknownOutcome: 'Non so se l’e-mail è partita. Guarda nella posta inviata di Gmail prima di riprovare.',
+    journal: {
+      head: 'Letto di recente:',
+      none: 'Dai tuoi servizi non è ancora stato letto nulla.',
+      away: 'Il server non ha potuto dire che cosa è stato letto. Riprova tra poco.',
+      newest: (shown, all) => `(i ${shown} più recenti di ${all})`,
+      ...{ read: 'letto', done: 'modificato', refused: 'rifiutato' },
+      times: (count) => `${count} volte in tutto`,
+    },
     auto: {
-      nowhere: (connect) =>
-        `Non è ancora collegato nulla dove io possa rispondere per te. ${connect} e chiedimelo di nuovo.`,
+      notWritten: (who, places) =>
+        `Non trovo nessuna conversazione con ${who} su ${places}. Rispondo solo a chi ti ha scritto lì.`,
+      silent: (place) => `${place} non ha risposto, quindi non è impostato nulla. Riprova tra poco.`,
+      mayNot: (place) => `Non posso rispondere da solo: la sincronizzazione in background è disattivata per ${place}.`,
+      which: 'Chi intendi?',
+      nowhere: 'Non è ancora collegato nulla dove io possa rispondere per te.',
       whom: 'A chi devo rispondere? Lo faccio solo con le persone che nomini, una alla volta.',
       what: (who) => `Che cosa deve dire la risposta a ${who}?`,
       notSet: (who) => `Non attivato: ${who} non riceve risposte da me.`,
@@ -447,6 +519,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     },
   },
   pt: {
+    isEnglish: false,
     ago: relative('pt'),
     nothingThere: {
       messages:
@@ -516,8 +589,21 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     noMail: (words) =>
       words ? `Não encontro nenhum e-mail para “${words}” a responder.` : 'Não encontro nenhum e-mail a responder.',
     unknownOutcome: 'Não sei se o e-mail saiu. Olhe em Enviados no Gmail antes de tentar de novo.',
+    journal: {
+      head: 'Lido recentemente:',
+      none: 'Ainda não foi lido nada dos seus serviços.',
+      away: 'O servidor não conseguiu dizer o que foi lido. Tente daqui a pouco.',
+      newest: (shown, all) => `(os ${shown} mais recentes de ${all})`,
+      ...{ read: 'lido', done: 'alterado', refused: 'recusado' },
+      times: (count) => `${count} vezes ao todo`,
+    },
     auto: {
-      nowhere: (connect) => `Ainda não há nada conectado onde eu possa responder por você. ${connect} e peça de novo.`,
+      notWritten: (who, places) =>
+        `Não encontro nenhuma conversa com ${who} em ${places}. Só respondo a quem já escreveu para você lá.`,
+      silent: (place) => `${place} não respondeu agora, então nada foi configurado. Tente daqui a pouco.`,
+      mayNot: (place) => `Não posso responder sozinho: a sincronização em segundo plano está desativada para ${place}.`,
+      which: 'Quem você quer dizer?',
+      nowhere: 'Ainda não há nada conectado onde eu possa responder por você.',
       whom: 'A quem devo responder? Só faço isso com pessoas que você nomear, uma de cada vez.',
       what: (who) => `O que a resposta a ${who} deve dizer?`,
       notSet: (who) => `Não ativado: ${who} não recebe resposta minha.`,
@@ -533,6 +619,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     },
   },
   zh: {
+    isEnglish: false,
     ago: relative('zh'),
     nothingThere: {
       messages: '还没有连接别人给你写信的服务。例如先连接 Gmail，然后再问我。',
@@ -588,8 +675,20 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whichAddress: (who) => `你指的是${who}的哪个地址？`,
     noMail: (words) => (words ? `找不到关于“${words}”可以回复的邮件。` : '找不到可以回复的邮件。'),
     unknownOutcome: '我无法确定邮件是否已发出。再试之前，请先在 Gmail 的“已发送”中查看。',
+    journal: {
+      head: '最近读取的内容：',
+      none: '还没有从你的服务中读取过任何内容。',
+      away: '服务器现在无法说明读取了什么，请稍后再试。',
+      newest: (shown, all) => `（共 ${all} 条，显示最新 ${shown} 条）`,
+      ...{ read: '已读取', done: '已更改', refused: '已拒绝' },
+      times: (count) => `共 ${count} 次`,
+    },
     auto: {
-      nowhere: (connect) => `还没有连接我可以替你回复的服务。${connect}，然后再问我。`,
+      notWritten: (who, places) => `在 ${places} 找不到与${who}的对话。我只回复在那里给你写过消息的人。`,
+      silent: (place) => `${place} 现在没有回应，所以没有设置。请稍后再试。`,
+      mayNot: (place) => `我不能自动回复：${place} 的后台同步已关闭。`,
+      which: '你指的是谁？',
+      nowhere: '还没有连接我可以替你回复的服务。',
       whom: '我要回复谁？我只回复你点名的人，一次一个。',
       what: (who) => `给${who}的回复要写什么？`,
       notSet: (who) => `没有设置：我不会回复${who}。`,

@@ -7,6 +7,7 @@ import { type Asked, type Branch, is } from '#talk/asked'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
+import { phrase } from '#understand/phrases'
 import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
@@ -120,9 +121,10 @@ export const branches: Branch[] = [
   {
     name: 'a picture that nobody could see',
     when: is('offline_vision'),
-    async act({ chat }) {
+    async act({ chat, said }) {
       const message = chat.messages.findLast(({ smolvlm }) => smolvlm)
-      if (!message) return say(chat, 'No picture is waiting for the offline model — attach one and ask about it.')
+      if (!message)
+        return say(chat, phrase(said, 'No picture is waiting for the offline model — attach one and ask about it.'))
       await (await import('#chats/offline-picture')).lookOffline(chat, message)
       return { handled: true }
     },

@@ -3,6 +3,7 @@ import { lvClose102 } from '#browser/live/view'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { type QuestionWords, questionWordsTo } from '#browser/question-words'
 import type { Consent } from '#browser/run/guards'
+import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
@@ -95,7 +96,8 @@ export function showQuestion(message: Message, first: string = ''): void {
   showChat(message)
   const chat = chatOf(message)
   const last = chat?.messages.findLast(({ hidden71 }) => !hidden71)
-  const question = message.lvTask?.lines?.at(-1)
+  const { lvTask: task } = message
+  const question = task && taskLine(task, task.lines?.at(-1) ?? '')
   if (chat && question && last && messageKey(last) !== messageKey(message))
     void postAssistant20(chat, `${first}${question}`)
   if (chat?.id === state.currentChatId) pinBottomSettled()

@@ -34,8 +34,6 @@ declare module '#chats/browser-cards' {
   interface BrowserTask {
     /** Where it began. */
     url?: string
-    /** The user's words, 300 characters at most. */
-    instruction?: string
     /** Sites that only others have brought up, such as a mail that was pasted. */
     strangers?: string[]
     /** The user named no address, and this one was chosen for them. */

@@ -1,4 +1,5 @@
 import { sentBy, wantsDeed } from '#browser/task/facts'
+import { taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
 import { literal } from '#rules/language/literal'
@@ -79,7 +80,7 @@ function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string
   if (known) return literal(oneLine(known)).replace(/([^.!?。！？])$/, '$1.')
   const line =
     isAll && failReason !== 'not verified' && lines.findLast((one) => troubles.test(one) && !ofPage.test(one))
-  return line ? lvScrub14(oneLine(line)) : ''
+  return line ? taskLine(task, lvScrub14(oneLine(line))) : ''
 }
 
 const nextSteps: [RegExp, keyof ReportWords][] = [

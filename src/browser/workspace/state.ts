@@ -1,4 +1,5 @@
 import type { LiveView, SlotName } from '#browser/live/record'
+import { taskLine } from '#browser/task/line-words'
 import type { Workspace } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { lvHost102, lvIsRealUrl102 } from '#rules/pages/browser-address'
@@ -95,7 +96,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
-    activity: task?.lines?.at(-1) ?? statusText,
+    activity: (task && taskLine(task, task.lines?.at(-1) ?? '')) || statusText,
     currentUrl: own?.url ?? view.url,
     isOwn: Boolean(own),
     nextUrl: view.heading?.url ?? '',

@@ -6,6 +6,7 @@ import { connFind76 } from '#connectors/lookup'
 import type { MailWish } from '#connectors/mail-wish'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import { connectionRepliesTo } from '#connectors/replies'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -22,9 +23,10 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
-import { connectGmail, turnedOff } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
 import { watchRepliesTo } from '#understand/watch-replies'
+import { addAccess } from '#vault/writes/access'
+import { writeRepliesTo } from '#vault/writes/replies'
 import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
@@ -41,7 +43,8 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   const { chat, text, said, generation } = asked
   const own = accountRepliesTo(said)
   const places = placesIn(text)
-  if (places.length === 0) return say(chat, own.auto.nowhere(connectGmail))
+  if (places.length === 0)
+    return say(chat, `${own.auto.nowhere} ${connectionRepliesTo(said).connectFirst('Gmail', 'gmail')}`)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const named = [wish.to ?? []].flat().join(', ').trim()
@@ -54,7 +57,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   generation.doing = undefined
   if ('handled' in found) return found
   const { place, ...person } = found
-  const refusal = refusalFor(place)
+  const refusal = refusalFor(place, said)
   if (refusal) return say(chat, refusal)
   const who = literal(person.who)
   const body = wish.body?.trim()
@@ -146,42 +149,36 @@ async function personIn(
     return say(chat, accountRepliesTo(asked.said).noAddress(literal(named)), {
       unsent: { mail: wish, needs: 'address', of: named },
     })
-  const names = places.map((id) => inboxes[id].name).join(' or ')
-  return say(
-    chat,
-    `I found no talk with ${literal(named)} on ${names}. I answer only people who have written to you there.`,
-  )
+  const names = places.map((id) => inboxes[id].name).join(', ')
+  return say(chat, accountRepliesTo(asked.said).auto.notWritten(literal(named), names))
 }
 
-function refusalFor(place: Inbox): string {
+function refusalFor(place: Inbox, said: string): string {
   const { read, send } = inboxes[place]
   const name = connFind76(place)?.name ?? place
   const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
   const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
-  if (denied) return turnedOff(denied).replaceAll('Gmail', name)
-  return connBgSyncAllowed74(place) ? '' : `I can’t answer by myself: background sync is turned off for ${name}.`
+  if (denied) return writeRepliesTo(said).off(denied, name)
+  return connBgSyncAllowed74(place) ? '' : accountRepliesTo(said).auto.mayNot(name)
 }
 
-async function byMail({ chat }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
+async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
   if (may?.scope_status === 'not_granted')
-    return say(
-      chat,
-      `Gmail is linked for reading only, so I cannot answer there. ${connectGmail} with the right to send, then ask me again.`,
-    )
+    return say(chat, (await addAccess(chat, 'gmail', writeRepliesTo(said, chat.messages))).line)
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
   return 'unknown' in person ? null : { who: nameOf(person), id: person.address }
 }
 
-async function inTalks({ chat }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
+async function inTalks({ chat, said }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
+  const { auto } = accountRepliesTo(said)
   const found = await correspondents(place, named, (op) => connectorCall(place, op))
-  if (!found)
-    return say(chat, `${inboxes[place].name} did not answer just now, so nothing is set. Try again in a moment.`)
+  if (!found) return say(chat, auto.silent(inboxes[place].name))
   const [first, ...others] = found
   if (!first) return null
   const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
-  const question = { kind: 'auto-reply-person', text: 'Whom do you mean?', buttons }
+  const question = { kind: 'auto-reply-person', text: auto.which, buttons }
   const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first
   if (!chosen) return { handled: true }
   const { id, name: who, pageId } = chosen

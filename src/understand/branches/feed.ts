@@ -11,6 +11,7 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
 import { everydayRepliesTo } from '#understand/everyday-replies'
+import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['feed104']>
@@ -18,11 +19,12 @@ type Wish = NonNullable<Understanding['feed104']>
 const mostNamed = 3
 
 export async function tendFeed(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { chat, said, understanding } = asked
   const wish: Wish = understanding.feed104 ?? {}
   const { action } = wish
   if (!action) {
-    return say(chat, 'For the Feed I can show it, write new notes, change what it covers, or stop it — which one?')
+    const ways = 'For the Feed I can show it, write new notes, change what it covers, or stop it — which one?'
+    return say(chat, phrase(said, ways))
   }
   return (await refuseInTemporary(asked, action, ['show', 'stop', 'start'])) ?? actions[action](chat, wish, asked)
 }

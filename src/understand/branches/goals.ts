@@ -23,6 +23,7 @@ import { say } from '#talk/say'
 import { createRecord, inOwnWords, listAll } from '#understand/branches/dated-records'
 import { askWhatToLog, isSure, keep, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
+import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
 
@@ -184,9 +185,9 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     if (typeof made === 'string') return say(chat, own?.notSaved ?? 'That subgoal could not be saved just now.')
     return say(chat, own?.partOf(subgoal, title) ?? `Saved — "${subgoal}" is now a subgoal of "${title}".`)
   },
-  async brief(goal, _, { chat }) {
+  async brief(goal, _, { chat, said }) {
     const letter = goal.briefings.at(-1) ?? (await writeBriefing104(goal.id))
-    if (!letter) return say(chat, 'The briefing could not be written just now — try again in a moment.')
+    if (!letter) return say(chat, phrase(said, 'The briefing could not be written just now — try again in a moment.'))
     const { title, body } = letter
     return say(chat, title, { letter104: { title, body, signoff: '' } })
   },

@@ -20,6 +20,7 @@ import {
   theOne,
 } from '#understand/branches/records'
 import { orderToBuild } from '#understand/own-answers'
+import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['idea105']>
@@ -57,7 +58,8 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
 async function create({ chat, said }: Asked, text: string): Promise<Dispatch> {
   const own = recordRepliesTo(said)
   if (!text) return say(chat, own?.whatText ?? 'What is the idea? Tell me in a sentence and I will keep it.')
-  if (text.length > longest.body) return say(chat, 'An idea has room for 10,000 characters — tell me the heart of it.')
+  if (text.length > longest.body)
+    return say(chat, phrase(said, 'An idea has room for 10,000 characters — tell me the heart of it.'))
   let made: Idea | null = null
   const isKept = change(
     ideas,
@@ -68,7 +70,7 @@ async function create({ chat, said }: Asked, text: string): Promise<Dispatch> {
     undefined,
     said,
   )
-  if (!made) return say(chat, `There is room for ${mostIdeas} ideas — delete one first.`)
+  if (!made) return say(chat, phrase(said, `There is room for ${mostIdeas} ideas — delete one first.`))
   if (!isKept) return say(chat, own?.notSaved ?? 'I could not save that idea just now — try again in a moment.')
   return say(chat, repliesTo(said).idea((made as Idea).title))
 }
@@ -99,19 +101,28 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const build = { label: 'Build it', text: 'Build it', order, isYes: true }
     return offer(chat, `${line}\nSay "build it" and I will draw up the plan.`, [build])
   },
-  async publish(idea, _, { chat }) {
+  async publish(idea, _, { chat, said }) {
     const address = publicAddress(idea)
-    if (address) return say(chat, `"${idea.title}" is published already: <${address}>`)
-    const question = `Publish "${idea.title}"? Everybody who has the link can then read it, for 90 days.`
-    if (!(await isSure(chat, 'idea-publish105', question, 'Yes, publish it', 'Keep it to myself'))) {
-      return say(chat, 'Kept to yourself — nothing published.')
+    if (address) return say(chat, phrase(said, `"${idea.title}" is published already: <${address}>`))
+    const question = phrase(said, `Publish "${idea.title}"? Everybody who has the link can then read it, for 90 days.`)
+    if (
+      !(await isSure(
+        chat,
+        'idea-publish105',
+        question,
+        phrase(said, 'Yes, publish it'),
+        phrase(said, 'Keep it to myself'),
+      ))
+    ) {
+      return say(chat, phrase(said, 'Kept to yourself — nothing published.'))
     }
     const trouble = await publishIdea(idea.id)
-    return say(chat, trouble || `Published — "${idea.title}" can be read here: <${publicAddress(idea)}>`)
+    return say(chat, phrase(said, trouble || `Published — "${idea.title}" can be read here: <${publicAddress(idea)}>`))
   },
-  async unpublish(idea, _, { chat }) {
-    if (!publicAddress(idea)) return say(chat, `"${idea.title}" is not published.`)
-    return say(chat, (await unpublishIdea(idea.id)) ? `Nobody else can read "${idea.title}" any more.` : stillPublic)
+  async unpublish(idea, _, { chat, said }) {
+    if (!publicAddress(idea)) return say(chat, phrase(said, `"${idea.title}" is not published.`))
+    const isGone = await unpublishIdea(idea.id)
+    return say(chat, phrase(said, isGone ? `Nobody else can read "${idea.title}" any more.` : stillPublic))
   },
   async delete(idea, _, asked) {
     const { chat, said } = asked
@@ -121,7 +132,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     if (!(await isSure(chat, 'idea-delete105', question, own?.yesDelete ?? 'Yes, delete it', keepIt))) {
       return say(chat, own ? kept : 'Kept it — nothing deleted.')
     }
-    if (!(await unpublishIdea(idea.id))) return say(chat, stillPublic)
+    if (!(await unpublishIdea(idea.id))) return say(chat, phrase(said, stillPublic))
     const gone = own?.deleted(idea.title)
     return keep(asked, ideas, gone ?? `“${idea.title}” deleted`, gone ? sentence(gone) : 'Deleted.', () =>
       deleteIdea105(state.ideas105, idea.id),

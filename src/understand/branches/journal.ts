@@ -5,40 +5,43 @@ import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { servicesCalled } from '#rules/asks/connection-asks'
 import { literal } from '#rules/language/literal'
 import { listOf } from '#rules/record'
-import { agoInWords } from '#rules/records/devices'
 import type { JournalEntry } from '#rules/wire/service-routes'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
 
 const mostListed = 10
 
 /** What was asked of the user's services lately, by the server's own record. */
-export async function tellJournal({ chat }: Asked, service: string = ''): Promise<Dispatch> {
+export async function tellJournal({ chat, said }: Asked, service: string = ''): Promise<Dispatch> {
+  const words = accountRepliesTo(said)
+  const { journal } = words
   const { isGood, body } = await askServer('/api/connectors/journal')
-  if (!isGood) return say(chat, 'The server could not tell what was read just now. Try again in a moment.')
+  if (!isGood) return say(chat, journal.away)
   const tiles = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   const meant = servicesCalled(service, tiles)
   const all = (listOf(body?.entries) as JournalEntry[]).filter(
     (entry) => meant.length === 0 || meant.includes(tileOf(entry)),
   )
-  if (all.length === 0) return say(chat, 'Nothing has been read from your services yet — the record is empty.')
-  const lines = all.slice(0, mostListed).map(journalLine)
-  if (all.length > mostListed) lines.push(`(showing the newest ${mostListed} of ${all.length})`)
-  return say(chat, `What has been read lately:\n\n${lines.join('\n')}`, { outsideText: true })
+  if (all.length === 0) return say(chat, journal.none)
+  const lines = all.slice(0, mostListed).map((entry) => journalLine(entry, words))
+  if (all.length > mostListed) lines.push(journal.newest(mostListed, all.length))
+  return say(chat, `${journal.head}\n\n${lines.join('\n')}`, { outsideText: true })
 }
 
 const tileOf = ({ service }: JournalEntry) => serviceTile112(service) || service
 
-function journalLine(entry: JournalEntry): string {
+function journalLine(entry: JournalEntry, { journal, ago, isEnglish }: AccountReplies): string {
   const { service, op, outcome, at, times } = entry
   const spec = moduleWith(service, op)?.opSpec(service, op)
-  const done = outcome !== 'ok' ? 'refused' : spec?.cls === 'w' ? 'done' : 'read'
+  const done = journal[outcome !== 'ok' ? 'refused' : spec?.cls === 'w' ? 'done' : 'read']
   const target = plainly(entry.target)
   const about = [
-    agoInWords(at, Date.now()),
-    `${connFind76(tileOf(entry))?.name ?? service}: ${spec?.perm ?? op}${target && ` (${literal(target)})`}`,
-    times > 1 ? `${done}, ${times} times in all` : done,
+    ago(at),
+    // What is allowed there has its name in English alone.
+    `${connFind76(tileOf(entry))?.name ?? service}${isEnglish ? `: ${spec?.perm ?? op}` : ''}${target && ` (${literal(target)})`}`,
+    times > 1 ? `${done}, ${journal.times(times)}` : done,
   ]
   return `- ${about.join(' — ')}`
 }

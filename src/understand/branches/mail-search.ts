@@ -8,12 +8,12 @@ import { connectorRecord } from '#connectors/records'
 import { connectionRepliesTo } from '#connectors/replies'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { appNames } from '#rules/app-names'
 import { tellingOf } from '#rules/language/languages'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { accountRepliesTo } from '#understand/account-replies'
 import { orRecall } from '#vault/reads/saved'
+import { writeRepliesTo } from '#vault/writes/replies'
 
 const [, reading] = gmail.ops.searchMessages
 
@@ -93,15 +93,12 @@ export async function searchAllOnce125(
   return { ok: true, messages, ...(savedAt && { savedAt }) }
 }
 
-export const turnedOff = (permission: string): string =>
-  `"${permission}" is turned off for Gmail. Turn it back on in Settings → ${appNames.services} → Gmail, then ask me again.`
-
 /** Why the user's mail may not be read, or nothing. */
 export async function mayRead(chat: Chat): Promise<string> {
   const words = accountRepliesTo(tellingOf('', chat.messages))
   const value = readingValue()
   if (value === 'allow') return ''
-  if (value === 'deny') return turnedOff(reading)
+  if (value === 'deny') return writeRepliesTo('', chat.messages).off(reading, 'Gmail')
   const buttons = [
     { id: 'allow', label: words.look },
     { id: 'deny', label: words.no },

@@ -2,7 +2,6 @@ import { askOnce74, type Edited } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
-import { connRequestWrite64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
 import { type MailRef, type MailWish, ordersMail } from '#connectors/mail-wish'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
@@ -29,8 +28,9 @@ import {
   searchAllOnce125,
   theMail,
   troubleLine,
-  turnedOff,
 } from '#understand/branches/mail-search'
+import { phrase } from '#understand/phrases'
+import { addAccess } from '#vault/writes/access'
 import { writeRepliesTo } from '#vault/writes/replies'
 
 /** In the language of the chat. */
@@ -53,7 +53,8 @@ const silent: Dispatch = { handled: true }
 export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, generation, background } = asked
   const [, permission] = gmail.ops.send
-  if (permissionValue(connectorRecord('gmail'), permission) === 'deny') return say(chat, turnedOff(permission))
+  if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
+    return say(chat, writeRepliesTo('', chat.messages).off(permission, 'Gmail'))
   // Also before anything is looked up for it.
   if (background && !connBgSyncAllowed74('gmail')) return notSent(chat, wish, { ok: false, error: 'bg_sync_denied' })
   generation.doing = 'Preparing the mail…'
@@ -289,9 +290,10 @@ const refused: Readonly<Record<string, string>> = {
 function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'token_invalid') lookAgain()
-  if (error === 'invalid_request') return say(chat, `Not sent: it still needs ${textOf(missing) || 'an address'}.`)
   const code = textOf(error)
   const said = tellingOf('', chat.messages)
+  if (code === 'invalid_request')
+    return say(chat, phrase(said, `Not sent: it still needs ${textOf(missing) || 'an address'}.`))
   if (!Object.hasOwn(refused, code)) return say(chat, wordsIn(chat).unknownOutcome)
   return say(chat, tongueOf(said) === 'en' ? refused[code]! : `${wordsIn(chat).notSent} ${troubleLine(code, said)}`)
 }
@@ -299,22 +301,13 @@ function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Di
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */
 async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
   const words = writeRepliesTo('', chat.messages)
-  const { isEnglish } = words
-  const answer = await askOnce74(chat, {
-    kind: 'gmail-add-access',
-    text: isEnglish
-      ? 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?'
-      : words.readOnly('Gmail'),
-    buttons: [
-      { id: 'add', label: words.add },
-      { id: 'cancel', label: words.cancel },
-    ],
-  })
-  if (answer !== 'add')
-    return say(chat, isEnglish ? 'Not sent — Gmail is linked for reading only.' : words.notAdded('Gmail'))
-  await guard('Asking Google for the sending permission', () => connRequestWrite64('gmail'), undefined)
-  const opened = isEnglish
-    ? 'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.'
-    : words.adding
-  return say(chat, opened, { unsent: { mail: wish, needs: 'permission' } })
+  const { isOpened, line } = await addAccess(chat, 'gmail', words.isEnglish ? { ...words, ...toSend } : words)
+  return say(chat, line, isOpened ? { unsent: { mail: wish, needs: 'permission' } } : {})
+}
+
+const toSend = {
+  readOnly: () => 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?',
+  notAdded: () => 'Not sent — Gmail is linked for reading only.',
+  adding:
+    'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.',
 }

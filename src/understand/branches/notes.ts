@@ -10,6 +10,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
+import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['note105']>
@@ -79,7 +80,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
     undefined,
     said,
   )
-  if (refusal) return say(chat, refusal)
+  if (refusal) return say(chat, phrase(said, refusal))
   if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
   if (own) return say(chat, repliesTo(said).added(name))
   return say(chat, `Added to your notes for "${name}". You can see them in Settings under Study notes.`)
@@ -152,7 +153,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const isTaken = liveNotes(state.notes74).some(
       (one) => one !== note && one.title.trim().toLowerCase() === now.toLowerCase(),
     )
-    if (isTaken) return say(chat, `There is another note called "${now}" — which name shall "${before}" have?`)
+    if (isTaken)
+      return say(chat, phrase(said, `There is another note called "${now}" — which name shall "${before}" have?`))
     return done(asked, note, 'Note renamed', repliesTo(said).renamed(before, now), () =>
       Object.assign(note, { title: now, at: Date.now() }),
     )

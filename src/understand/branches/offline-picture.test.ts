@@ -19,7 +19,7 @@ test.each<[messages: Message[], seen: object, said: string[]]>([
   freshState()
   Object.assign(late, { visionOnDevice: async () => seen })
   const chat = newChat('A', { id: 'a', messages })
-  const asked = { chat, fromUser: true, understanding: { intent: 'offline_vision' } } as unknown as Asked
+  const asked = { chat, said: '', fromUser: true, understanding: { intent: 'offline_vision' } } as unknown as Asked
   const branch = branches.find(({ name }) => name === 'a picture that nobody could see')!
   expect([branch.when(asked), await branch.act(asked)]).toEqual([true, { handled: true }])
   expect(chat.messages.map(({ content }) => content)).toEqual(said.map((line) => expect.stringContaining(line)))

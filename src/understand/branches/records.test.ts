@@ -147,7 +147,7 @@ test('a thing stands once on a list, and the list can get another name', async (
   expect(state.notes74[0]!.text).toBe('- Brot\n- Milch')
   await note('Keys: in the drawer', { action: 'create', note: 'Keys', text: 'in the drawer' })
   const name = (text: string) => note('Nenn die Liste anders', { action: 'rename', note: 'Einkauf', text })
-  expect(await name('keys')).toContain('another note')
+  expect(await name('keys')).toBe('„keys“ gibt es schon. Wie soll „Einkauf“ heißen?')
   expect(await name('Samstag')).toBe('„Einkauf“ heißt jetzt „Samstag“.')
   expect(state.notes74.map(({ title }) => title)).toEqual(['Samstag', 'Keys'])
 })

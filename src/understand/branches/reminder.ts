@@ -36,6 +36,7 @@ import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { offer, refuseInTemporary } from '#understand/branches/records'
+import { phrase } from '#understand/phrases'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
 import { says } from '#wishes/said'
@@ -70,7 +71,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const rules = await rulesFor(asked, kind, reminder)
   if ('handled' in rules) return rules
   const place = placeOf(chat, textOf(given.deliverChat).trim())
-  if (typeof place === 'string') return say(chat, place)
+  if (typeof place === 'string') return say(chat, phrase(said, place))
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
   // A model may order two alarms for one message: each is another one.
   const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`

@@ -40,6 +40,7 @@ import { isSure } from '#understand/branches/records'
 import { isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
+import { phrase } from '#understand/phrases'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
 import type { Understanding } from '#wishes/intents'
@@ -68,7 +69,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) {
     const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
-    return say(chat, `For scheduled tasks ${ways} — which one?`)
+    return say(chat, phrase(asked.said, `For scheduled tasks ${ways} — which one?`))
   }
   if (!reference) return say(chat, own?.which ?? 'Which scheduled task do you mean?')
   const [task, ...others] = await find(reference)
@@ -98,7 +99,7 @@ async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
   const lines = tasks.slice(0, 10).map((task) => `- ${task.title}${comesAt(task, said)}`)
   if (tasks.length > 10) lines.push(own?.more(tasks.length - 10) ?? `…and ${tasks.length - 10} more.`)
   if (!hasAnswered && tasks.length === 0)
-    return say(chat, 'The reminder service did not answer, so I could not check what is scheduled.')
+    return say(chat, phrase(said, 'The reminder service did not answer, so I could not check what is scheduled.'))
   if (tasks.length === 0)
     return say(chat, own?.noTasks ?? 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
   if (own) return say(chat, [own.tasks, ...lines].join('\n'))
@@ -397,7 +398,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const { kept, keepIt } = recordsIn(said)
     const { title } = task
     if (systemOwned105(task.copy ?? {}))
-      return say(chat, 'That task is set by the app itself, so it cannot be removed from chat.')
+      return say(chat, phrase(said, 'That task is set by the app itself, so it cannot be removed from chat.'))
     const question = recordRepliesTo(said)?.delete(cut(title, 80)) ?? `Remove "${cut(title, 80)}"?`
     if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', keepIt)))
       return say(chat, own ? kept : 'Kept it — nothing removed.')

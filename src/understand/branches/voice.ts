@@ -8,6 +8,7 @@ import type { Dispatch } from '#talk/context'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { everydayRepliesTo } from '#understand/everyday-replies'
+import { phrase } from '#understand/phrases'
 import { resolveVoiceId117 } from '#voice/library'
 import type { Episode, Failed } from '#voice/podcast/catalogue'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
@@ -153,14 +154,17 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
     const { name, desc } = chosen.preset
     return say(
       chat,
-      `Closest match: ${name} — ${desc.replace(/\.$/, '')}. I have set that as the read-aloud voice and played its intro.`,
+      phrase(
+        said,
+        `Closest match: ${name} — ${desc.replace(/\.$/, '')}. I have set that as the read-aloud voice and played its intro.`,
+      ),
     )
   }
   if (action === 'transcribe') {
     const [sent = []] = [files, ...chat.messages.toReversed().map((message) => message.files ?? [])].filter((some) =>
       some.some(isRecording),
     )
-    if (sent.length === 0) return say(chat, 'Send the voice note and I will write out what was said.')
+    if (sent.length === 0) return say(chat, phrase(said, 'Send the voice note and I will write out what was said.'))
     const words = (await Promise.all(sent.filter(isRecording).map(wordsOf))).filter(Boolean)
     // Why there are none is told with the files of the turn.
     return words.length > 0 ? say(chat, words.join('\n\n')) : { handled: false }
@@ -168,7 +172,10 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
   if (action !== 'speak') {
     return say(
       chat,
-      'Tell me what to do with the voice — describe one, read something aloud, or write out a voice note.',
+      phrase(
+        said,
+        'Tell me what to do with the voice — describe one, read something aloud, or write out a voice note.',
+      ),
     )
   }
   const preset = voice ? resolveVoiceId117(voice) : state.voice76

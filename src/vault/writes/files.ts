@@ -24,10 +24,12 @@ async function prepareUpload(write: Write): Promise<string | undefined> {
     Object.assign(values, { content: await base64Of(attached), encoding: 'base64' })
     values.mimeType ||= attached.type || 'application/octet-stream'
   }
-  if (!values.content) return 'What should the file contain? Paste the text, or attach the file to upload.'
+  if (!values.content) return noContents
   values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
   return undefined
 }
+
+const noContents = 'What should the file contain? Paste the text, or attach the file.'
 
 const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
 
@@ -173,7 +175,7 @@ export const box: Changes = {
       const unclear = await takeFile(write)
       if (unclear) return unclear
       const attached = attachedTo(write)
-      if (!values.content && !attached) return 'What should the file contain? Paste the text, or attach the file.'
+      if (!values.content && !attached) return noContents
       values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
     }
     return op === 'createComment' ? findBoxFile(write) : findBoxFolder(write)

@@ -265,12 +265,12 @@ export const gtasks: Changes = {
     delete values.state
     if (/^(?:completed?|done|closed|erledigt)$/i.test(textOf(values.status))) values.status = 'completed'
     const day = values.due && asCalendarsTake(values.due).slice(0, 10)
-    if (day === '') return `Which day is “${textOf(values.due)}”? Tell me its date, and I will go ahead.`
+    if (day === '') return `When is “${textOf(values.due)}”? Tell me its date, and I will go ahead.`
     values.due = day
     return undefined
   },
-  target: ({ values }) =>
-    `${values.listId === '@default' ? 'Your task list' : values.listId} — ${values.taskId ?? values.title}`,
+  target: ({ values, words }) =>
+    `${values.listId === '@default' ? words.phrase('Your task list') : values.listId} — ${values.taskId ?? values.title}`,
   unsaid: ({ op }) => (op === 'createTask' ? ['title'] : []),
   place: ({ values }) => ({ listId: values.listId }),
   recordIn: (result, { values, answer }) =>

@@ -50,7 +50,7 @@ const published: Pick<WriteRow, 'proof' | 'done'> = {
 
 const lastContainer = ({ chat }: Write) =>
   chat.messages
-    .map(({ content }) => /the container is (\w+)/.exec(content ?? '')?.[1])
+    .map(({ content }) => /(?:the container is |\(container )(\w+)/i.exec(content ?? '')?.[1])
     .filter(Boolean)
     .at(-1)
 

@@ -1,13 +1,11 @@
 import { cut, textOf } from '#rules/text'
-import { writeRepliesTo } from '#vault/writes/replies'
-
-/** What is said in English of a change, or of a look before it, that has failed. */
-export const writeErrorLine127 = (code?: string, detail?: string): string => writeRepliesTo('').failure(code, detail)
 
 interface Shown {
   label: string
   names: readonly string[]
   most?: number
+  /** One of a few words, and nobody's own. */
+  isFixed?: true
 }
 
 /** In this order. Whatever else is sent follows by its own name: nobody agrees to what they haven't seen. */
@@ -19,7 +17,7 @@ const shown: readonly Shown[] = [
   { label: 'Branch', names: ['branch'] },
   { label: 'From', names: ['from'] },
   { label: 'Commit message', names: ['message'] },
-  { label: 'State', names: ['state', 'status'] },
+  { label: 'State', names: ['state', 'status'], isFixed: true },
   { label: 'Labels', names: ['labels'] },
   { label: 'Assignees', names: ['assignees'] },
   { label: 'Merge as', names: ['merge_method'] },
@@ -44,13 +42,14 @@ export function valueLines(
   const left = new Map(
     Object.entries(values)
       .filter(([name]) => !inTarget.includes(name))
-      .map(([name, value]) => [name, inWords(value)]),
+      .map(([name, value]) => [name, value === true ? phrase('yes') : inWords(value)]),
   )
   // To people it is what they read.
   const isCommit = 'path' in values || 'files' in values
-  const known = shown.flatMap(({ label, names, most = Number.POSITIVE_INFINITY }) =>
+  const known = shown.flatMap(({ label, names, most = Number.POSITIVE_INFINITY, isFixed }) =>
     names.flatMap((name) => {
-      const text = left.get(name)
+      const given = left.get(name)
+      const text = given && isFixed ? phrase(given) : given
       left.delete(name)
       const called = name === 'message' && !isCommit ? 'Text' : label
       return text ? `${phrase(called)}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
@@ -61,7 +60,6 @@ export function valueLines(
 }
 
 function inWords(value: unknown): string {
-  if (value === true) return 'yes'
   if (value === false) return ''
   if (!Array.isArray(value)) return textOf(value)
   const isTable = value.some(Array.isArray)

@@ -4,10 +4,9 @@ import { permissionValue } from '#connectors/gate'
 import { vercel } from '#connectors/legs/vercel'
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { appNames } from '#rules/app-names'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { writeErrorLine127 } from '#vault/writes/lines'
+import { writeRepliesTo } from '#vault/writes/replies'
 
 /** An amount as people write it. Nothing where the price isn't known: none is ever made up. */
 export function formatPrice126(price: unknown): string | null {
@@ -22,26 +21,26 @@ export function formatPrice126(price: unknown): string | null {
 /** What a domain would cost. Nothing is bought. */
 export async function quotePrice(chat: Chat, { domain, years: asked }: Record<string, unknown> = {}): Promise<string> {
   const name = textOf(domain).trim()
-  if (!name) return 'I still need the domain to do that — tell me and I will go ahead.'
-  const permission = permissionValue(connectorRecord('vercel'), vercel.ops.getDomainPrice[1])
-  if (permission === 'deny')
-    return `Viewing Vercel domain prices is turned off. Turn it back on in Settings → ${appNames.services} → Vercel, then ask me again.`
+  const words = writeRepliesTo('', chat.messages)
+  const { phrase } = words
+  if (!name) return words.needs(phrase('the domain'))
+  const [, looking] = vercel.ops.getDomainPrice
+  const permission = permissionValue(connectorRecord('vercel'), looking)
+  if (permission === 'deny') return words.off(looking, 'Vercel')
   if (permission !== 'allow') {
     const buttons = [
-      { id: 'allow', label: 'Check it' },
-      { id: 'deny', label: 'Don’t' },
+      { id: 'allow', label: phrase('Check it') },
+      { id: 'deny', label: words.no },
     ]
-    const answer = await askOnce74(chat, { kind: 'vercel-price', text: `Check the price of ${name}?`, buttons })
-    if (answer !== 'allow') return 'I did not check the price.'
+    const answer = await askOnce74(chat, { kind: 'vercel-price', text: phrase(`Check the price of ${name}?`), buttons })
+    if (answer !== 'allow') return phrase('I did not check the price.')
   }
   const wanted = Number(asked) || 1
   const { ok, result, error, detail } = await connectorCall('vercel', 'getDomainPrice', { domain: name, years: wanted })
-  if (!ok) return writeErrorLine127(error, detail)
+  if (!ok) return words.failure(error, detail)
   const { purchasePrice, renewalPrice, years: told } = recordOf(result)
   const [purchase, renewal] = [formatPrice126(purchasePrice), formatPrice126(renewalPrice)]
-  if (!purchase && !renewal) return `Vercel did not list a price for ${name}.`
+  if (!purchase && !renewal) return phrase(`Vercel did not list a price for ${name}.`)
   const years = typeof told === 'number' ? told : wanted
-  return `${name} costs ${purchase ?? '—'} to buy${years > 1 ? ` for ${years} years` : ''}${
-    renewal ? ` (${renewal} a year to renew)` : ''
-  }. That is only the price — I have not bought anything.`
+  return words.price(name, purchase ?? '—', years, renewal)
 }

@@ -36,6 +36,9 @@ const english = {
     `There is more than one ${what} called “${name}” — tell me its whole name and its day.`,
   none: (what: string, name: string) => `I found no ${what} called “${name}”.`,
   takesAway: (what: string) => `This takes away: ${what}.`,
+  /** Of a domain. */
+  price: (name: string, price: string, years: number, renewal: string | null) =>
+    `${name} costs ${price} to buy${years > 1 ? ` for ${years} years` : ''}${renewal ? ` (${renewal} a year to renew)` : ''}. That is only the price — I have not bought anything.`,
   /** For a sign-in that may only read. */
   readOnly: (service: string) =>
     `${service} is linked for reading only, so I cannot change anything there yet. Add the permission?`,
@@ -89,6 +92,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `„${name}“ gibt es mehrmals. Nenn mir den ganzen Namen.`,
     none: (_, name) => `Ich finde dort nichts namens „${name}“.`,
     takesAway: (what) => `Das entfernt: ${what}.`,
+    price: (name, price, years, renewal) =>
+      `${name} kostet ${price}${years > 1 ? ` für ${years} Jahre` : ''}${renewal ? ` (danach ${renewal} im Jahr)` : ''}. Das ist nur der Preis, gekauft habe ich nichts.`,
     readOnly: (service) =>
       `${service} ist nur zum Lesen verbunden, deshalb kann ich dort noch nichts ändern. Die Erlaubnis hinzufügen?`,
     add: 'Erlaubnis hinzufügen',
@@ -132,6 +137,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `Hay más de uno llamado «${name}». Dime el nombre completo.`,
     none: (_, name) => `No encuentro allí nada llamado «${name}».`,
     takesAway: (what) => `Esto quita: ${what}.`,
+    price: (name, price, years, renewal) =>
+      `${name} cuesta ${price}${years > 1 ? ` por ${years} años` : ''}${renewal ? ` (renovar cuesta ${renewal} al año)` : ''}. Es solo el precio: no he comprado nada.`,
     readOnly: (service) =>
       `${service} está conectado solo para leer, así que aún no puedo cambiar nada. ¿Añado el permiso?`,
     add: 'Añadir permiso',
@@ -175,6 +182,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `Il y en a plusieurs nommés « ${name} ». Donne-moi le nom complet.`,
     none: (_, name) => `Je n'y trouve rien nommé « ${name} ».`,
     takesAway: (what) => `Cela retire : ${what}.`,
+    price: (name, price, years, renewal) =>
+      `${name} coûte ${price}${years > 1 ? ` pour ${years} ans` : ''}${renewal ? ` (puis ${renewal} par an)` : ''}. Ce n'est que le prix : je n'ai rien acheté.`,
     readOnly: (service) =>
       `${service} est connecté en lecture seule : je ne peux encore rien y changer. Ajouter l'autorisation ?`,
     add: "Ajouter l'autorisation",
@@ -218,6 +227,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `Ce n’è più di uno chiamato «${name}». Dimmi il nome completo.`,
     none: (_, name) => `Lì non trovo nulla chiamato «${name}».`,
     takesAway: (what) => `Questo toglie: ${what}.`,
+    price: (name, price, years, renewal) =>
+      `${name} costa ${price}${years > 1 ? ` per ${years} anni` : ''}${renewal ? ` (poi ${renewal} all’anno)` : ''}. È solo il prezzo: non ho comprato nulla.`,
     readOnly: (service) =>
       `${service} è collegato solo in lettura, quindi non posso ancora cambiare nulla. Aggiungo il permesso?`,
     add: 'Aggiungi permesso',
@@ -261,6 +272,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `Há mais de um chamado “${name}”. Diga o nome completo.`,
     none: (_, name) => `Não encontro lá nada chamado “${name}”.`,
     takesAway: (what) => `Isto remove: ${what}.`,
+    price: (name, price, years, renewal) =>
+      `${name} custa ${price}${years > 1 ? ` por ${years} anos` : ''}${renewal ? ` (depois ${renewal} por ano)` : ''}. É só o preço: não comprei nada.`,
     readOnly: (service) =>
       `${service} está conectado só para leitura, então ainda não posso mudar nada. Adicionar a permissão?`,
     add: 'Adicionar permissão',
@@ -303,6 +316,8 @@ const others: Readonly<Record<string, Sentences>> = {
     several: (_, name) => `有多个名为“${name}”的项目，请告诉我完整名称。`,
     none: (_, name) => `在那里找不到名为“${name}”的内容。`,
     takesAway: (what) => `将移除：${what}。`,
+    price: (name, price, years, renewal) =>
+      `${name} 售价 ${price}${years > 1 ? `（${years} 年）` : ''}${renewal ? `，续费每年 ${renewal}` : ''}。这只是价格，我没有购买任何东西。`,
     readOnly: (service) => `${service} 只连接了读取权限，我还不能在那里更改。要添加权限吗？`,
     add: '添加权限',
     cancel: '取消',

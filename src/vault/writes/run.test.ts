@@ -251,9 +251,29 @@ test('cards and what follows them speak the language of the order', async () => 
   const wish = { service: 'github', op: 'updateIssue', args }
   const said = await runWrite(chat, wish, {} as Generation, [], 'Schließ bitte das Issue 1 in a/b')
   expect(card()).toBe(
-    'GitHub: Issue ändern?\n\na/b #1\n\nStand: closed\n\nIch frage jedes Mal, für später wird nichts gespeichert.',
+    'GitHub: Issue ändern?\n\na/b #1\n\nStand: geschlossen\n\nIch frage jedes Mal, für später wird nichts gespeichert.',
   )
   expect(said).toBe('Erledigt: Issue ändern (a/b #1). https://github.com/a/b/issues/1')
+})
+
+test('what a service has to know first is asked in the language of the order', async () => {
+  answers.listPages = () => ({
+    result: {
+      data: [
+        { id: '1', name: 'Lakes' },
+        { id: '2', name: 'Hills' },
+      ],
+    },
+  })
+  const inGerman = (service: string, op: string, args: object) =>
+    runWrite(chat, { service, op, args: { ...args } }, {} as Generation, [], 'Mach das bitte für mich auf der Seite')
+  expect(await inGerman('facebook', 'publishPagePost', { message: 'Eis!' })).toBe(
+    'Welche Seite meinst du? Du verwaltest Lakes, Hills.',
+  )
+  answers.getProfile = () => ({ result: { id: '7', username: 'ann' } })
+  answers.getContainerStatus = () => ({ result: { status_code: 'IN_PROGRESS' } })
+  // What isn't out yet is never told as done.
+  expect(await inGerman('instagram', 'finishIgPublish', { containerId: 'c7' })).toMatch(/noch nichts \(Container c7\)/)
 })
 
 test('all that can be changed has a name in each language', () => {

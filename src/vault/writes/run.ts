@@ -2,7 +2,6 @@ import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
-import { connRequestWrite64 } from '#connectors/grants'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connectorRecord, isUsable } from '#connectors/records'
@@ -10,12 +9,12 @@ import type { OperationSpec } from '#connectors/registry'
 import { connectionRepliesTo } from '#connectors/replies'
 import { signInOf } from '#connectors/sign-in'
 import type { Generation } from '#core/generation'
-import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { addAccess } from '#vault/writes/access'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
 import { valueLines } from '#vault/writes/lines'
@@ -75,7 +74,7 @@ export async function runWrite(
   // The user was asked something, and has gone on instead.
   if (unclear === null) return ''
   const spec = module.opSpec(service, write.row.leg ?? write.op)!
-  const missing = unclear || missingIn(write, spec)
+  const missing = words.phrase(unclear ?? '') || missingIn(write, spec)
   if (missing) return askOfChange(chat, service, missing)
   write.target = changes.target(write)
   const params = paramsOf(write, spec)
@@ -91,7 +90,7 @@ export async function runWrite(
 
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
-  if (stuck) return stuck
+  if (stuck) return words.phrase(stuck)
   const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
   const answer = await whileUnderWay(chat, words.failure('uncertain_write', write.target), send)
   const failure = failureOf(answer, key, write)
@@ -127,8 +126,10 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
   if (!isThere) return words.unconfirmed(label, where)
-  const own = words.isEnglish || changes.speaksAll ? row.done?.(write) : ''
-  const done = own || words.done(words.phrase(row.name), target)
+  const own = row.done?.(write) ?? ''
+  const told = words.phrase(own)
+  const isTold = words.isEnglish || changes.speaksAll || told !== own
+  const done = (isTold && told) || words.done(words.phrase(row.name), target)
   return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
 }
 
@@ -149,14 +150,7 @@ async function whyClosed(
   }
   // Nobody should agree to a change that can't be made.
   if (!('provider' in signInOf(tile)) || record?.scopeLevel !== 'read') return ''
-  const buttons = [
-    { id: 'add', label: words.add },
-    { id: 'cancel', label: words.cancel },
-  ]
-  const answer = await askOnce74(chat, { kind: 'service-add-access', text: words.readOnly(label), buttons })
-  if (answer !== 'add') return words.notAdded(label)
-  await guard('Asking for the permission to change', () => connRequestWrite64(tile), undefined)
-  return words.adding
+  return (await addAccess(chat, tile, words)).line
 }
 
 const phrases: Readonly<Record<string, string>> = {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { phraseBook } from '#rules/language/phrase-book'
+
+const book = phraseBook(`
+Send | Senden | Enviar
+Went to <1> | Auf <1> gegangen | He ido a <1>
+There are <1> called “<2>”. | „<2>“ gibt es <1>-mal. | Hay <1> llamados «<2>».
+`)
+
+test.each([
+  ['de', 'Send', 'Senden'],
+  ['es', 'Went to lakes.example', 'He ido a lakes.example'],
+  // In the order of each language, and as it is written there.
+  ['de', 'There are 2 called “$& (a|b)”.', '„$& (a|b)“ gibt es 2-mal.'],
+  ['en', 'Send', 'Send'],
+  // Neither a language nor a text that the book doesn't have comes to harm.
+  ['fr', 'Send', 'Send'],
+  ['nl', 'Send', 'Send'],
+  ['de', 'I went to lakes.example', 'I went to lakes.example'],
+])('in %s, “%s” reads “%s”', (tongue, english, shown) => {
+  expect(book(tongue, english)).toBe(shown)
+})

@@ -1,0 +1,40 @@
+import { escapePattern, listed } from '#rules/phrases'
+
+/** A fixed text as people of that language read it. What the book doesn't have stays as it is. */
+export type PhraseBook = (tongue: string, english: string) => string
+
+const tongues = listed('de, es, fr, it, pt, zh')
+
+interface Row {
+  form: RegExp
+  others: readonly string[]
+}
+
+/**
+ * Each row has a text in English and then in German, Spanish, French, Italian, Portuguese and Chinese, with bars between
+ * them. `<1>` and `<2>` stand for what varies: a name, a number. So a text may be kept in English, and be shown to each
+ * reader in their own words.
+ */
+export function phraseBook(rows: string): PhraseBook {
+  const fixed = new Map<string, readonly string[]>()
+  const varying: Row[] = []
+  for (const line of rows.trim().split('\n')) {
+    const [english = '', ...others] = line.split(' | ')
+    if (english.includes('<1>')) varying.push({ form: formOf(english), others })
+    else fixed.set(english, others)
+  }
+  return (tongue, text) => {
+    const at = tongues.indexOf(tongue)
+    if (at < 0) return text
+    const same = fixed.get(text)
+    if (same) return same[at] ?? text
+    for (const { form, others } of varying) {
+      const found = form.exec(text)
+      if (found) return (others[at] ?? text).replace(/<(\d)>/g, (_, place: string) => found[Number(place)] ?? '')
+    }
+    return text
+  }
+}
+
+/** The gaps of an English text come in their order. */
+const formOf = (english: string) => new RegExp(`^${escapePattern(english).replace(/<\d>/g, '(.+?)')}$`, 's')
