@@ -5,7 +5,7 @@ import { test } from './support/app'
 import { savedState } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
-test('chats that can’t be read stay as they are until the user begins afresh, and then come back from the backup', async ({
+test('chats that can’t be read stay as they are until the user has them brought back from the server', async ({
   page,
   models,
   expectError,
@@ -47,9 +47,8 @@ test('chats that can’t be read stay as they are until the user begins afresh, 
   const [file] = await Promise.all([page.waitForEvent('download'), banner.getByText('Save a copy').click()])
   expect(readFileSync(await file.path(), 'utf8')).toBe(damaged)
 
-  await banner.getByText('Start afresh').click()
+  await banner.getByText('Bring them back').click()
   await page.locator('#confirmOk132').click()
-  await page.locator('#restoreBanner76').getByRole('button', { name: 'Restore' }).click()
   for (const tab of [page, other]) {
     await tab.locator('#savingHeld').waitFor({ state: 'detached' })
     await tab.getByText('Which lakes are near?').first().click()

@@ -48,7 +48,7 @@ export const browsers: Capability = (relay, { store, settings, schedule, connect
   const isPaired = store.prepare<[string]>("select 1 from history where key = ? and id = '__devices150'")
   const copyChats = store.prepare(
     `insert or ignore into history (key, id, blob, changedAt)
-     select @key, id, blob, (select max(changedAt) + 1 from history) from history
+     select @key, id, blob, max(@now, (select max(changedAt) + 1 from history)) from history
      where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
   )
   const emptyCopy = store.prepare<[string]>('delete from history where key = ?')
@@ -85,7 +85,7 @@ export const browsers: Capability = (relay, { store, settings, schedule, connect
 
   const takeOver = store.transaction((browser: Browser, lost: Browser, user: string) => {
     const { install, key } = browser
-    copyChats.run({ key, from: lost.key })
+    copyChats.run({ key, from: lost.key, now: Date.now() })
     // What it shared with a paired device stays there too.
     if (!isPaired.get(lost.key)) {
       emptyCopy.run(lost.key)

@@ -33,7 +33,7 @@ test('a device asks for what others have stored since it last asked', async () =
   const first = await newsSince(0)
   expect(first.chats).toEqual({ a: { title: 'First' } })
   await put('a', { title: 'First' })
-  expect(await newsSince(first.last)).toEqual({ ok: true, last: first.last, chats: {} })
+  expect(await newsSince(first.last)).toEqual({ ok: true, last: first.last, isBehind: false, chats: {} })
   await put('b', { title: 'Theirs' }, 'laptop')
   expect((await newsSince(first.last)).chats).toEqual({ b: { title: 'Theirs' } })
 })

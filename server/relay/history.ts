@@ -1,4 +1,5 @@
 import { isRecord } from '#rules/record'
+import { openPast } from '../past'
 import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
@@ -14,12 +15,13 @@ export const history: Capability = (relay, { store }) => {
       blob text not null,
       primary key (key, id)
     ) without rowid`,
-    // Paired devices ask for what is new since they last did. Such numbers go on growing when an old copy of the data is put back.
+    // Paired devices ask for what is new since they last did.
     `alter table history add column changedAt integer not null default 0;
     alter table history add column device text not null default '';
     create index historyByChange on history (key, changedAt);
     create index historyByTime on history (changedAt)`,
   ])
+  const past = openPast(store, 'history', 'changedAt')
   // A damaged one would make the answer unreadable, and so hide all others. Its device stores it anew.
   const isWhole = 'json_valid(blob)'
   const all = store.prepare<[string], { id: string; blob: string }>(
@@ -49,9 +51,10 @@ export const history: Capability = (relay, { store }) => {
   })
 
   relay.get(key, (context) => {
-    const { since, device = '' } = context.req.query()
+    const { since, seen, device = '' } = context.req.query()
     const name = context.req.param('key')
-    const last = since === undefined ? '' : `"last":${lastChange.pluck().get(name)},`
+    const isBehind = past.isLost(Number(seen) || 0)
+    const last = since === undefined ? '' : `"last":${lastChange.pluck().get(name)},"isBehind":${isBehind},`
     const rows = since === undefined ? all.all(name) : news.all({ key: name, since: Number(since) || 0, device })
     // The blobs are JSON already, and together they may be many megabytes.
     const chats = rows.map(({ id, blob }) => `${JSON.stringify(id)}:${blob}`)

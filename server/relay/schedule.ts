@@ -3,6 +3,7 @@ import { cut, messageOf, safely } from '#rules/text'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
 import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
+import { openPast } from '../past'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import {
@@ -57,8 +58,8 @@ export interface Schedule {
   remove(owner: Owner, id: string): true | null
   /** Fires it now, whatever its time, and waits for what the relay does for it. Answers whether there is something to tell. */
   run(owner: Owner, id: string): Promise<{ tells: boolean } | null>
-  /** `isSeen`, here and below: the user looks at the page that asks. */
-  due(owner: Owner, isSeen?: boolean): { tasks: DueTask[]; version: number }
+  /** `isSeen`, here and below: the user looks at the page that asks. `known` is the version that it has followed last. */
+  due(owner: Owner, isSeen?: boolean, known?: number): { tasks: DueTask[]; version: number; isBehind: boolean }
   /** Of all pages of all devices, one may tell it. */
   claim(owner: Owner, id: string, firedAt: number, page: string, isSeen?: boolean): Claim | null
   /** A page has said that it waits in another chat. */
@@ -91,6 +92,7 @@ const longestExtra = 200_000
  */
 export function openSchedule(store: Store): Schedule {
   keepTable(store, 'tasks', [table, indexes, 'alter table tasks add column isKnown integer not null default 0'])
+  const past = openPast(store, 'tasks', 'change')
   const isMine = "(install = @install or (user <> '' and user = @user))"
   const mine = store.prepare<[Owner], Row>(`select * from tasks where ${isMine} order by rowid`)
   const waiting = store.prepare<[Owner], Row>(`select * from tasks where phase = 'due' and ${isMine} order by rowid`)
@@ -107,20 +109,20 @@ export function openSchedule(store: Store): Schedule {
   const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
   const version = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
   const forget = store.prepare<[number]>("delete from tasks where phase = 'gone' and deliveredAt < ?")
-  const add = store.prepare<[Partial<Row>]>(
+  const counted = 'max(@now, (select coalesce(max(change), 0) + 1 from tasks))'
+  const add = store.prepare<[Partial<Row> & { now: number }]>(
     `insert into tasks (id, install, user, localId, kind, rule, tz, text, name, extra, quiet, nextFire, change)
-     values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @nextFire,
-       (select coalesce(max(change), 0) + 1 from tasks))`,
+     values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @nextFire, ${counted})`,
   )
-  const counted = 'change = (select max(change) + 1 from tasks)'
+  const hand = store.prepare(
+    `update tasks set install = @install, user = @user, change = ${counted} where install = @from`,
+  )
 
   /** Whoever looks at the list hears of it, unless the patch concerns nobody else. */
   function update(id: string, patch: Partial<Row>, isNews = true): void {
     const values = Object.keys(patch).map((name) => `${name} = @${name}`)
-    store.prepare(`update tasks set ${[...values, ...(isNews ? [counted] : [])].join(', ')} where id = @id`).run({
-      ...patch,
-      id,
-    })
+    const all = [...values, ...(isNews ? [`change = ${counted}`] : [])].join(', ')
+    store.prepare(`update tasks set ${all} where id = @id`).run({ ...patch, id, now: Date.now() })
   }
 
   /** What has been deleted, or told for the last time, can't be read here any more. */
@@ -286,7 +288,19 @@ export function openSchedule(store: Store): Schedule {
       const id = `task_${randomUUID().replaceAll('-', '')}`
       const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
       if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
-      add.run({ id, ...owner, localId, kind, tz, text, name, ...texts, quiet: Number(quiet), nextFire })
+      add.run({
+        id,
+        ...owner,
+        localId,
+        kind,
+        tz,
+        text,
+        name,
+        ...texts,
+        quiet: Number(quiet),
+        nextFire,
+        now: Date.now(),
+      })
       arm()
       const row = byId.get(id)!
       beginners
@@ -357,7 +371,9 @@ export function openSchedule(store: Store): Schedule {
       return { tells: byId.get(id)?.phase === 'due' }
     },
 
-    due(owner, isSeen) {
+    due(owner, isSeen, known = 0) {
+      // What fires now is as new as what the device knows.
+      const isBehind = past.isLost(known)
       followUser(owner)
       fire()
       const now = Date.now()
@@ -370,7 +386,7 @@ export function openSchedule(store: Store): Schedule {
         if (isMissed) update(row.id, { status: 'missed', missedAt: row.firedAt!, lastResult })
       }
       const tasks = waiting.all(owner).filter(({ status }) => status !== 'missed')
-      return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0 }
+      return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0, isBehind }
     },
 
     claim(owner, id, firedAt, page, isSeen) {
@@ -412,9 +428,7 @@ export function openSchedule(store: Store): Schedule {
     },
 
     give(install, to) {
-      store
-        .prepare(`update tasks set install = ?, user = ?, ${counted} where install = ?`)
-        .run(to.install, to.user, install)
+      hand.run({ ...to, from: install, now: Date.now() })
       users.delete(install)
     },
 

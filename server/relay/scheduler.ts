@@ -35,8 +35,8 @@ export const scheduler: Capability = (relay, { schedule }) => {
 
   relay.get('/scheduler/tasks', (context) => context.json({ ok: true, ...schedule.list(askerOf(context)) }))
   relay.get('/scheduler/due', (context) => {
-    const isSeen = context.req.query('seen') === '1'
-    return context.json({ ok: true, ...schedule.due(askerOf(context), isSeen) })
+    const { seen, version } = context.req.query()
+    return context.json({ ok: true, ...schedule.due(askerOf(context), seen === '1', Number(version) || 0) })
   })
 
   relay.post('/scheduler/tasks', async (context) => {

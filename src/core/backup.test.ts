@@ -64,12 +64,12 @@ test('only what has changed travels, and what was deleted here goes from the cop
   trouble = (request) => (request.startsWith('DELETE') ? new Response('', { status: 500 }) : undefined)
   await syncPush76()
   expect(asked).toEqual(['DELETE /relay/history/KEY/b', 'PUT /relay/history/KEY'])
-  expect(Object.keys(syncState76().pushed!)).toEqual(['a', 'b'])
+  expect(chatsIn(syncState76().pushed!)).toEqual(['a', 'b'])
   await vi.waitFor(() => expect(fleet.live).toHaveLength(1))
   trouble = () => undefined
   await syncPush76()
   expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['a'])
-  expect(Object.keys(syncState76().pushed!)).toEqual(['a'])
+  expect(chatsIn(syncState76().pushed!)).toEqual(['a'])
 })
 
 test('a chat that found no room here stays in the copy after a reload', async () => {

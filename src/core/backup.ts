@@ -1,4 +1,4 @@
-import { readDevice, writeDevice } from '#core/device-store'
+import { readDevice, readDeviceText, writeDevice, writeDeviceText } from '#core/device-store'
 import { findGone, goneChats, lastIn, tellGone } from '#core/gone-chats'
 import { guard } from '#core/guard'
 import { choicesIn, hasMore, isSameTalk, joinChat, startOfWork } from '#core/join-chat'
@@ -69,7 +69,7 @@ interface Push {
   isCut?: true
   /** All that the copy held, where that has been looked up. */
   there?: Record<string, unknown>
-  /** A paired device has planned or written down something. */
+  /** A paired device has planned or written down something. Unknown while nobody has answered. */
   hasNewPlans?: boolean
 }
 
@@ -143,15 +143,16 @@ async function pushChats(): Promise<void> {
   const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
   await deleteRemoved(push)
   if (isPaired150()) await takeNews(push)
-  for (const id of Object.keys(state.chats).filter((id) => mayBeDue(push, id))) {
+  const due = Object.keys(state.chats).filter((id) => mayBeDue(push, id))
+  for (const id of due) {
     await nextQuietTurn()
     if (!isWanted(push)) return
     await pushChat(push, id)
   }
   await pushPlans(push)
   await tellOpenChat(push)
-  if (isWhole) known.fullSnapshot170 = Date.now()
-  if (!push.isCut) known.passedAt = startedAt
+  if (push.isWhole) known.fullSnapshot170 = Date.now()
+  if (!push.isCut && due.length > 0) known.passedAt = startedAt
   keep(push)
 }
 
@@ -162,7 +163,9 @@ function isWanted({ key }: Push): boolean {
 
 function keep(push: Push): void {
   keptAt = Date.now()
-  if (isWanted(push)) writeDevice(bookkeeping, push.known)
+  const text = JSON.stringify(push.known)
+  // Paired devices look all day, and mostly there is nothing new.
+  if (isWanted(push) && text !== readDeviceText(bookkeeping)) writeDeviceText(bookkeeping, text)
 }
 
 async function deleteRemoved(push: Push): Promise<void> {
@@ -190,8 +193,15 @@ async function takeNews(push: Push): Promise<void> {
   const { key, known, isWhole } = push
   if (!isInStep()) return takeDeletions(push, await sharedBlobGet150(goneChats))
   const since = isWhole ? 0 : known.seen
-  const news = await fromFirst(push, (base) => newsOfCopy(base, key, since, since ? deviceId150() : ''))
+  const asked = { since, seen: known.seen, device: since ? deviceId150() : '' }
+  const news = await fromFirst(push, (base) => newsOfCopy(base, key, asked))
   if (!news || !isWanted(push)) return
+  if (news.isBehind) {
+    // What it lacks was not deleted: each side brings what it has.
+    Object.assign(known, { plans: {}, seen: 0 })
+    push.isWhole = true
+    if (!isWhole) return takeNews(push)
+  }
   if (isWhole) push.there = news.chats
   await takeDeletions(push, news.chats[goneChats])
   push.hasNewPlans = Object.hasOwn(news.chats, sharedPlace)
@@ -373,8 +383,13 @@ async function pushPlans(push: Push): Promise<void> {
   for (const id of takenPlaces) pushed[id] ??= ''
   takenPlaces.clear()
   const revision = revisionOfPlans()
-  if (plansThere.get(push.key) === revision && !push.isWhole && !push.hasNewPlans) return
-  if (isPaired150() && isInStep()) return sharePlans(push)
+  if (push.isWhole || push.hasNewPlans) plansThere.delete(push.key)
+  if (plansThere.get(push.key) === revision) return
+  if (isPaired150() && isInStep()) {
+    // Without word of what the others have done, what is missing there may as well be lost.
+    if (push.hasNewPlans !== undefined) await sharePlans(push, revision)
+    return
+  }
   const [own, ...taken] = Object.keys(pushed).filter(isPlans)
   const plans = own || hasPlans() ? plansToCopy() : ''
   const print = plans && (await printOf(plans))
@@ -389,7 +404,7 @@ async function pushPlans(push: Push): Promise<void> {
 }
 
 /** Paired devices have one list of each kind, and each brings its own changes into it. */
-async function sharePlans(push: Push): Promise<void> {
+async function sharePlans(push: Push, revision: string): Promise<void> {
   const { known } = push
   let own: Prints = {}
   let isNews = false
@@ -406,7 +421,7 @@ async function sharePlans(push: Push): Promise<void> {
   for (const id of Object.keys(known.pushed).filter(isPlans)) {
     if (await deleteThere(push, id)) delete known.pushed[id]
   }
-  plansThere.set(push.key, revisionOfPlans())
+  plansThere.set(push.key, revision)
 }
 
 /** Readers outside the page, such as the browser extension's side panel, open the same chat. */

@@ -9,8 +9,12 @@ import { endOffer } from '#core/restore-answer'
 import { state } from '#core/state'
 import { load, save } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
+import { addFact, factSource72 } from '#memory/facts'
+import { deleteFact } from '#memory/forget'
 import { loadNodes76 } from '#relay/nodes'
 import { emptyNote } from '#rules/records/life-records'
+import { openPast } from '../../server/past'
+import { openStore } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
 import type { LocalApp } from '../../tests/support/local-app'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -132,4 +136,55 @@ test('notes that are added, changed or deleted on one device are so on the other
   await put(place, { ...(await read(place)), notes74: [note('new')], updatedAt: 8 })
   await syncPush76()
   expect(texts()).toEqual(['new'])
+})
+
+test('what is remembered or forgotten on one device is so on the other', async () => {
+  addFact('Lives in Lisbon', { source: 'user', chatId: 'a' })
+  const factMeta72 = { 'Has a sister called Runa': { s: 'user', c: 'b', t: 1 } }
+  await put(place, { v: 1, facts: ['Has a sister called Runa'], factMeta72, updatedAt: 1 })
+  await syncPush76()
+  expect([state.facts, factSource72('Has a sister called Runa')]).toEqual([
+    ['Lives in Lisbon', 'Has a sister called Runa'],
+    'user',
+  ])
+  expect((await read(place)).facts).toEqual(state.facts)
+
+  // Forgotten here, and replaced there.
+  deleteFact('Has a sister called Runa')
+  addFact('Likes green tea')
+  save()
+  const facts = ['Has a sister called Runa', 'Lives in Porto']
+  const formerFacts85 = [{ t: 'Lives in Lisbon', at: 1, s: 'user', by: 'Lives in Porto' }]
+  await put(place, { ...(await read(place)), facts, formerFacts85, updatedAt: 2 })
+  await syncPush76()
+  expect([state.facts, state.formerFacts85.map(({ t }) => t)]).toEqual([
+    ['Likes green tea', 'Lives in Porto'],
+    ['Lives in Lisbon'],
+  ])
+  expect((await read(place)).facts.sort()).toEqual(state.facts)
+})
+
+test('an old copy of the server’s data takes nothing away, though others have written to it since', async () => {
+  state.notes74 = [note('old')]
+  await syncPush76()
+  const store = openStore(app.dataDir)
+  store.exec('create table copy as select * from history')
+  state.notes74.push(note('new'))
+  save()
+  await syncPush76()
+  await syncPush76()
+  store.exec('delete from history; insert into history select * from copy')
+  await new Promise((done) => setTimeout(done, 5))
+  openPast(store, 'history', 'changedAt')
+  store.close()
+  await put(place, { ...(await read(place)), notes74: [note('old'), note('theirs')], updatedAt: Date.now() })
+  await syncPush76()
+  expect(texts()).toEqual(['old', 'new', 'theirs'])
+  expect((await read(place)).notes74).toHaveLength(3)
+
+  await app.ask(`/relay/history/${syncKey150()}/${encodeURIComponent(place)}`, { method: 'DELETE' })
+  state.notes74.push(note('newest'))
+  save()
+  await syncPush76()
+  expect(texts()).toEqual(['old', 'new', 'theirs', 'newest'])
 })

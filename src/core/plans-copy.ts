@@ -3,12 +3,13 @@ import { revisionOf } from '#core/kept'
 import { isRecord } from '#core/readers'
 import { isOpen } from '#core/record-store'
 import { fieldNames, fields, type State, state } from '#core/state'
+import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
 import { hash76 } from '#rules/hash'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 
 /**
- * What the user plans and writes down goes into the copy beside the chats, and comes back with them. Whoever has lost all
+ * What the user plans and writes down, and what is remembered, goes into the copy beside the chats, and comes back with them. Whoever has lost all
  * of it, or not taken it back yet, writes to a new place there: nothing is overwritten that isn't here.
  */
 const places = '__plans:'
@@ -20,21 +21,23 @@ export const isPlans = (id: string): boolean => id.startsWith(places)
 export const newPlace = (): string => newId(places)
 
 const names = fieldNames.filter((name) => fields[name].rows)
+/** What lies there besides, in forms of its own. */
+const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85'] as const
 const texts = ['identity', 'preferences', 'relationships', 'notes'] as const
 
 /** Another one as soon as any of it has changed since the page was loaded. Without a store of records nobody counts. */
 export function revisionOfPlans(): string {
-  return isOpen() ? [...names, 'longTerm', 'projects'].map(revisionOf).join() : newId('')
+  return isOpen() ? [...names, ...others].map(revisionOf).join() : newId('')
 }
 
 export function hasPlans(): boolean {
   const isWritten = names.some((name) => rowsOf(name, state[name]).length > 0)
-  return isWritten || namedProjects().length > 0 || texts.some((name) => state.longTerm[name])
+  return isWritten || state.facts.length > 0 || namedProjects().length > 0 || texts.some((name) => state.longTerm[name])
 }
 
 export function plansToCopy(): string {
-  const stored = Object.fromEntries(names.map((name) => [name, storedValue(name)]))
-  return JSON.stringify({ v: 1, longTerm: state.longTerm, projects: Object.fromEntries(namedProjects()), ...stored })
+  const stored = Object.fromEntries([...others, ...names].map((name) => [name, storedValue(name)]))
+  return JSON.stringify({ v: 1, ...stored, projects: Object.fromEntries(namedProjects()) })
 }
 
 /** Others among them are only the workspaces of builds. */
@@ -70,9 +73,11 @@ export function printsOf(things: ReadonlyMap<string, Thing>): Prints {
 export function followPlans(copy: unknown, known: Prints): boolean {
   const [here, there] = [thingsHere(), thingsIn(copy)]
   const [mine, theirs] = [printsOf(here), printsOf(there)]
+  // A copy that is new, or from an earlier version of the app, tells of some kinds nothing at all.
+  const isTold = (name: string) => Object.hasOwn(recordOf(copy), name.split(' ')[0]!)
   const news = Object.keys({ ...known, ...theirs }).filter((name) => {
     const isAsKnown = theirs[name] === known[name] || theirs[name] === mine[name]
-    return !isAsKnown && (mine[name] === undefined || mine[name] === known[name])
+    return !isAsKnown && isTold(name) && (mine[name] === undefined || mine[name] === known[name])
   })
   for (const name of news) (there.get(name)?.put ?? here.get(name)?.remove)?.()
   return news.length > 0
@@ -108,7 +113,38 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
     const put = () => void Object.assign(state.projects, { [id]: project })
     return [[`projects ${id}`, { value: project, put, remove: () => void delete state.projects[id] }]]
   })
-  return new Map([...rows, ...written, ...projects])
+  return new Map([...rows, ...written, ...projects, ...factsIn(given)])
+}
+
+/** They have no ids, so what each says is its name. One that was replaced is still known as a former one. */
+function factsIn({ facts, factMeta72, formerFacts85 }: Record<string, unknown>): [string, Thing][] {
+  const sources = readFactSources(factMeta72)
+  const now = listOf(facts).filter((fact) => typeof fact === 'string')
+  const former = fields.formerFacts85.read(formerFacts85) ?? []
+  return [
+    ...now.map((fact): [string, Thing] => {
+      const source = sources[fact]
+      const put = () => {
+        if (!state.facts.includes(fact)) state.facts.push(fact)
+        if (source) state.factMeta72[fact] = source
+      }
+      const remove = () => {
+        state.facts = state.facts.filter((one) => one !== fact)
+        delete state.factMeta72[fact]
+      }
+      return [`facts ${hash76(fact)}`, { value: [fact, source?.s], put, remove }]
+    }),
+    ...former.map((fact): [string, Thing] => {
+      const remove = () => {
+        state.formerFacts85 = state.formerFacts85.filter(({ t }) => t !== fact.t)
+      }
+      const put = () => {
+        remove()
+        state.formerFacts85.push(fact)
+      }
+      return [`formerFacts85 ${hash76(fact.t)}`, { value: fact, put, remove }]
+    }),
+  ]
 }
 
 function rowIn(name: keyof State, row: { id: string }): Thing {

@@ -12,6 +12,15 @@ export function noteAsked(): void {
   writeDeviceText(decided, 'asked')
 }
 
+/** The user has asked for it before the page could bring it back: then there is no question any more. */
+export function wantRestored(): void {
+  writeDeviceText(decided, 'wanted')
+}
+
+export function isWanted(): boolean {
+  return readDeviceText(decided) === 'wanted'
+}
+
 /** The user has said yes, or there is nothing to ask. From then on paired devices hold the same. */
 export function endOffer(): void {
   writeDeviceText(decided, 'done')

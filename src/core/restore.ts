@@ -5,7 +5,7 @@ import { late } from '#core/late'
 import { hasMorePlans, isPlans, takePlans } from '#core/plans-copy'
 import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
-import { endOffer, isAnswered, noteAsked } from '#core/restore-answer'
+import { endOffer, isAnswered, isWanted, noteAsked } from '#core/restore-answer'
 import { openChat, session, state } from '#core/state'
 import { savingHeld, stored } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
@@ -34,7 +34,7 @@ export async function pullHistory76(): Promise<void> {
   const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
   const plans = Object.entries(copy).filter(([id]) => isPlans(id))
   if (missing.length > 0 || plans.some(([, one]) => hasMorePlans(one)))
-    return offer(() => late.offerRestore76?.(Object.fromEntries([...missing, ...plans])))
+    return offer((isWanted) => late.offerRestore76?.(Object.fromEntries([...missing, ...plans]), isWanted))
   // The page may have been closed right after the user had said yes.
   if (!isPaired150()) noteTakenPlans(plans.map(([id]) => id))
   if (isPaired150()) {
@@ -59,9 +59,16 @@ async function firstCopy(key: string): Promise<Record<string, unknown> | null> {
   return found
 }
 
-function offer(show: () => void): void {
+function offer(show: (isWanted: boolean) => void): void {
+  const isAskedFor = isWanted()
   noteAsked()
-  show()
+  show(isAskedFor)
+}
+
+/** For a page that can't read its own chats. */
+export async function countBackedUp(): Promise<number> {
+  const copy = (await firstCopy(syncKey150())) ?? {}
+  return Object.keys(copy).filter((id) => !id.startsWith('__')).length
 }
 
 /**
@@ -70,6 +77,7 @@ function offer(show: () => void): void {
  */
 export async function restoreChats76(offered: Envelopes): Promise<boolean> {
   let isNew = false
+  const hasFacts = Object.entries(offered).some(([id, copy]) => isPlans(id) && recordOf(copy).facts)
   // What was known of the user last counts.
   const latestFirst = Object.entries(offered).sort(([, one], [, other]) => timeOf(other) - timeOf(one))
   for (const [id, envelope] of latestFirst) {
@@ -84,7 +92,8 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     if (!isHere(id)) state.chats[id] = (isPaired150() && late.settleCopy?.(chat)) || chat
     else if (!joinChat(state.chats[id]!, chat)) continue
     isNew = true
-    restoreFacts(envelope)
+    // Those beside an old chat may have been forgotten since.
+    if (!hasFacts) restoreFacts(envelope)
   }
   if (!isNew) return true
   void guard('Listing builds', async () => late.fillShelf?.(), undefined)

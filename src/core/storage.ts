@@ -27,6 +27,7 @@ import {
   writeNow,
 } from '#core/record-store'
 import type { Chat } from '#core/records'
+import { wantRestored } from '#core/restore-answer'
 import { repaint, repaintChat } from '#core/shows'
 import { firstState, session, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
@@ -377,11 +378,12 @@ export function watchOtherTabs(): void {
   })
 }
 
-/** The user has chosen to begin anew: the backup is offered again after the reload, not deleted. */
-export async function startAfresh(): Promise<void> {
+/** The user has chosen to begin anew: the backup is offered again after the reload, or brought back at once. */
+export async function startAfresh(isRestored = false): Promise<void> {
   session.resetting76 = true
   await guard('Emptying the store', emptyStore, undefined)
   for (const key of ['vexora_sync76', 'vexora_pull76', STORAGE] as const) removeDevice(key)
+  if (isRestored) wantRestored()
   page.reload()
 }
 

@@ -426,7 +426,8 @@ export const wishes: Wish[] = [
     told: { what: 'what to find of what was said in earlier chats' },
     signs: ['before', 'chats'],
     sure: ['me', 'search/show? chats what', '*'],
-    isSure: ({ me, chats }, clause) => (me ?? chats) !== undefined || (says(clause, 'before') && wantsWords(clause)),
+    isSure: ({ me, chats }, clause) =>
+      (me ?? chats) !== undefined ? !says(clause, 'restore') : says(clause, 'before') && wantsWords(clause),
     reads: () => true,
     order: ({ me, what }, clause) => ({
       intent: 'question',

@@ -25,14 +25,21 @@ export async function listCopy(base: string, key: string): Promise<Record<string
 export interface CopyNews {
   /** To be given the next time. */
   last: number
+  /** The node works with an old copy of its data, and has lost what it said before. */
+  isBehind: boolean
   chats: Record<string, unknown>
 }
 
-/** What other devices have stored under the key since. A node of an earlier version gives everything each time. */
-export async function newsOfCopy(base: string, key: string, since: number, device: string): Promise<CopyNews | null> {
-  const answer = await ask(base, `${key}?since=${since}&device=${device}`, { method: 'GET' })
-  const { ok, chats, last } = isRecord(answer?.body) ? answer.body : {}
-  return answer?.ok && ok === true && isRecord(chats) ? { chats, last: Number(last) || 0 } : null
+/** What others than the device have stored under the key `since`. `seen` is the last that it knows of. */
+export async function newsOfCopy(
+  base: string,
+  key: string,
+  { since, seen, device }: { since: number; seen: number; device: string },
+): Promise<CopyNews | null> {
+  const answer = await ask(base, `${key}?since=${since}&seen=${seen}&device=${device}`, { method: 'GET' })
+  const { ok, chats, last, isBehind } = isRecord(answer?.body) ? answer.body : {}
+  if (!answer?.ok || ok !== true || !isRecord(chats)) return null
+  return { chats, last: Number(last) || 0, isBehind: isBehind === true }
 }
 
 /** One blob, "missing" where there is none, or null when that could not be found out. */

@@ -189,13 +189,20 @@ export async function schedulerTask(id: string): Promise<FullTask | null> {
   return isDone(answer) && isRecord(answer!.body.task) ? taskIn(answer!.body.task) : null
 }
 
-/** Null when nobody has answered, or with a fault of their own, such as a full disk. `version` changes with the list of tasks; some relays don't tell it. */
-export async function dueTasks(): Promise<{ tasks: DueTask[]; version: unknown } | null> {
-  const answer = await ask(`scheduler/due${isLookedAt() ? '?seen=1' : ''}`)
+export interface Due {
+  tasks: DueTask[]
+  /** Changes with the list of tasks; some relays don't tell it. */
+  version: unknown
+  isBehind: boolean
+}
+
+/** Null when nobody has answered, or with a fault of their own, such as a full disk. `known` is the version that was followed last. */
+export async function dueTasks(known = 0): Promise<Due | null> {
+  const answer = await ask(`scheduler/due?version=${known}${isLookedAt() ? '&seen=1' : ''}`)
   if (!answer || answer.status >= 500) return null
-  const { tasks, version } = answer.body
+  const { tasks, version, isBehind } = answer.body
   const due = (answer.isFine && readDue(tasks)) || []
-  return { tasks: due.map((task) => byOwnClock(task, 'firedAt')), version }
+  return { tasks: due.map((task) => byOwnClock(task, 'firedAt')), version, isBehind: isBehind === true }
 }
 
 /**

@@ -5,6 +5,7 @@ import { shorten } from '#rules/text'
 import { noticeFiring } from '#schedule/client'
 import { type Firing, isClosed, note } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
+import { wordsFor } from '#schedule/replies'
 
 const id = 'dueElsewhere'
 
@@ -16,14 +17,19 @@ const found = new Set<string>()
 export function showWaiting(firing: Firing): void {
   if (isClosed(firing)) return
   found.add(firing.id)
-  if (!waiting.some((one) => one.id === firing.id)) waiting.push(firing)
+  const known = waiting.find(({ id }) => id === firing.id)
+  // Painted anew each minute, it would take the button from under a finger, and be read out again.
+  if (known?.firedAt === firing.firedAt) return
+  waiting = [...waiting.filter((one) => one !== known), firing]
   paint()
 }
 
 /** To be called after each look: what isn't due any more was told, moved or deleted meanwhile. */
 export function endLook(): void {
-  waiting = waiting.filter(({ id }) => found.has(id))
+  const left = waiting.filter(({ id }) => found.has(id))
   found.clear()
+  if (left.length === waiting.length) return
+  waiting = left
   paint()
 }
 
@@ -43,14 +49,15 @@ function paint(): void {
     leave()
     switchChat(firing.chatId)
   }
-  const text = shorten(firing.text, 120) || 'A reminder'
-  const others = more.length > 0 ? ` (and ${more.length} more)` : ''
+  const chat = state.chats[firing.chatId]
+  const { words } = wordsFor(firing.text, chat)
+  const text = shorten(firing.text, 120) || words.reminder
   showBanner({
     id,
-    text: `⏰ ${text} — it waits in “${chatTitle102(state.chats[firing.chatId])}”${others}.`,
+    text: `⏰ ${words.waits(text, chatTitle102(chat), more.length)}`,
     buttons: [
-      { label: 'Close', press: close },
-      { label: 'Open', press: open },
+      { label: words.close, press: close },
+      { label: words.open, press: open },
     ],
   })
 }

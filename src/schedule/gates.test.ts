@@ -63,6 +63,13 @@ test('what belongs to another chat waits there, in view until it is opened, and 
   expect([said(other), speak.mock.calls.length]).toEqual([['⏰ Reminder: Tea'], 1])
 })
 
+test('it is told in the language of the reminder', async () => {
+  await due({ text: 'Appeler le médecin pour la petite', chatId: other!.id })
+  expect(byId('dueElsewhere').textContent).toContain('Appeler le médecin pour la petite — t’attend dans « Kitchen ».')
+  expect(buttonNamed('Ouvrir')).toBeDefined()
+  buttonNamed('Fermer').click()
+})
+
 test('whoever has closed it hears of the next time again', async () => {
   await due({ chatId: other!.id })
   buttonNamed('Close').click()

@@ -31,7 +31,7 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
-import { bringForward, hasGoneBack, noteVersion } from '#schedule/relay-past'
+import { bringForward, followedVersion, noteVersion } from '#schedule/relay-past'
 import { movePermission, sendToRelay, takeBack } from '#schedule/reminders'
 import { missedLine } from '#schedule/replies'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
@@ -47,8 +47,8 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
 })
 
 async function look(open: Chat | null): Promise<void> {
-  let due = await dueTasks()
-  if (due && hasGoneBack(due.version)) {
+  let due = await dueTasks(followedVersion())
+  if (due?.isBehind) {
     // Until it knows better, the copies here count alone.
     due = (await guard('Bringing an old list up to date', bringForward, false)) ? await dueTasks() : null
   }

@@ -10,9 +10,7 @@ import { bringUpToDate } from '#schedule/reminders'
  */
 const latest = 'vexora_relay_list'
 
-export function hasGoneBack(version: unknown): boolean {
-  return typeof version === 'number' && version < (readDevice(latest, count) ?? 0)
-}
+export const followedVersion = (): number => readDevice(latest, count) ?? 0
 
 export function noteVersion(version: unknown): void {
   if (typeof version === 'number') writeDevice(latest, version)

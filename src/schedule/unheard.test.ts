@@ -11,6 +11,8 @@ import { dropReminder, isPaused, reminderNamed, schedulerMirrorRead20 } from '#s
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
+import { openSchedule } from '../../server/relay/schedule'
+import type { Owner } from '../../server/relay/task-rows'
 import { openStore } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -149,7 +151,10 @@ test('what the relay has lost is put back by the device, and goes on as it was',
   expect(await onRelay()).toEqual(['Water the plants'])
 })
 
-test('an old copy of the relay’s data undoes nothing that was changed since', async () => {
+test.each([
+  ['as it was', false],
+  ['that has gone on', true],
+])('an old copy of the relay’s data, %s, undoes nothing that was changed since', async (_, hasGoneOn) => {
   const keep = async (text: string) => (await keepReminder({ text, rule: daily, chatId: 'kitchen' })).localId
   const [roses, tom, paused] = [await keep('Roses'), await keep('Call Tom'), await keep('Gym')]
   await schedulerPatch20(paused, { enabled: false })
@@ -162,6 +167,11 @@ test('an old copy of the relay’s data undoes nothing that was changed since', 
   await schedulerPatch20(reminderNamed(paused)!.workerId!, { enabled: true })
   expect(await toldWithin(10)).toEqual([5])
   store.exec('delete from tasks; insert into tasks select * from copy')
+  if (hasGoneOn) {
+    vi.setSystemTime(Date.now() + minute)
+    const { id, ...owner } = store.prepare<[], Owner & { id: string }>('select id, install, user from tasks').get()!
+    openSchedule(store).change(owner, id, { name: 'Later' })
+  }
   store.close()
   await schedulerPoll20(chat)
   await schedulerPoll20(chat)

@@ -8,8 +8,10 @@ import { pullHistory76 } from '#core/restore'
 import { isUnanswered } from '#core/restore-answer'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { savingHeld } from '#core/storage'
 import { getState } from '#relay/connection'
 import { state as fleet, loadNodes76 } from '#relay/nodes'
+import { offerServerCopy } from '#shell/storage-banners'
 
 /** In milliseconds. A server that was only busy is back soon; one that is gone is asked ever more rarely. */
 const soonest = 5000
@@ -67,6 +69,7 @@ async function findNodes(fresh: boolean, probeTime?: number): Promise<void> {
   if (fleet.live.length === 0) return
   if (hasJoined) return scheduleSync76()
   hasJoined = true
+  if (savingHeld()) void guard('Looking for what the server keeps', offerServerCopy, undefined)
   // Whichever tab the user looks at offers the backup; the rest is the work of one.
   const offering = fresh || isUnanswered() ? guard('Offering the backup', pullHistory76, undefined) : Promise.resolve()
   whenMainTab(() => void guard('Bringing devices in step', () => joinFleet(fresh, offering), undefined))

@@ -1,6 +1,7 @@
 import { guard } from '#core/guard'
 import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
-import { decided, endOffer, isAnswered, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
+import { decided, endOffer, isAnswered, isInStep, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
+import { isPaired150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
 import { hideBanner, showBanner } from '#kit/banners'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -9,11 +10,13 @@ import { findId } from '#kit/page'
 
 const id = 'restoreBanner76'
 
-/** Nothing is merged in silence: the chats of the backup come back after a yes. */
-export function offerRestore76(offered: Envelopes): void {
+/** Nothing is merged in silence: the chats of the backup come back after a yes, which the user may have said already. */
+export function offerRestore76(offered: Envelopes, isWanted = false): void {
+  const restore = () => restoreChats76(offered)
+  if (isWanted) return void accept(restore)
   const count = Object.keys(offered).filter((id) => !id.startsWith('__')).length
   const found = count > 0 ? `Found ${count} backed-up chat(s) on your server.` : 'Found notes and plans on your server.'
-  showOffer(`${found} Restore them onto this device?`, () => restoreChats76(offered))
+  showOffer(`${found} Restore them onto this device?`, restore)
 }
 
 /**
@@ -34,6 +37,8 @@ export function offerLostBrowser({ chats, seenAt }: { chats: number; seenAt: num
 
 /** From Settings, where whoever has said "Not now" finds it again. False when there is nothing to bring back, null when nobody could say. */
 export async function offerOnceMore(): Promise<boolean | null> {
+  // Paired devices have the same all the time, and a "Not now" would end that.
+  if (isPaired150() && isInStep()) return false
   offerAgain()
   await pullHistory76()
   return isUnanswered() || (isAnswered() ? false : null)
@@ -45,8 +50,18 @@ function lookForMore(): void {
   void guard('Looking for more backups', pullHistory76, undefined)
 }
 
-/** `restore` answers null when the user doesn't want it after all. */
-function showOffer(text: string, restore: () => Promise<boolean | null>): void {
+/** Answers null when the user doesn't want it after all. */
+type Restore = () => Promise<boolean | null>
+
+async function accept(restore: Restore): Promise<void> {
+  hideBanner(id)
+  const isRestored = await guard('Restoring the backup', restore, false)
+  if (isRestored) endOffer()
+  else if (isRestored === null) refuseOffer()
+  else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
+}
+
+function showOffer(text: string, restore: Restore): void {
   if (findId(id)) return
   const hide = () => hideBanner(id)
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
@@ -57,20 +72,13 @@ function showOffer(text: string, restore: () => Promise<boolean | null>): void {
     hide()
     refuseOffer()
   }
-  const accept = async () => {
-    hide()
-    const isRestored = await guard('Restoring the backup', restore, false)
-    if (isRestored) endOffer()
-    else if (isRestored === null) refuseOffer()
-    else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
-  }
   showBanner({
     id,
     text,
     turn: 'backup',
     buttons: [
       { label: 'Not now', name: 'restore-no76', press: refuse },
-      { label: 'Restore', name: 'restore-yes76', press: accept },
+      { label: 'Restore', name: 'restore-yes76', press: () => accept(restore) },
     ],
   })
 }

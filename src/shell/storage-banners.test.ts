@@ -1,12 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { STORAGE } from '#core/config'
 import { dropCopy, keepCopy } from '#core/copies'
+import { holdSaving } from '#core/hold'
+import { isWanted } from '#core/restore-answer'
 import { page } from '#core/storage'
+import { syncKey150 } from '#core/sync-key'
 import { byId } from '#kit/page'
-import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
+import { loadNodes76 } from '#relay/nodes'
+import { hideStorageFull54, offerServerCopy, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
+import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 
 beforeEach(openPage)
+afterEach(() => vi.unstubAllGlobals())
 
 const labels = () => Array.from(byId('savingHeld').querySelectorAll('button'), (button) => button.textContent)
 const press = (label: string) => byId('savingHeld').querySelectorAll('button')[labels().indexOf(label)]!.click()
@@ -38,4 +45,22 @@ test('a state that cannot be read stays until the user has chosen', async () => 
   await vi.waitFor(() => expect(page.reload).toHaveBeenCalledOnce())
   expect(localStorage.getItem(STORAGE)).toBe('{"formatVersion":4}')
   await dropCopy('before-import')
+})
+
+test('the server may still have what can’t be read, and gives it back after a yes', async () => {
+  const { ask } = reachLocalRelay({})
+  await loadNodes76()
+  const body = { chatId: 'a', chat: { v: 76, chat: savedChat('a', ['Hello']) } }
+  await ask(`/relay/history/${syncKey150()}`, { method: 'PUT', body })
+  const reload = vi.spyOn(page, 'reload').mockReturnValue()
+  reload.mockClear()
+  holdSaving('unreadable')
+  await showSavingHeld('unreadable')
+  await offerServerCopy()
+  expect(byId('savingHeld').textContent).toContain('Your server still has 1 chat.')
+  press('Bring them back')
+  byId('confirmOk132').click()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect(isWanted()).toBe(true)
+  holdSaving(null)
 })

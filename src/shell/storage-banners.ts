@@ -2,7 +2,8 @@ import { exportSettings131 } from '#agents/settings-file'
 import { readCopy } from '#core/copies'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
-import { type Hold, MIGRATION_COPY, page, replaceStored, startAfresh } from '#core/storage'
+import { countBackedUp } from '#core/restore'
+import { type Hold, MIGRATION_COPY, page, replaceStored, savingHeld, startAfresh } from '#core/storage'
 import { showBanner } from '#kit/banners'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -23,24 +24,43 @@ const reasons: Partial<Record<Hold, string>> = {
     'Your saved chats were made by a newer version of Vexora. Nothing has been deleted — update the app to open them. Until then, nothing you write here is saved.',
 }
 
+/** What the banner tells, with the ways back that have been found. */
+let held = { text: '', copy: '', chats: 0 }
+
 /** Stays until the user has chosen, since everything said meanwhile is lost. */
 export async function showSavingHeld(reason: Hold): Promise<void> {
   const text = reasons[reason]
   if (!text) return
-  const show = (copy: string | null) =>
-    showBanner({
-      id: 'savingHeld',
-      text,
-      warning: true,
-      buttons: [
-        { label: 'Save a copy', press: exportSettings131 },
-        ...(copy ? [{ label: 'Put back the last copy', press: () => putBack(copy) }] : []),
-        { label: 'Start afresh', press: askToStartAfresh },
-      ],
-    })
-  show(null)
+  showHeld({ text, copy: '', chats: 0 })
   const copy = await guard('Looking for a copy of the saved state', lastCopy, null)
-  if (copy) show(copy)
+  if (copy) showHeld({ copy })
+}
+
+/** To be called once the server can be asked: it may have all that can't be read here. */
+export async function offerServerCopy(): Promise<void> {
+  if (savingHeld() === 'unreadable') showHeld({ chats: await countBackedUp() })
+}
+
+function showHeld(news: Partial<typeof held>): void {
+  held = { ...held, ...news }
+  const { text, copy, chats } = held
+  const kept = `${chats} ${chats === 1 ? 'chat' : 'chats'}`
+  showBanner({
+    id: 'savingHeld',
+    text: chats > 0 ? `${text} Your server still has ${kept}.` : text,
+    warning: true,
+    buttons: [
+      ...(chats > 0 ? [{ label: 'Bring them back', press: () => askToBringBack(kept) }] : []),
+      { label: 'Save a copy', press: exportSettings131 },
+      ...(copy ? [{ label: 'Put back the last copy', press: () => putBack(copy) }] : []),
+      { label: 'Start afresh', press: askToStartAfresh },
+    ],
+  })
+}
+
+async function askToBringBack(kept: string): Promise<void> {
+  const detail = `Your server gives back ${kept}, with your notes and plans. What can't be read is removed from this device: save a copy first if you may still want it.`
+  if (await confirmDlg132('Bring back your chats?', detail, 'Bring them back', 'primary')) await startAfresh(true)
 }
 
 /** What an import replaced, or else what stood there before the last change of version. */

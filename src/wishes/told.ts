@@ -5,7 +5,19 @@ export const verbs: readonly Mark[] = [
   ...(['remind', 'alarm', 'sets', 'put', 'take', 'keep', 'know', 'drop', 'count', 'ticks', 'move', 'turn'] as const),
   ...(['again', 'stop', 'resume', 'quit', 'retry', 'undo', 'start', 'finish', 'watch', 'search', 'open'] as const),
   ...(['picture', 'draw', 'film', 'same', 'make', 'build', 'convert', 'repair', 'rename', 'join', 'run'] as const),
-  ...(['pass', 'fetch', 'pin', 'unpin', 'publish', 'unpublish', 'bring', 'wipe', 'errand', 'onsite'] as const),
+  ...([
+    'pass',
+    'fetch',
+    'pin',
+    'unpin',
+    'publish',
+    'unpublish',
+    'bring',
+    'restore',
+    'wipe',
+    'errand',
+    'onsite',
+  ] as const),
   ...(['send', 'write', 'compose', 'words', 'show', 'tell', 'read', 'research', 'aloud', 'callsYou'] as const),
 ]
 
