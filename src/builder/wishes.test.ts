@@ -85,6 +85,7 @@ test.each([
   'Add due dates',
   'put some music on',
   'make me laugh',
+  'take a title',
   'lösch das mit den fotos',
   'nimm das wieder aus dem internet',
   'ya no lo quiero en internet, quítalo',

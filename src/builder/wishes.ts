@@ -287,11 +287,11 @@ export const wishes: Wish[] = [
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
     sure: ['make/put/take/move what', 'repair/rename what', 'convert what'],
-    isSure: ({ make, move, what = '', repair, rename, convert }, _, chat) =>
+    isSure: ({ make, move, take, what = '', repair, rename, convert }, _, chat) =>
       // Behind a build, a name is given to the build itself.
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&
-      ((!convert && isOfApp(what, make ?? move ?? '', chat!)) || namesFile(what, chat!)),
+      ((!convert && isOfApp(what, make ?? move ?? take ?? '', chat!)) || namesFile(what, chat!)),
     offer: 'Change the app',
     // "Nothing happens when I click" is said to have it mended.
     isStated: (_, clause) => statesMore(clause),

@@ -57,15 +57,15 @@ export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryR
   return ''
 }
 
-/** Its archive, in the chat where it was asked for. */
-export async function handAgain(record: ShelfRecord, chat: Chat, words: LibraryReplies): Promise<string> {
+/** Its archive, in the chat where it was asked for. The answer is what has gone wrong. */
+export async function handAgain(record: ShelfRecord, chat: Chat, words: LibraryReplies, said = ''): Promise<string> {
   const found = await (await builder()).filesOf(record)
   if (!found) return words.gone
   const { handedOver } = await import('#builder/delivery/finish')
   const { buildDone: _, ...handed } = await handedOver(found, record.zipName || `${record.name}.zip`)
   if (!handed.zipBlobUrl) return words.notPacked(record.name)
   const count = Object.keys(found.files ?? {}).length
-  hand(chat, words.again(record.name, count, dayOf(record.at, words)), handed)
+  hand(chat, said || words.again(record.name, count, dayOf(record.at, words)), handed)
   return ''
 }
 
@@ -100,7 +100,7 @@ export async function putOnline(record: ShelfRecord, words: LibraryReplies = scr
   if (hosted === 'gone') return words.gone
   if (hosted === 'running') return words.isBuilt
   const page = hosted.workerUrl || hosted.nodeUrl
-  if (page) return isOnlyHere(page) ? `${page}\n\n${words.onlyHere(record.name)}` : `${words.online}\n${page}`
+  if (page) return isOnlyHere(page) ? `${page}\n\n${words.onlyHere}` : `${words.online}\n${page}`
   if (hosted.status === 'no-html') return words.noPage
   const why = hosted.note === 'too-large-both' ? 'large' : hosted.note === 'no-room' ? 'full' : 'failed'
   if (words.nowhere) return words.nowhere[why]

@@ -50,10 +50,11 @@ test('a build is shared, renamed and pinned by talking, in German as in English'
   expect(state.library105.pinned).toEqual(['build:budget'])
 })
 
-test('whoever wants to pass a link on hears that it leads to this computer', async () => {
+test('whoever wants to pass on a link that leads to this computer hears so, and gets the file', async () => {
   expect(await say('share the capital quiz')).not.toContain('this computer')
   state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'
   expect(await say('share the capital quiz')).toMatch(/quiz\n\nOthers can’t open this link/)
+  expect(chat.messages.at(-1)).toMatchObject({ zipName: 'quiz.zip', zipBlobUrl: expect.any(String) })
 })
 
 test('a build that was deleted by talking comes back with an undo', async () => {

@@ -49,15 +49,21 @@ async function does(
 ): Promise<string | true> {
   const name = literal(record.name || words.unnamed)
   const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/shelf')
+  /** Where the link opens on this computer alone, the file is what can be passed on. */
+  const withFile = async (said: string) => {
+    const page = pageOf(record)
+    const isOfUse = page === '' || !said.includes(page) || !isOnlyHere(page)
+    return isOfUse || (await handAgain(record, chat, words, said)) ? said : true
+  }
   switch (way) {
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
       if (!first) return words.notOnline(name)
       const links = `${words.link(name)}\n${first}${second ? `\n${words.second} ${second}` : ''}`
-      return isOnlyHere(first) ? `${links}\n\n${words.onlyHere(name)}` : links
+      return withFile(isOnlyHere(first) ? `${links}\n\n${words.onlyHere}` : links)
     }
     case 'put online':
-      return putOnline(record, words)
+      return withFile(await putOnline(record, words))
     case 'download':
       return (await handAgain(record, chat, words)) || true
     case 'rename': {

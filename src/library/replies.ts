@@ -47,8 +47,7 @@ const english = {
     `Here is "${name}" again — ${files} file${files === 1 ? '' : 's'} from ${day}.`,
   isBuilt: 'It is still being built, and goes online when it is done.',
   online: 'It is online, and whoever has this link can open it:',
-  onlyHere: (name: string) =>
-    `Others can’t open this link, since it leads to this computer. Send them the file instead: say “download ${name}”.`,
+  onlyHere: 'Others can’t open this link, since it leads to this computer. Send them the file instead.',
   noPage: 'There is no page in it that could be put online.',
 }
 
@@ -99,8 +98,8 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
       `Hier ist „${name}“ noch einmal, mit ${files} ${files === 1 ? 'Datei' : 'Dateien'} vom ${day}.`,
     isBuilt: 'Daran wird noch gebaut. Danach geht es online.',
     online: 'Es ist online. Wer diesen Link hat, kann es öffnen:',
-    onlyHere: (name) =>
-      `Für andere öffnet sich dieser Link nicht, denn er führt zu diesem Computer. Schick ihnen die Datei: Sag „Lade ${name} herunter“.`,
+    onlyHere:
+      'Für andere öffnet sich dieser Link nicht, denn er führt zu diesem Computer. Schick ihnen stattdessen die Datei.',
     noPage: 'Darin ist keine Seite, die online gehen könnte.',
     nowhere: {
       large: 'Für das Web ist es zu groß. Du kannst es herunterladen.',
@@ -148,8 +147,7 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
       `Aquí está «${name}» otra vez, con ${files} ${files === 1 ? 'archivo' : 'archivos'} del ${day}.`,
     isBuilt: 'Todavía se está construyendo. Después se pondrá en línea.',
     online: 'Ya está en línea. Quien tenga este enlace puede abrirlo:',
-    onlyHere: (name) =>
-      `Los demás no pueden abrir este enlace, porque lleva a este ordenador. Envíales el archivo: di «descarga ${name}».`,
+    onlyHere: 'Los demás no pueden abrir este enlace, porque lleva a este ordenador. Envíales el archivo.',
     noPage: 'No contiene ninguna página que se pueda poner en línea.',
     nowhere: {
       large: 'Es demasiado grande para ponerlo en línea. Puedes descargarlo.',
@@ -196,8 +194,7 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
     again: (name, files, day) => `Voici encore « ${name} », avec ${files} fichier${files === 1 ? '' : 's'} du ${day}.`,
     isBuilt: "C'est encore en construction. Ensuite, ce sera mis en ligne.",
     online: "C'est en ligne. Toute personne qui a ce lien peut l'ouvrir :",
-    onlyHere: (name) =>
-      `Les autres ne peuvent pas ouvrir ce lien, car il mène à cet ordinateur. Envoie-leur le fichier : dis « télécharge ${name} ».`,
+    onlyHere: 'Les autres ne peuvent pas ouvrir ce lien, car il mène à cet ordinateur. Envoie-leur plutôt le fichier.',
     noPage: 'Elle ne contient pas de page à mettre en ligne.',
     nowhere: {
       large: "C'est trop gros pour être mis en ligne. Tu peux le télécharger.",
@@ -243,8 +240,7 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
     again: (name, files, day) => `Ecco di nuovo «${name}», con ${files} file del ${day}.`,
     isBuilt: 'È ancora in costruzione. Poi andrà online.',
     online: 'È online. Chi ha questo link può aprirla:',
-    onlyHere: (name) =>
-      `Gli altri non possono aprire questo link, perché porta a questo computer. Manda loro il file: di’ «scarica ${name}».`,
+    onlyHere: 'Gli altri non possono aprire questo link, perché porta a questo computer. Manda loro il file.',
     noPage: 'Non contiene nessuna pagina da mettere online.',
     nowhere: {
       large: 'È troppo grande per andare online. Puoi scaricarla.',
@@ -293,8 +289,7 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
       `Aqui está “${name}” de novo, com ${files} ${files === 1 ? 'arquivo' : 'arquivos'} de ${day}.`,
     isBuilt: 'Ainda está sendo construído. Depois vai para o ar.',
     online: 'Está online. Quem tiver este link pode abrir:',
-    onlyHere: (name) =>
-      `Os outros não conseguem abrir este link, pois ele leva a este computador. Envie o arquivo: diga “baixe ${name}”.`,
+    onlyHere: 'Os outros não conseguem abrir este link, pois ele leva a este computador. Envie o arquivo.',
     noPage: 'Não há nele nenhuma página para colocar online.',
     nowhere: {
       large: 'É grande demais para ficar online. Você pode baixar.',
@@ -339,7 +334,7 @@ const replies: Readonly<Record<string, Required<LibraryReplies>>> = {
     again: (name, files, day) => `这是“${name}”，包含 ${day} 的 ${files} 个文件。`,
     isBuilt: '还在制作中，完成后会上线。',
     online: '已上线，有这个链接的人都能打开：',
-    onlyHere: (name) => `别人打不开这个链接，因为它指向这台电脑。请把文件发给他们：说“下载 ${name}”。`,
+    onlyHere: '别人打不开这个链接，因为它指向这台电脑。请把文件发给他们。',
     noPage: '其中没有可以上线的页面。',
     nowhere: {
       large: '它太大，无法上线。你可以下载它。',
