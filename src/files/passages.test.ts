@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { filePassagesForQuestion20, retrieveFilePassages20 } from '#files/passages'
-import { processorTime } from '../../tests/support/pace'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 /** Pages of dull text, of which one says something. */
 function pages(count: number, special: Record<number, string> = {}, length = 1900): string {
@@ -79,7 +79,7 @@ test.each([
   ['a pasted page as question', pages(10_000, {}, 2000), Array.from({ length: 8000 }, (_, n) => `word${n}`).join(' ')],
   ['marks that never end', '[Section: '.repeat(2_000_000), 'lease'],
 ])('%s takes no time that anybody would notice', (_, text, question) => {
-  expect(processorTime(() => retrieveFilePassages20(text, question))).toBeLessThan(3000)
+  expectLittleWork(() => retrieveFilePassages20(text, question))
 })
 
 test('a passage from the middle of a table says what its columns are', () => {

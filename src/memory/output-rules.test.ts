@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { constraints85, countSentences85, onlyNumberIn, validate85 } from '#memory/output-rules'
-import { processorTime } from '../../tests/support/pace'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
   ['Just give me the number only', { numberOnly: true }],
@@ -77,5 +77,5 @@ test.each(['List three planets and return JSON', 'Please output only JSON', 'Giv
 )
 
 test('a long paste of blank lines holds nobody up', () => {
-  expect(processorTime(() => expect(constraints85('\n'.repeat(100_000))).toBeNull())).toBeLessThan(1000)
+  expectLittleWork(() => expect(constraints85('\n'.repeat(100_000))).toBeNull())
 })

@@ -4,7 +4,7 @@ import { addFact } from '#memory/facts'
 import { deleteFact, retireFact } from '#memory/forget'
 import { formerForQuestion85, recallFacts, recallFactsGET72 } from '#memory/recall'
 import { freshState } from '../../tests/support/fresh-state'
-import { processorTime } from '../../tests/support/pace'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const user = { source: 'user', chatId: null } as const
 
@@ -76,9 +76,8 @@ test('recall holds up no turn, even with a full memory and a long message', () =
   state.facts = Array.from({ length: 60 }, (_, index) => text(500, index))
   const question = text(50_000, 0)
   const once = () => expect(recallFacts(question)).toHaveLength(3)
-  // The best of them: the first ones are still being compiled.
-  const times = Array.from({ length: 21 }, () => processorTime(once))
-  expect(Math.min(...times)).toBeLessThan(5)
+  // A hundred times, since the clock of a thread ticks only now and then.
+  expectLittleWork(() => Array.from({ length: 100 }, once))
 })
 
 test('a question about users in general brings up nothing about this one', () => {

@@ -8,7 +8,7 @@ import { state } from '#core/state'
 import { answeredBlock, assembleContext72, histText85, keyFactsBlock176, statusNote72 } from '#models/turn-context'
 import type { ContextRequest, TurnContext } from '#models/types'
 import { freshState } from '../../tests/support/fresh-state'
-import { processorTime } from '../../tests/support/pace'
+import { expectLittleWork } from '../../tests/support/hostile'
 import { savedChat } from '../../tests/support/saved-state'
 
 beforeEach(freshState)
@@ -195,7 +195,7 @@ test.each([
   expect(text?.endsWith(note!) ?? true).toBe(true)
 })
 
-test('the context of 2,000 messages is there within 20 ms', () => {
+test('the context of 2,000 messages is there at once', () => {
   const page = 'A line of the page that was read\n'.repeat(1800)
   const messages = Array.from({ length: 2000 }, (_, at) =>
     at % 40 === 0
@@ -206,9 +206,8 @@ test('the context of 2,000 messages is there within 20 ms', () => {
   const long = chat([...messages, asked('Sky?')])
   state.facts = Array.from({ length: 60 }, (_, at) => `The user has a fact with the number ${at}`)
   const once = () => assemble({ chat: long, userPrompt: 'Which fact has the number 7?' })
-  // The best of nine: the first ones are still being compiled.
-  const times = Array.from({ length: 9 }, () => processorTime(once))
-  expect(Math.min(...times)).toBeLessThan(20)
+  // Many times, since the clock of a thread ticks only now and then.
+  expectLittleWork(() => Array.from({ length: 40 }, once))
 })
 
 test('a message that is asked again is asked with what stood before it alone', () => {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { lineSim130 } from '#agents/runtime/closest-block'
 import { applyEdit, detectEol, editMissHint, spanOk130 } from '#agents/runtime/edit-match'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const page = "<main>\n  <p>It's “5 – 6” o’clock</p>\n        one();\n        two();\n</main>\n"
 const rows = ['begin {', '  first value of this row', '  second value of this row', '  third value of this row', '}']
@@ -123,11 +123,10 @@ test.each(long)('a place in 20,000 lines of %s is found, or missed, in no time',
     block.map((line, place) => `${line} ${place}`),
   ]
   for (const quote of quotes) {
-    const time = processorTime(() => {
+    expectLittleWork(() => {
       const edit = applyEdit(lines.join('\n'), quote.join('\n'), 'changed')
       const changed = lines.toSpliced(15_000, 20, 'changed').join('\n')
       if (edit.ok) expect(edit.content.replace(/^ +changed$/m, 'changed')).toBe(changed)
     })
-    expect(time).toBeLessThan(1000)
   }
 })

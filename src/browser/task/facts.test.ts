@@ -4,7 +4,7 @@ import { lvSnapDigest5 } from '#browser/task/checklist'
 import { bornOut, confirmationOn, lvRememberSnap21, noteSending, passageOn, quotesOn } from '#browser/task/facts'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import type { PlannedStep } from '#browser/task/record'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const done = (quote: string): PlannedStep => ({ action: 'done', proofs: [{ goal: 1, quote }] })
 const press = { kind: 'click', text: 'Send', tag: 'button' } as const
@@ -92,17 +92,16 @@ function longPage(seed: number) {
 test('the longest page is judged in no time', () => {
   const task = taskOf('ask what the red lamp costs', [goalOf('Order it', { type: 'order', pattern: 'complete' })])
   const run = runOf()
-  const times = Array.from({ length: 8 }, (_, step) => {
-    const page = longPage(step)
-    run.performed.push(press)
-    return processorTime(() => {
+  const pages = Array.from({ length: 8 }, (_, step) => longPage(step))
+  expectLittleWork(() => {
+    for (const [step, page] of pages.entries()) {
+      run.performed.push(press)
       lvRememberSnap21(task, page, run)
       noteSending(task, run, { ...sending, id: step, status: 200, isTaken: true })
       confirmationOn(task, run, page, done('Nothing like it'))
       bornOut('It costs 39 euros.', task, run, page)
       lvAutoGate5(page)
       lvSnapDigest5(page)
-    })
+    }
   })
-  expect(Math.min(...times.slice(2))).toBeLessThan(150)
 })

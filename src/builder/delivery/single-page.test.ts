@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedHtml75, hostedPages } from '#builder/delivery/single-page'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const pageOf = (files: Record<string, string>) => hostedHtml75({ files })!
 
@@ -77,7 +77,7 @@ test.each(['<!--', '<script>', '<style ', '<a "', "<a b='", '</body>'])(
   'a page of nothing but %s takes no time',
   (mark) => {
     const files = { 'index.html': `<script src="a.js" defer></script>${mark.repeat(100_000)}`, 'a.js': 'one' }
-    expect(processorTime(() => expect(pageOf(files)).toContain(mark))).toBeLessThan(2000)
+    expectLittleWork(() => expect(pageOf(files)).toContain(mark))
   },
 )
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ComposerCoreR10 } from '#capability/composer/library'
 import { entitiesIn } from '#capability/composer/parsers'
 import { scripted } from '#capability/kit/double.fixture'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   [undefined, { status: 'ready', data: null }],
@@ -95,10 +95,9 @@ test.each([
 })
 
 test.each(['a@', '1 (', '@a.', 'www.', '+1', 'a.'])('24,000 characters of "%s" are read at once', (piece) => {
-  const time = processorTime(() => {
+  expectLittleWork(() => {
     entitiesIn(piece.repeat(24_000 / piece.length))
   })
-  expect(time).toBeLessThan(300)
 })
 
 test.each([

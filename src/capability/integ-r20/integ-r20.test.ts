@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { IntegCoreR20 } from '#capability/integ-r20/library'
 import { scripted } from '#capability/kit/double.fixture'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const yes = { confirmed: true, userGesture: true }
 const apiSession = { connectionRef: 'r', apiVersion: 'v20.0' }
@@ -28,12 +28,11 @@ test.each([
 })
 
 test('a long text without an end is read once', () => {
-  const time = processorTime(() => {
+  expectLittleWork(() => {
     IntegCoreR20.toTypedAsyncTaskResultR20({
       value: [`${'a'.repeat(19_000)}@`, `${'a.'.repeat(9000)}@x`, '@'.repeat(19_000)],
     })
   })
-  expect(time).toBeLessThan(500)
 })
 
 const reading = { operation: 'a', path: '/me' }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { scripted } from '#capability/kit/double.fixture'
 import { SearchCoreR13 } from '#capability/search/library'
 import { sentencesOf } from '#capability/search/sentences'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const long = 'x'.repeat(25_000)
 
@@ -106,11 +106,10 @@ test.each([
   ['Arabic', 'هذه جملة قصيرة. '.repeat(60_000)],
   ['Russian', 'Это предложение. \n\n'.repeat(50_000)],
 ])('a million characters are cut within a second: %s', (_, text) => {
-  const time = processorTime(() => {
+  expectLittleWork(() => {
     SearchCoreR13.chunkDocumentByHeadingR13({ text: `x${text}x`, maxChars: 400 })
     sentencesOf(`x${text}x`)
   })
-  expect(time).toBeLessThan(1000)
 })
 
 test('a deep search plans, searches and writes, and stops where a step fails', async () => {

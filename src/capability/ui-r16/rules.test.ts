@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { scripted } from '#capability/kit/double.fixture'
 import { clean, colour, safeId, secureAddress, text } from '#capability/ui-r16/frame'
 import { UiCoreR16 } from '#capability/ui-r16/library'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const token = 'Bearer abcd1234efgh5678'
 
@@ -83,10 +83,9 @@ test.each([
 test.each(['/*'.repeat(32_000), '"\\'.repeat(32_000), 'url('.repeat(16_000), `url${' '.repeat(60_000)}`])(
   'a theme that is made to take long takes no time: %.8s',
   (css) => {
-    const time = processorTime(() => {
+    expectLittleWork(() => {
       UiCoreR16.importCustomThemeR16({}, { theme: { name: 'Long', css } })
     })
-    expect(time).toBeLessThan(1000)
   },
 )
 

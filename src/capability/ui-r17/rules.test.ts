@@ -3,7 +3,7 @@ import { scripted } from '#capability/kit/double.fixture'
 import { clean, isLocale, plain, publicAddress } from '#capability/ui-r17/frame'
 import { UiCoreR17 } from '#capability/ui-r17/library'
 import { state } from '#core/state'
-import { processorTime } from '../../../tests/support/pace'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const tenth = { a: { a: { a: { a: { a: { a: { a: { a: { a: 1 } } } } } } } } }
 
@@ -60,10 +60,9 @@ test.each([
 test.each(['a'.repeat(300_000), 'a:'.repeat(150_000), 'a;'.repeat(150_000), 'var(--vexora-a,'.repeat(20_000)])(
   'long styles are read in no time: %.8s',
   (css) => {
-    const time = processorTime(() => {
+    expectLittleWork(() => {
       UiCoreR17.lintStylesAgainstDesignTokensR17(`${css}:1;`)
     })
-    expect(time).toBeLessThan(1000)
   },
 )
 

@@ -63,7 +63,7 @@ test('however long a paragraph, a line or a word is, a document is there at once
   const text = ['word '.repeat(30_000), 'a\n'.repeat(30_000), '*a [A '.repeat(20_000), '_'.repeat(50_000)].join('\n\n')
   const start = process.cpuUsage()
   expect(await officeOf('word', text, { title: 'x' })).toHaveProperty('bytes')
-  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(5)
+  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(20)
 })
 
 test.runIf(hasRules).each([

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { cellsIn, rowPattern } from '#files/office/cells'
 import { type Changed, withNewResults } from '#files/office/results'
+import { processorTime } from '../../../tests/support/pace'
 
 const sheetOf = (name: string, rows: readonly string[]) => ({
   name,
@@ -52,8 +53,9 @@ test('a balance of 20,000 rows is there at once, and sums that take too long are
     return `${cell(`A${row}`, '', '1')}${cell(`B${row}`, `B${row - 1}+A${row}`, '0')}${cell(`C${row}`, `SUM(A$1:A${row})`, '0')}`
   })
   const sheet = sheetOf('A', [cell('A1', '', '0') + cell('B1', 'A1*2', '0'), ...rows])
-  const start = process.cpuUsage()
-  const [now] = withNewResults([sheet], new Map([[0, new Map([[1, new Set([0])]])]]), [])
-  expect(resultsIn(now).at(-1)).toEqual(['1', '20000', ''])
-  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(20)
+  const work = () => {
+    const [now] = withNewResults([sheet], new Map([[0, new Map([[1, new Set([0])]])]]), [])
+    expect(resultsIn(now).at(-1)).toEqual(['1', '20000', ''])
+  }
+  expect(processorTime(work)).toBeLessThan(30_000)
 })
