@@ -1,8 +1,8 @@
 import type { SentFile } from '#chats/message-fields'
 import { guard } from '#core/guard'
+import { onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
-import { keepOriginal } from '#files/originals'
 import { downscaleImageDataUrl76 } from '#files/pictures'
 
 declare module '#core/records' {
@@ -10,6 +10,8 @@ declare module '#core/records' {
     fileManifest20?: FileNote[]
   }
 }
+
+const { keepOriginal } = onFirstCall(() => import('#files/originals'), 'keepOriginal')
 
 /**
  * Puts on a record what stays of a message's files: small copies, and notes of what could be read. Pictures are full
