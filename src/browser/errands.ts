@@ -1,10 +1,8 @@
 import { addressIn } from '#rules/asks/sites-to-open'
 import { isQuestion } from '#wishes/answers'
-import { type Mark, type Piece, said } from '#wishes/said'
+import { is, type Mark, type Piece, said } from '#wishes/said'
 
 /** What is to be done on a site, and not merely read there. */
-
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
 
 /** With one of these goes on what is done. "Book recommendations" is no order, and "Book a table" is one. */
 const things: readonly Mark[] = ['some', 'it', 'own', 'little', 'site', 'time', 'amount', 'end', 'please']

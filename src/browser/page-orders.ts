@@ -1,5 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { folded, type Mark, type Piece, said } from '#wishes/said'
+import { folded, is, type Mark, type Piece, said } from '#wishes/said'
 
 /** What can be done in a page that is open. */
 export type PageOrder =
@@ -12,8 +12,6 @@ export type PageOrder =
 
 type Plain =
   'back' | 'forward' | 'reload' | 'close' | 'hide' | 'show' | 'switch' | 'next' | 'down' | 'up' | 'top' | 'end'
-
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
 
 /** What has to be said, as in the signs of a wish, and the verbs that may lead to it. */
 const plain: readonly (readonly [does: Plain, signs: readonly string[], verbs?: readonly Mark[]])[] = [

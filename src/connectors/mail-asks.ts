@@ -3,7 +3,7 @@ import { numberWords } from '#rules/records/amounts'
 import { oneLine, textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
-import { type Mark, type Piece, said } from '#wishes/said'
+import { is, type Mark, type Piece, said } from '#wishes/said'
 
 /** Which mails a message wants to see, where its words leave no doubt. */
 export interface MailAsk {
@@ -16,8 +16,6 @@ export interface MailAsk {
   /** "The last three"; one is read out whole. */
   most?: number
 }
-
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
 
 /** They ask for mails, and say nothing of which. */
 const asking: readonly Mark[] = [

@@ -1,4 +1,4 @@
-import { type Mark, said, says } from '#wishes/said'
+import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 
 const longest = 80
@@ -7,16 +7,16 @@ const longest = 80
 export function saysOnly(text: string, ...marks: readonly Mark[]): boolean {
   if (text.length > longest || /[?？]\s*$/.test(text)) return false
   const { pieces } = said(text)
-  const isOf = (one: readonly Mark[]) => (piece: { marks: ReadonlySet<Mark> }) =>
-    one.some((mark) => piece.marks.has(mark))
-  return pieces.some(isOf(marks)) && pieces.every(isOf([...marks, 'it', 'please', 'end']))
+  return (
+    pieces.some((piece) => is(piece, ...marks)) && pieces.every((piece) => is(piece, ...marks, 'it', 'please', 'end'))
+  )
 }
 
 /** Of "Yes, the second one", what it says yes to. */
 export function behindYes(text: string): string | null {
   const { pieces } = said(text)
-  const next = pieces.find(({ marks }) => !marks.has('yes') && !marks.has('end') && !marks.has('please'))
-  return pieces[0]?.marks.has('yes') ? text.trim().slice(next?.start ?? text.length) : null
+  const next = firstOf(pieces, 'yes')
+  return is(pieces[0], 'yes') ? text.trim().slice(next?.start ?? text.length) : null
 }
 
 export const saysYes = (text: string): boolean => saysOnly(text, 'yes')
@@ -47,30 +47,25 @@ const verbs: readonly Mark[] = [
 
 /** Whether a message asks something. "Can you …" and "How about …" want something done. */
 export function isQuestion(text: string): boolean {
-  const { marks } = said(text)
-  const first = firstOf(text)
+  const { marks, pieces } = said(text)
+  const first = firstOf(pieces, 'and')
   // "Is Excel older?" asks, and "Do add milk" begins with such a word too.
-  const isOrder = first?.has('little') && verbs.some((verb) => marks.has(verb))
-  const isAsked = /[?？]\s*$/.test(text) || (first?.has('asks') && !isOrder)
-  return Boolean(isAsked && !marks.has('please') && !first?.has('goes'))
+  const isOrder = is(first, 'little') && verbs.some((verb) => marks.has(verb))
+  const isAsked = /[?？]\s*$/.test(text) || (is(first, 'asks') && !isOrder)
+  return Boolean(isAsked && !marks.has('please') && !is(first, 'goes'))
 }
 
 /** "How does it work?" and "Explain it" want an answer in words. */
-export const wantsWords = (text: string): boolean => isQuestion(text) || firstOf(text)?.has('words') === true
-
-/** What its first word may mean, after "Hello" and "please". */
-function firstOf(text: string): ReadonlySet<Mark> | undefined {
-  const idle: readonly Mark[] = ['end', 'please', 'and']
-  return said(text).pieces.find(({ marks }) => !idle.some((mark) => marks.has(mark)))?.marks
-}
+export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')
 
 /** "The passport is done", and neither "Is it?" nor "It isn't" */
 export const tellsDone = (text: string): boolean => says(text, 'done') && !isNegated(text) && !wantsWords(text)
 
 /** Whether all that a text says beside "done" is this name: "I finished the dentist's book" is no visit to him. */
 export function isDoneOf(text: string, title: string): boolean {
-  const idle: readonly Mark[] = ['little', 'done', 'ticks', 'goal', 'task', 'planned', 'please', 'end', 'and']
-  const words = said(text).pieces.filter(({ marks }) => !idle.some((mark) => marks.has(mark)))
+  const isIdle = (piece: Piece) =>
+    is(piece, 'little', 'done', 'ticks', 'goal', 'task', 'planned', 'please', 'end', 'and')
+  const words = said(text).pieces.filter((piece) => !isIdle(piece))
   const there = said(title).pieces.map((piece) => piece.text.toLowerCase())
   return words.every((word) => there.includes(word.text.toLowerCase()))
 }

@@ -1,6 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion } from '#wishes/answers'
-import { folded, type Piece, said } from '#wishes/said'
+import { folded, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -20,8 +20,8 @@ const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end')
 
 /** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
 function begins(pieces: readonly Piece[]): boolean {
-  const first = pieces.find(({ marks }) => !marks.has('and') && !marks.has('please'))
-  return first !== undefined && ['asks' as const, 'could' as const, ...verbs].some((mark) => first.marks.has(mark))
+  const first = pieces.find((piece) => !is(piece, 'and', 'please'))
+  return is(first, 'asks', 'could', ...verbs)
 }
 
 /** A question of its own, which the order beside it doesn't answer. */

@@ -1,6 +1,6 @@
 import { namesMonth } from '#rules/time/periods'
 import { beginsPlace, isShortened } from '#wishes/places'
-import type { Mark, Piece, Said } from '#wishes/said'
+import { firstOf, is, type Mark, type Piece, type Said } from '#wishes/said'
 import { leadOf, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -8,7 +8,6 @@ import type { Found } from '#wishes/wish'
 const orders: readonly Mark[] = [
   ...(['remind', 'alarm', 'put', 'take', 'keep', 'know', 'drop', 'count', 'open', 'search', 'sky', 'words'] as const),
 ]
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
 /** It says nothing that a form would have to account for. */
 const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end') && !is(piece, 'not', 'and')
 const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,、:：-]/.test(piece!.text)
@@ -93,7 +92,7 @@ const goesOn = (pieces: readonly Piece[]) => begins(pieces) || pieces.find((piec
 
 /** A wish begins here. */
 function begins(pieces: readonly Piece[]): boolean {
-  const first = pieces.find((piece) => !is(piece, 'and', 'please', 'end'))
+  const first = firstOf(pieces, 'and')
   const hasOrder = pieces.some((piece) => is(piece, ...orders))
   return is(first, ...orders) || (is(first, 'asks') && (hasOrder || !is(first, 'little')))
 }
@@ -101,7 +100,7 @@ function begins(pieces: readonly Piece[]): boolean {
 function among(names: readonly string[], pieces: readonly Piece[], text: string): Found | null {
   if (!pieces.some((piece) => is(piece, names[0] as Mark))) return null
   const last = pieces.at(-1)?.text ?? ''
-  const first = pieces.find((piece) => !is(piece, 'please', 'end', 'and'))
+  const first = firstOf(pieces, 'and')
   const isAsked = is(first, 'asks') || /[?？吗呢]/.test(last)
   if (names.includes('?') && !isAsked) return null
   const isOfForm = (piece: Piece) => names.some((name) => is(piece, name as Mark))

@@ -1,7 +1,5 @@
-import { type Mark, type Piece, said } from '#wishes/said'
-import { negates, partsIn } from '#wishes/told'
-
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
+import { is, type Piece, said } from '#wishes/said'
+import { endsVerb, isRefusedBehind, isWish, negates, partsIn } from '#wishes/told'
 
 /**
  * Whether somebody wants a message kept private, however that is said: "Don't write this down", "Bitte nicht merken",
@@ -54,7 +52,6 @@ const pointing = /^(?:this|that|it|it's|das|dies|es|esto|eso|ça|c'est|ceci|ques
 const speaker =
   /^(?:i|i'm|i've|ich|wir|we|yo|je|j'|io|eu|he|she|they|er|man|il|elle|on|él|ella|lui|lei|ele|ela|我|他|她)$/i
 const listener = /^(?:you|du|dir|tú|te|ti|tu|toi|te l['’]|você|你)$/i
-const endsVerb = /^(?:auf|mit|down)$/i
 
 /** A verb of keeping with a "not" in its part. Who can't remember, or never writes anything down, speaks of himself. */
 function refusesToKeep(part: readonly Piece[]): boolean {
@@ -72,17 +69,10 @@ function refusesToKeep(part: readonly Piece[]): boolean {
       .slice(0, no)
       .filter((piece) => !is(piece, 'little', 'please', 'begs', 'and', 'when', 'it', 'tells'))
     // "I don't want this remembered"
-    const isWish = is(before[no + 1], 'aim') || /^want$/i.test(before[no + 1]?.text ?? '')
+    const isUnwanted = before.slice(no + 1, no + 2).some(isWish)
     return (
-      !isAsked && (isOfListener || isWish || (subject.length === 0 && !before.some(({ text }) => speaker.test(text))))
+      !isAsked &&
+      (isOfListener || isUnwanted || (subject.length === 0 && !before.some(({ text }) => speaker.test(text))))
     )
   })
-}
-
-/** "Merk dir das jetzt bitte nicht". With a subject in between, the "not" belongs to what is to be kept. */
-function isRefusedBehind(behind: readonly Piece[]): boolean {
-  const no = behind.findIndex(negates)
-  const rest = behind.slice(no + 1).filter((piece) => !is(piece, 'please', 'begs') && !endsVerb.test(piece.text))
-  const isDirect = no === 0 && behind[0]!.text === 'pas'
-  return no >= 0 && (isDirect || rest.length === 0) && !behind.slice(0, no).some((piece) => is(piece, 'tells', 'and'))
 }

@@ -18,8 +18,6 @@ export interface Read {
   sure: Ordered[]
   /** What its words speak for, the likeliest first. */
   likely: Wish[]
-  /** Nothing of this message is to be remembered. */
-  hush: boolean
 }
 
 const mostLikely = 3
@@ -27,11 +25,10 @@ const mostLikely = 3
 /** What a message says by its words alone. With files it may only want what `takes` them: "Write this down". */
 export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolean = () => true): Read {
   const words = said(message)
-  const hush = isPrivate(message)
-  const orders = (!hush && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
+  const orders = (!isPrivate(message) && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
   const isMeant = orders.every(({ wish }) => takes(wish))
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
-  return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat), hush }
+  return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
 }
 
 /** "Make it red and add a button" changes an app once. */

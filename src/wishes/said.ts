@@ -93,6 +93,16 @@ function readWords(text: string): Said {
   }
 }
 
+/** Whether a piece is of one of these classes. */
+export function is(piece: Piece | undefined, ...marks: readonly Mark[]): boolean {
+  return marks.some((mark) => piece?.marks.has(mark))
+}
+
+/** With what a text begins, behind "Hello" and "please". */
+export function firstOf(pieces: readonly Piece[], ...idle: readonly Mark[]): Piece | undefined {
+  return pieces.find((piece) => !is(piece, 'please', 'end', ...idle))
+}
+
 /** Whether one of these stands in a text. */
 export function says(text: string, ...marks: readonly Mark[]): boolean {
   const { marks: there } = said(text)

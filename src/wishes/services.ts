@@ -1,7 +1,7 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { isQuestion } from '#wishes/answers'
-import { type Mark, type Piece, said } from '#wishes/said'
+import { firstOf, type Mark, type Piece, said } from '#wishes/said'
 
 /** Lists, tasks and notes that lie there are none of the app's own. */
 const outside = anyOf(
@@ -66,7 +66,7 @@ const notPlanned: readonly Mark[] = ['remind', 'alarm', 'planned', 'list', 'task
  */
 export function ordersPlan(text: string): boolean {
   const { marks, pieces } = said(text)
-  const verb = pieces.find((piece) => !piece.marks.has('please') && !piece.marks.has('end'))
+  const verb = firstOf(pieces)
   return (
     marks.has('time') &&
     !isQuestion(text) &&
@@ -87,7 +87,7 @@ function marksWithin(text: string): ReadonlySet<Mark> {
 
 /** Something new is wanted, for which nothing has to be read. */
 function wantsWriting(text: string): boolean {
-  const first = said(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  const first = firstOf(said(text).pieces)
   return first !== undefined && !isQuestion(text) && marksWithin(first.text).has('compose')
 }
 

@@ -6,7 +6,7 @@ import { nowDoes } from '#models/abilities'
 import { emptyNote } from '#rules/records/life-records'
 import { putReminder } from '#schedule/mirror'
 import { read } from '#wishes/read'
-import { isToldAsOrder } from '#wishes/told'
+import { forbids, isToldAsOrder } from '#wishes/told'
 import { freshState } from '../../tests/support/fresh-state'
 import table from './not-orders.tsv?raw'
 
@@ -58,6 +58,9 @@ test.each([
   ...['No, make it tomorrow at 8', 'Remind me every hour to drink, but not at night', '把牛奶加到购物清单'],
   ...['Dentist on Friday at 3, set a reminder', "call Ann tonight at 9, don't let me forget", 'Shopping list: milk'],
   ...['tu peux me réveiller demain à 6h15 stp', 'mi apri il sito delle poste per favore?', 'Run a mile and log it'],
+  ...['Note to self: buy new socks', 'Notiz an mich: Reifen wechseln', 'Nota para mañana: llamar al fontanero'],
+  ...['Remember not to call Ann on Sundays', 'Merk dir, nicht jeder mag Koriander', 'note no dairy for Tom'],
+  ...['Retiens que je ne mange pas de porc', 'Anota que no hay clase el lunes', '记住我不吃花生'],
 ])('"%s" is built like an order', (text) => expect(isToldAsOrder(text)).toBe(true))
 
 test.each([
@@ -70,3 +73,14 @@ test.each([
     '我老婆把酒加到购物清单了',
   ],
 ])('"%s" is not', (text) => expect(isToldAsOrder(text)).toBe(false))
+
+test.each([
+  ...["Don't change anything yet", 'Ändere noch nichts', 'Bitte noch nichts ändern', 'No cambies nada todavía'],
+  ...["Ne change rien pour l'instant", 'Non cambiare niente', "I don't want you to change anything", '先别改'],
+])('"%s" forbids something', (text) => expect(forbids(text)).toBe(true))
+
+test.each([
+  ...["It doesn't save", 'Nothing happens when I click', 'Nichts passiert, wenn ich klicke', 'No, make it red'],
+  ...["Don't wait, add milk", 'Chuck out my Budget app, I never use it', 'March was 95.20, not 79.90'],
+  ...["Remember that I don't eat fish"],
+])('"%s" forbids nothing', (text) => expect(forbids(text)).toBe(false))

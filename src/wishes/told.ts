@@ -1,4 +1,4 @@
-import { type Mark, type Piece, said } from '#wishes/said'
+import { is, type Mark, type Piece, said } from '#wishes/said'
 
 /** Verbs that tell the app to do something. In all languages the lists hold them as they are said to somebody. */
 export const verbs: readonly Mark[] = [
@@ -24,7 +24,6 @@ export const verbs: readonly Mark[] = [
 /** What stands before a colon: "Shopping list: milk", "New idea: …" */
 const labels: readonly Mark[] = ['list', 'task', 'goal', 'idea', 'notes', 'keep', 'know', 'remind', 'alarm', 'count']
 
-const is = (piece: Piece | undefined, ...marks: readonly Mark[]) => marks.some((mark) => piece?.marks.has(mark))
 /** "No" begins a correction, and "cancel" may be an answer that says no. */
 const isVerb = (piece: Piece | undefined) =>
   is(piece, ...verbs) && !is(piece, 'little', 'not') && (!is(piece, 'no') || is(piece, 'take', 'stop', 'quit'))
@@ -64,25 +63,46 @@ export function partsIn(pieces: readonly Piece[]): Piece[][] {
   return parts.filter(({ length }) => length > 0)
 }
 
-/** Refuses, or puts something else in the place of what was just said. What is to be kept may well have a "not" in it. */
+/**
+ * "Don't draw it", "Notier das nicht", "I don't want you to …": it says that something is not to be done. "It doesn't save"
+ * only tells, and "Don't wait, add milk" orders something as well.
+ */
+export function forbids(clause: string): boolean {
+  const parts = partsIn(said(clause).pieces)
+  const isForbidden = (part: readonly Piece[]) =>
+    part.length > 1 && mayRefuse(part).some(negates) && (isOrder(part) || beginsWithNot(part) || part.some(isWish))
+  return parts.some(isForbidden) && !parts.some((part) => isOrder(part) && !isForbidden(part))
+}
+
+export const isWish = (piece: Piece): boolean => is(piece, 'aim') || /^want$/i.test(piece.text)
+
+/** "Nothing happens" tells something, and "95.20, not 79.90" puts something right. */
+function beginsWithNot(part: readonly Piece[]): boolean {
+  const [first, next] = part.slice(leadOf(part))
+  return negates(first!) && !nothing.test(first!.text) && !isValue(next)
+}
+const nothing = /^(?:nothing|nichts|nix|rien|nada|niente)$/i
+
+/** Refuses, or puts something else in the place of what was just said. */
 function isRefusal(part: readonly Piece[], place: number, parts: readonly Piece[][]): boolean {
   if (parts.slice(0, place).some(keepsAll)) return false
-  const said = keepsAll(part)
-    ? part.slice(
-        0,
-        part.findIndex((piece) => isVerb(piece) || is(piece, 'end')),
-      )
-    : part
+  const said = mayRefuse(part)
   // "Every day, but not on Sundays"
   const isException = place > 0 && parts[0]!.some((piece) => is(piece, 'every')) && !part.some(isVerb)
   return (!isException && said.some(negates)) || (place > 0 && is(part[0], 'no', 'mend')) || said.some(isCorrection)
 }
 
+/** What is to be kept in mind may well have a "not" in it. */
+const mayRefuse = (part: readonly Piece[]): readonly Piece[] =>
+  keepsAll(part) ? part.slice(0, part.findIndex(isVerb)) : part
+
 /** "At seven, no eight", "at five, I mean six" */
 function isCorrection(piece: Piece, at: number, part: readonly Piece[]): boolean {
   const next = part[at + 1]
-  return at > 0 && is(piece, 'no', 'mend') && (is(next, 'time', 'amount', 'turn') || /^\d/.test(next?.text ?? ''))
+  return at > 0 && is(piece, 'no', 'mend') && (is(next, 'turn') || isValue(next))
 }
+
+const isValue = (piece: Piece | undefined) => is(piece, 'time', 'amount') || /^\d/.test(piece?.text ?? '')
 
 /** Also the "not yet" among the answers that say no. "Cancel" is one too, and orders something. */
 export const negates = (piece: Piece): boolean =>
@@ -96,14 +116,23 @@ export const isNegated = (text: string): boolean => said(text).pieces.some(negat
 /** "Remember that …", "Note: …" */
 function keepsAll(part: readonly Piece[]): boolean {
   const at = leadOf(part)
-  return is(part[at], 'know', 'keep') && !isNegatedBehind(part.slice(at + 1))
+  return is(part[at], 'know', 'keep') && !isRefusedBehind(part.slice(at + 1))
 }
 
-/** "Merk dir das bitte nicht" and "Note pas ça" */
-function isNegatedBehind(rest: readonly Piece[]): boolean {
-  const next = rest.findIndex((piece) => negates(piece) || !isIdle(piece))
-  return next >= 0 && negates(rest[next]!) && (rest[next]!.text === 'pas' || rest.slice(next + 1).every(isIdle))
+/**
+ * "Merk dir das jetzt bitte nicht", "Notier nicht alles" and "Note pas ça": whether what stands behind a verb refuses it. With
+ * a subject in between, the "not" belongs to what is to be kept.
+ */
+export function isRefusedBehind(behind: readonly Piece[]): boolean {
+  const at = behind.findIndex(negates)
+  const before = behind.slice(0, at)
+  if (at < 0 || before.some((piece) => is(piece, 'tells', 'and') || /[:：]/.test(piece.text))) return false
+  const isAtEnd = behind.slice(at + 1).every((piece) => is(piece, 'please', 'begs', 'end') || endsVerb.test(piece.text))
+  return isAtEnd || (notBehindVerb.test(behind[at]!.text) && before.every(isIdle))
 }
+/** "Schreib das nicht auf" */
+export const endsVerb = /^(?:auf|mit|down)$/i
+const notBehindVerb = /(?:^|\s)(?:nicht|nichts|nix|pas|rien|nothing)$/i
 
 const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end', 'time', 'when') && !is(piece, 'not')
 
@@ -120,7 +149,7 @@ export function leadOf(part: readonly Piece[]): number {
 function isOrder(part: readonly Piece[]): boolean {
   const at = leadOf(part)
   const [lead, ...rest] = part.slice(Math.max(0, at))
-  if (!lead) return false
+  if (!lead || isAddressed(lead, rest)) return false
   if (/[:：]/.test(part.at(-1)!.text) && part.some((piece) => is(piece, ...labels))) return !part.some(isTelling)
   if (is(lead, 'bell')) return isLabelled(rest)
   if (lead.text === '把') return !/[了吗]$/.test(rest.at(-1)?.text ?? '')
@@ -128,6 +157,10 @@ function isOrder(part: readonly Piece[]): boolean {
   if (isVerb(lead)) return !subject.test(rest[0]?.text ?? '') && !/吗/.test(rest.at(-1)?.text ?? '')
   return (endsInVerb(part) || part.some((piece) => is(piece, 'begs'))) && !part.some(isTelling)
 }
+
+/** "Note to whoever ate my yoghurt" is for somebody else, "Notiz an mich" and "Nota para mañana" are to be kept. */
+const isAddressed = (lead: Piece, [next, whom]: readonly Piece[]) =>
+  is(lead, 'notes') && is(next, 'whom') && !is(whom, 'toMe', 'time', 'when')
 
 const isTelling = (piece: Piece) => is(piece, 'tells', 'asks')
 

@@ -182,4 +182,5 @@ export const it = {
   store: `tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare`,
   secret: `privata, riservata, segreta, tra noi, privato, riservato, confidenziale, segreto, un segreto`,
   where: `dove, dov'è`,
+  whom: `a, al, alla, per`,
 }

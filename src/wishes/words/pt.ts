@@ -181,4 +181,5 @@ export const pt = {
   store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota`,
   secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
   where: `onde`,
+  whom: `a, ao, à, para, pra`,
 }
