@@ -140,6 +140,16 @@ test('an order that names the page holds also when something else was spoken of 
   endSession(`s-${chat.id}`)
 })
 
+test.each([
+  ['Look up on fitbox.example what the monthly fee is', 'open'],
+  ['Such auf fitbox.example nach den Preisen', 'open'],
+  ['Busca en fitbox.example cuánto cuesta', 'open'],
+  ['Search for reviews of fitbox.example', 'search'],
+  ['Search the web for a kettle', 'search'],
+])('"%s" is looked for where it says: %s', (text, name) => {
+  expect(read(text, chat).sure.map(({ wish }) => wish.name)).toEqual([name])
+})
+
 test('what the page at hand has a place for is done there, and not on the web', () => {
   const orders = (text: string) => read(text, chat).sure.map(({ wish }) => wish.name)
   const texts = ['Search there for lakes', 'Suche dort nach Seen', 'Scroll down', 'Click the second result']

@@ -1,7 +1,7 @@
 import { pageOf } from '#browser/live/session'
 import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
-import { type Mark, said } from '#wishes/said'
+import { firstOf, is, type Mark, said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -9,13 +9,21 @@ import type { Wish } from '#wishes/wish'
 const opens: readonly Mark[] = ['site', 'open', 'browser', 'little', 'please', 'and', 'end', 'when']
 const isWork = (clause: string) => said(clause).pieces.some(({ marks }) => !opens.some((mark) => marks.has(mark)))
 
+/** "Look up on fitbox.example what it costs": the site that is to be searched, and not the web. */
+function siteSearched(clause: string): string | undefined {
+  const { pieces } = said(clause)
+  const [verb, on, site] = pieces.slice(pieces.indexOf(firstOf(pieces)!))
+  return is(verb, 'search') && is(on, 'little') && is(site, 'site') ? site!.text : undefined
+}
+
 export const wishes: Wish[] = [
   {
     name: 'open',
     told: { site: 'site to open, also to do something there' },
     isCommon: true,
     signs: ['open site', 'site', 'browser'],
-    sure: ['open site'],
+    sure: ['open site', '*'],
+    isSure: ({ site }, clause) => (site ?? siteSearched(clause)) !== undefined,
     // They are done there.
     holds: ['search', 'media', 'step'],
     isMeant: ({ site = '' }, message) =>
@@ -23,7 +31,7 @@ export const wishes: Wish[] = [
     offer: 'Open it',
     order: ({ site }, clause) => ({
       intent: 'browser_lifecycle',
-      lifecycle: { action: 'open', url: site, ...(isWork(clause) && { instruction: clause }) },
+      lifecycle: { action: 'open', url: site ?? siteSearched(clause), ...(isWork(clause) && { instruction: clause }) },
       browser: { choice: browserChoiceIn(clause)?.choice },
     }),
   },
