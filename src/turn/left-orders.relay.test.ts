@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import '#builder/offers'
+import '#schedule/offers'
 import '#studio/offers'
 import { emptyJob } from '#builder/job-record'
 import { openChat, state } from '#core/state'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { lookAgainForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { savedChat } from '../../tests/support/saved-state'
@@ -18,6 +20,14 @@ const answers = (block: string) =>
     },
   )
 
+function openApp(): void {
+  const chat = savedChat('app', ['Build a counter', 'Done'])
+  chat.messages[1]!.buildDone = true
+  const files = { 'index.html': '<button>+1</button>' }
+  chat.buildJob = { ...emptyJob(), jobId20: 'j1', status: 'done', projectName: 'counter', files }
+  Object.assign(state, { chats: { app: chat }, currentChatId: 'app' })
+}
+
 test.each([
   ['could it also show the date?', 'Change the app'],
   ['when I press it twice it counts three', 'Change the app'],
@@ -25,14 +35,26 @@ test.each([
   ['¿por qué no guarda el número?', 'Cambiar la app'],
   ['könnte es nicht auch rückwärts zählen?', 'App ändern'],
 ])('a change of an app that the model takes back leaves its button: %s', async (text, button) => {
-  const chat = savedChat('app', ['Build a counter', 'Done'])
-  chat.messages[1]!.buildDone = true
-  const files = { 'index.html': '<button>+1</button>' }
-  chat.buildJob = { ...emptyJob(), jobId20: 'j1', status: 'done', projectName: 'counter', files }
-  Object.assign(state, { chats: { app: chat }, currentChatId: 'app' })
+  openApp()
   answers(`\`\`\`change\n${text}\n\`\`\``)
   const { options104 } = await around.say(text, 'app')
   expect(options104?.options.map(({ label }) => label)).toEqual([button])
+})
+
+test.each(["Don't change anything yet", 'Ändere noch nichts'])('an app stays as it is after “%s”', async (text) => {
+  openApp()
+  answers(`\`\`\`change\n${text}\n\`\`\``)
+  const { content, options104 } = await around.say(text, 'app')
+  expect([content, options104, state.chats.app!.messages.length]).toEqual(['I can’t do that.', undefined, 4])
+})
+
+test('beside an order that is done, the one that is dropped leaves its button as well', async () => {
+  answers('```reminder\n18:00 | call mum\n```\n```list\nshopping | add | bananas\n```')
+  await around.say('Remind me at 18:00 to call mum, she knows what we need')
+  expect(schedulerMirrorRead20()).toHaveLength(1)
+  expect(state.notes74).toEqual([])
+  const { options104 } = openChat()!.messages.at(-1)!
+  expect(options104?.options.map(({ label }) => label)).toEqual(['Put it on the list'])
 })
 
 test.each([

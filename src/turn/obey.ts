@@ -8,7 +8,7 @@ import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { offerIn } from '#turn/offer-words'
-import { judge } from '#turn/wanted'
+import { isStated, judge } from '#turn/wanted'
 import { isQuestion, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf } from '#wishes/clauses'
@@ -40,14 +40,14 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   const beside = dispatch?.handled ? askedBeside(text, clauses) : ''
   const isAnswer = rest.length >= leastAnswer || (beside !== '' && rest !== '' && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
-  if (dispatch?.handled && !beside) return answer.content ? 'next' : 'ended'
-  if (!answer.content) {
+  const isOver = dispatch?.handled && !beside
+  if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
     if (turn.answered || generation.stopped) return 'next'
   }
   offerLeft(turn, left)
-  return 'next'
+  return isOver && !answer.content ? 'ended' : 'next'
 }
 
 /** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
@@ -92,8 +92,7 @@ function answerNote(left: readonly Ordered[]): string {
 }
 
 /** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
-const refuses = ({ wish, found, clause }: Ordered) =>
-  isNegated(clause) && !isQuestion(clause) && wish.isStated?.(found, clause) !== true
+const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
 
 function offerLeft({ answer, chat }: AnsweringTurn, left: readonly Ordered[]): void {
   const tongue = latestTongue(chat.messages) ?? ''

@@ -9,7 +9,7 @@ import { carryOut } from '#turn/deeds'
 import { pdfOrder } from '#turn/pdf-orders'
 import { deedOf } from '#wishes/blocks'
 import { partsOf, read } from '#wishes/read'
-import { said, says } from '#wishes/said'
+import { firstOf, is, said, says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
 
 /** A longer message brings the text for the file, and nothing in that is an order. */
@@ -69,20 +69,14 @@ const ofPaper = ['little', 'and', 'please', 'make', 'words'] as const
 /** "Make a PDF of the rules", and behind a plain order "a PDF that describes it" too. "Export them as a PDF" is for the app. */
 function isPaper(part: string, goesOn: boolean): boolean {
   const { pieces } = said(part)
-  const first = pieces.find(({ marks }) => !marks.has('and') && !marks.has('please') && !marks.has('end'))
   const named = pieces.slice(
     0,
     pieces.findIndex(({ text }) => /pdf/i.test(text)),
   )
   const isText = asPdf.test(part)
   // "Let it export them as a PDF" and "users can print a PDF" are for the app.
-  if (
-    !named.every(({ marks }) =>
-      isText ? !ofApp.some((mark) => marks.has(mark)) : ofPaper.some((mark) => marks.has(mark)),
-    )
-  )
-    return false
-  if (first?.marks.has('make')) return pdfOrder(part)?.negated === false && (goesOn || !says(part, 'there'))
+  if (!named.every((piece) => (isText ? !is(piece, ...ofApp) : is(piece, ...ofPaper)))) return false
+  if (is(firstOf(pieces, 'and'), 'make')) return pdfOrder(part)?.negated === false && (goesOn || !says(part, 'there'))
   const at = pieces.findIndex(({ text }) => /pdf/i.test(text))
   const next = pieces[at + 1]
   // "A PDF download" is a part of the app.

@@ -10,7 +10,7 @@ import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import type { Ordered } from '#wishes/read'
 import { says } from '#wishes/said'
-import { isNegated, isToldAsOrder } from '#wishes/told'
+import { forbids, isNegated, isToldAsOrder } from '#wishes/told'
 
 /** Why an order of a model is left undone. */
 type Reason =
@@ -21,6 +21,9 @@ type Reason =
   | 'a page or a mail may want it'
   | 'it was looked up already'
   | 'asked once more, the model said no'
+
+/** What the model has said of its orders. Each question costs a slow one some seconds. */
+type Answers = Map<string, boolean | null>
 
 export interface Judged {
   wanted: Ordered[]
@@ -33,9 +36,10 @@ export interface Judged {
  */
 export async function judge(turn: AnsweringTurn, orders: readonly Written[]): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
+  const answers: Answers = new Map()
   for (const order of orders) {
     const one = { ...order, clause: clauseFor(order, turn.text) }
-    const reason = turn.generation.stopped ? null : await whyNot(turn, one)
+    const reason = turn.generation.stopped ? null : await whyNot(turn, one, answers)
     judged[reason ? 'left' : 'wanted'].push(one)
     if (reason) note(turn, one, reason)
   }
@@ -47,7 +51,7 @@ function clauseFor({ wish, found }: Written, text: string): string {
   return isFree({ wish, found }) || wish.holds?.includes(wish.name) ? text : clauseOf(found, text)
 }
 
-async function whyNot(turn: AnsweringTurn, order: Ordered): Promise<Reason | null> {
+async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Promise<Reason | null> {
   const { message, text, chat, toolContext, figures, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
@@ -60,14 +64,21 @@ async function whyNot(turn: AnsweringTurn, order: Ordered): Promise<Reason | nul
   if (!isProven(order, text, isSteered ? '' : saidBefore(turn, order), isSteered || holdsOthersWords(chat)))
     return 'the user has not said so'
   // "Translate …" orders an answer.
-  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || wish.isStated?.(found, clause) === true
+  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? true
   const isFine = isFree(order)
   if (isMeant && (isTold || (isFine && !mayTell(order)))) return null
   if (isSteered) return 'a page or a mail may want it'
-  const isWanted = (await confirmed(turn, order)) ?? isFine
+  // Milk and eggs of one sentence are put on the list, or not, in one go.
+  const asked = `${wish.name} ${found.way ?? ''} ${clause}`
+  if (!answers.has(asked)) answers.set(asked, await confirmed(turn, order))
+  const isWanted = answers.get(asked) ?? isFine
   return isWanted ? null : 'asked once more, the model said no'
 }
+
+/** "It doesn't save" is said to have it mended, and "Don't change anything yet" forbids that. */
+export const isStated = ({ wish, found, clause }: Ordered): boolean =>
+  wish.isStated?.(found, clause) === true && !forbids(clause)
 
 /** "Don't draw it" and "My brother made slides all Sunday" want nothing made, and a look-up harms nobody. */
 function mayTell({ wish, found, clause }: Ordered): boolean {
