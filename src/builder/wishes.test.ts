@@ -140,3 +140,10 @@ test('a file of the app is handed over in any wording that a model understands',
   expect(chat.messages.at(-1)).toMatchObject({ role: 'assistant', fileName: 'a.js' })
   expect(read('I need a phone', chat).likely.map(({ name }) => name)).not.toContain('source')
 })
+
+test('whoever liked an app better before is understood by a model, and gets it back', () => {
+  const text = 'nah, I liked it better the way it was'
+  const chat = built(text)
+  const wish = read(text, chat).likely.find(({ name }) => name === 'undo')!
+  expect(wish.order!({ change: 'it' }, text, chat)).toEqual({ intent: 'undo' })
+})

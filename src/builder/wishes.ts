@@ -304,4 +304,13 @@ export const wishes: Wish[] = [
             requirements: [statedNow(chat, 'feature', clause)],
           },
   },
+  {
+    name: 'undo',
+    told: { change: 'last change of the app or project, where it is to be as it was before' },
+    isThere: canBuild,
+    isNear: isAtHand,
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null,
+    offer: 'Undo the change',
+    order: () => ({ intent: 'undo' }),
+  },
 ]
