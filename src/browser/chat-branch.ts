@@ -1,5 +1,5 @@
 import { lv102 } from '#browser/live/record'
-import { pageOf, takeOver } from '#browser/live/session'
+import { pageOf } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { canSearch, usePage } from '#browser/page-deeds'
@@ -114,7 +114,6 @@ async function open(
   if (inNewTab && pageOf(chat.id)) {
     const { a, b } = lv102.sessions77
     if (a && b) return { content: words.twoTabs }
-    takeOver(chat.id)
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }

@@ -97,8 +97,8 @@ declare module '#core/late' {
     lvCodeWaitMarker107?(): string
     /** Goes back one step in the browser beside the chat, at last out of it. False when it isn't open. */
     leaveBrowserView?(): boolean
-    /** Another chat was opened: its page takes the place of the one beside it. */
-    showPageOf?(chatId: string): void
+    /** Whether a page is open that comes back with this chat. */
+    hasPage?(chatId: string): boolean
   }
 }
 

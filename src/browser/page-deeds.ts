@@ -1,7 +1,7 @@
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/driver'
 import { actOnScreen, stepOnScreen } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
-import { pageOf, takeOver } from '#browser/live/session'
+import { pageOf } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import type { PageOrder } from '#browser/page-orders'
@@ -25,7 +25,6 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
     lvClose102()
     return words.hidden
   }
-  takeOver(chat.id)
   await lvOpen102('', { isFromChat: true })
   const own = forTheBrowser[order.does]
   if (own) return own(words)

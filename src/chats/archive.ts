@@ -4,6 +4,7 @@ import { save } from '#core/storage'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { addToast, dismissButton } from '#kit/toasts'
+import { noteUndo } from '#kit/undo'
 
 const undoTime = 10_000
 
@@ -40,16 +41,15 @@ function setArchived(id: string, archived: boolean): void {
 function showChatUndo164(id: string, wasArchived: boolean): void {
   endUndo()
   undo = { id, wasArchived, timer: setTimeout(endUndo, undoTime) }
+  const words = wasArchived ? 'Chat restored' : 'Chat archived'
   const toast = document.createElement('div')
   toast.id = 'chatUndoToast164'
   toast.className = 'notice'
   toast.setAttribute('role', 'status')
-  paint(
-    toast,
-    html`<span>${wasArchived ? 'Chat restored' : 'Chat archived'}</span><button type="button" class="button quiet">Undo</button>${dismissButton}`,
-  )
+  paint(toast, html`<span>${words}</span><button type="button" class="button quiet">Undo</button>${dismissButton}`)
   toast.querySelector('button')!.addEventListener('click', undoChatClose164)
   addToast(toast)
+  noteUndo(words, () => setArchived(id, wasArchived))
 }
 
 function endUndo(): void {

@@ -96,7 +96,6 @@ const onceOpen: [string, (chat: Chat) => unknown][] = [
   ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
   ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Searching in it', () => late.findAnew?.()],
-  ['Showing its page', (chat) => late.showPageOf?.(chat.id)],
   ['Showing that a reply is being made', (chat) => isAnswering(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
   // What was left unfinished is taken up after the chat has been painted.
@@ -157,10 +156,10 @@ function removeChats(which: (chat: Chat) => boolean): void {
   for (const chat of Object.values(state.chats)) if (which(chat)) delete state.chats[chat.id]
 }
 
-/** Opened and left again without a word. A chat whose composer holds a text is none: the user means to come back. */
+/** Opened and left again without a word. Where a text or a page has been begun, the user means to come back. */
 function isShell(chat: Chat): boolean {
-  const hasWords = draftOf(chat) || late.isDictatedTo?.(chat.id)
-  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !hasWords
+  const isBegun = draftOf(chat) || late.isDictatedTo?.(chat.id) || late.hasPage?.(chat.id)
+  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !isBegun
 }
 
 /** In the system's own chat and in an archived one nobody would find the new conversation. */

@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { promptSheet176 } from '#kit/dialogs'
-import { cut, shortenTitle, withoutMarks } from '#rules/text'
+import { cut, oneLine, shortenTitle, withoutMarks } from '#rules/text'
 
 const longest = 60
 const mostOfMessage = 64
@@ -13,10 +13,18 @@ const mostOfMessage = 64
 /** A new chat is called by its first words. */
 export function nameByMessage(chat: Chat, text: string): void {
   if (chat.ephemeral || !['New Chat', 'New Build', 'Imagine'].includes(chat.title)) return
+  chat.title = firstWords(text) || 'Untitled chat'
+}
+
+function firstWords(text: string): string {
   const line = withoutMarks(text.replace(/^\/(?:image|video)\s+/i, ''))
-    .replace(/\s+/g, ' ')
-    .trim()
-  chat.title = shortenTitle(line, mostOfMessage) || 'Untitled chat'
+  return shortenTitle(oneLine(line), mostOfMessage)
+}
+
+/** Nobody has given it a better name yet. */
+export function isCalledByWords({ title, messages }: Chat): boolean {
+  const first = messages.find(({ role }) => role === 'user')
+  return first !== undefined && title === firstWords(first.content)
 }
 
 export async function renameChat(id: string): Promise<void> {
@@ -39,15 +47,19 @@ export async function renameChat(id: string): Promise<void> {
 
 /** A chat that began without words, with a file or a picture, is named by a model after its first text. */
 export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> {
-  const { auxCall79, titlePrompt, titleRaceGuard } = late
+  const { auxCall79, titlePrompt } = late
   const { title, ephemeral } = chat
-  if (!auxCall79 || !titlePrompt || !titleRaceGuard || ephemeral || (title && title !== 'Untitled chat')) return
+  if (!auxCall79 || !titlePrompt || ephemeral || (title && title !== 'Untitled chat')) return
   const system = 'You write short chat titles. Reply with only the title.'
   const ask = async () => {
     const prompt = await titlePrompt(text)
     return inQuiet('Naming a chat', (stop) => auxCall79(prompt, system, 20_000, undefined, 'title', stop))
   }
   const answer = await guard('Naming a chat', ask, '')
-  if (!answer?.trim() || !(await titleRaceGuard(chat, title, answer)).ok) return
-  save()
+  if (answer) await giveTitle(chat, title, answer)
+}
+
+/** What a model would call it, unless somebody has named it meanwhile. */
+export async function giveTitle(chat: Chat, before: string, answer: string): Promise<void> {
+  if (answer.trim() && (await late.titleRaceGuard?.(chat, before, answer))?.ok) save(chat)
 }

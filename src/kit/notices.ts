@@ -20,8 +20,8 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const row = noticeRow(notice)
   addNotice(row, stack)
   const settings = [findId('settingsDesktop76'), findId('settings')]
-  if (hasLayer() || settings.some((screen) => screen?.classList.contains('open')))
-    stack.classList.add('notify-above191')
+  const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
+  stack.classList.toggle('notify-above191', isAbove)
   countDown(row, TOAST_MS77[notice.type])
   return notice
 }

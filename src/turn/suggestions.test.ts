@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import '#chats/message-media'
+import { newId } from '#core/ids'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { askAfterTalk } from '#models/small-calls'
@@ -59,6 +61,25 @@ test('nobody is asked for a temporary chat, nor once the user has gone on', asyn
   chat.ephemeral = true
   await wait(maybeSuggest(chat, 'x', answer()))
   expect(model).not.toHaveBeenCalled()
+})
+
+test('a chat that is called by its first words gets a title with the same answer, unless the user has named it', async () => {
+  const words = 'Can you tell me when the ferries to Meersburg leave on Sundays?'
+  chat.messages.push({ role: 'user', content: words, ts: 1 })
+  chat.title = words
+  late.titleRaceGuard = async (...naming) => (await import('#agents/runtime/prompts')).titleRaceGuard(...naming)
+  const ask = async (title: unknown) => {
+    model.mockResolvedValue(JSON.stringify({ title, next: ['And on Mondays?'] }))
+    const reply = answer({ id20: newId('m') })
+    await wait(maybeSuggest(chat, words, reply))
+    expect(reply.suggestions).toEqual(['And on Mondays?'])
+    return chat.title
+  }
+  expect(await ask('…')).toBe(words)
+  expect(await ask('Ferries to Meersburg')).toBe('Ferries to Meersburg')
+  expect(model.mock.lastCall?.[1]).toContain('a title')
+  expect(await ask('Something else')).toBe('Ferries to Meersburg')
+  expect(model.mock.lastCall?.[1]).not.toContain('a title')
 })
 
 test('a reply that is no list changes nothing', async () => {

@@ -8,6 +8,7 @@ import { bw27 } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo } from '#browser/workspace/state'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
+import { state } from '#core/state'
 import { lvIsRealUrl102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import type { ActAnswer, BrowserAct, PageState } from '#rules/wire/live-view-routes'
@@ -34,6 +35,7 @@ export function lvPaintStatus13(): void {
 
 export async function lvShow102(): Promise<void> {
   lv102.open = true
+  lv102.openIn.add(state.currentChatId)
   bwPublish27()
   await late.ensureWorkspace?.()
 }

@@ -55,6 +55,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   chatId: string | null
   /** The workspace is shown. The session lives on without it. */
   open: boolean
+  /** The chats beside which it is shown; null before there is one. */
+  openIn: Set<string | null>
   /** A page is being opened. */
   opening: boolean
   /** Why the latest page did not open, in a sentence. */
@@ -98,6 +100,7 @@ export const lv102: LiveView = {
   taskMsg: null,
   cardMsg: null,
   open: false,
+  openIn: new Set(),
   opening: false,
   lastOpenError42: '',
   notOpened: null,

@@ -14,7 +14,6 @@ import { lvSitePick145 } from '#browser/task/site-records'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import type { Message } from '#core/records'
-import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -130,10 +129,9 @@ export function keepForChat(chatId: string, session: LiveSession, taskMsg: Messa
   putAside.set(chatId, strip)
 }
 
-/** The page that the user of a chat means: the one that stands beside it, else the chat's own, be it put aside. */
+/** The page that the user of a chat means, be it put aside. */
 export function pageOf(chatId: string): LiveSession | null {
-  const isBeside = lv102.open && state.currentChatId === chatId
-  const isShown = lv102.sessionId && (isBeside || (lv102.chatId ?? chatId) === chatId)
+  const isShown = lv102.sessionId && (lv102.chatId ?? chatId) === chatId
   const session = isShown ? sessionOnScreen() : latestIn(putAside.get(chatId))
   return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
 }
@@ -144,12 +142,6 @@ const latestIn = (strip?: Strip): Slot | null => strip?.[strip.active] ?? strip?
 export function waitsFor(chatId: string): boolean {
   const slot = latestIn(putAside.get(chatId))
   return slot !== null && getSession(slot.sessionId)?.state !== 'closed'
-}
-
-/** What is used from another chat belongs to that one from then on. */
-export function takeOver(chatId: string): void {
-  if (!lv102.chatId || lv102.chatId === chatId || pageOf(chatId)?.sessionId !== lv102.sessionId) return
-  Object.assign(lv102, { chatId, cardMsg: null })
 }
 
 const isAbout = (message: Message) => (page: Whose | null) =>

@@ -9,7 +9,7 @@ import { lvRt5 } from '#browser/task/runs'
 import { openFromCard } from '#browser/task-card'
 import { bwPublish27, onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
-import { lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs, showPageOf } from '#browser/workspace/strip'
+import { followChat, lvCloseSession77, lvNewSession77, lvSwitchSession77, openAs } from '#browser/workspace/strip'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -285,13 +285,21 @@ test('each chat has its own page', async () => {
   expect(worker.pages.size).toBe(2)
   for (const [chat, host] of [
     ['two', 'news.example'],
-    ['none', 'news.example'],
+    ['none', null],
     ['one', 'shop.example'],
   ] as const) {
     state.currentChatId = chat
-    showPageOf(chat)
-    expect(shown).toMatchObject({ title: host, hasLiveSession: true })
+    followChat()
+    expect(shown).toMatchObject(host ? { title: host, hasLiveSession: true, open: true } : { open: false })
   }
+  // Who has hidden it there, finds it hidden.
+  lvClose102()
+  state.currentChatId = 'two'
+  followChat()
+  expect(shown.open).toBe(true)
+  state.currentChatId = 'one'
+  followChat()
+  expect(shown.open).toBe(false)
 })
 
 test('after a reload the page of the last task is taken up as it stands', async () => {

@@ -260,5 +260,6 @@ export function lvStopTask13(): void {
 /** Hides the workspace. The page and its task go on. */
 export function lvClose102(): void {
   Object.assign(lv102, { open: false, lastOpenFailed181: false })
+  lv102.openIn.delete(state.currentChatId)
   bwPublish27()
 }

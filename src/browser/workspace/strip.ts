@@ -1,13 +1,14 @@
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { bringBack, endSession, newSession, putAsideForChat, putOnScreen, waitsFor } from '#browser/live/session'
+import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
+import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
@@ -67,12 +68,20 @@ export function lvCloseSession77(name: SlotName): void {
   showPage()
 }
 
-/** Beside a chat that has pages of its own stand these; beside any other the one that is there stays. */
-export function showPageOf(chatId: string): void {
-  const isThere = lv102.sessionId && (lv102.chatId ?? chatId) === chatId
-  if (!lv102.open || isThere || !waitsFor(chatId)) return
-  if (lv102.sessionId) putAsideForChat()
-  if (bringBack(chatId)) showPage()
+/** Each chat has its own browser beside it, or none: whoever comes back to a chat finds its page as it was. */
+export function followChat(): void {
+  const { currentChatId: chatId } = state
+  const { openIn } = lv102
+  // What was opened before there was a chat belongs to the first one.
+  if (chatId && openIn.delete(null)) openIn.add(chatId)
+  if (lv102.sessionId) lv102.chatId ??= chatId
+  const isOthers = lv102.sessionId !== null && lv102.chatId !== chatId
+  if (isOthers) putAsideForChat()
+  const isBack = chatId !== null && !lv102.sessionId && bringBack(chatId)
+  const isOpen = openIn.has(chatId)
+  if (!isOthers && !isBack && isOpen === lv102.open) return
+  lv102.open = isOpen
+  showPage()
 }
 
 function showPage(): void {

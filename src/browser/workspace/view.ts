@@ -1,5 +1,6 @@
 import '../task-card.late.css'
 import './view.late.css'
+import { pageOf } from '#browser/live/session'
 import { listenForCommands } from '#browser/workspace/commands'
 import { showHistory } from '#browser/workspace/history-view'
 import { wirePage } from '#browser/workspace/hold'
@@ -9,11 +10,12 @@ import { closePageText } from '#browser/workspace/page-text'
 import { onWorkspace } from '#browser/workspace/publish'
 import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
-import { showPageOf } from '#browser/workspace/strip'
+import { followChat } from '#browser/workspace/strip'
 import { wireAddress } from '#browser/workspace/suggestions'
 import { tile } from '#browser/workspace/tile'
 import { focusComposer } from '#chats/composer'
 import { offer } from '#core/late'
+import { shows } from '#core/shows'
 import { icon } from '#kit/icons'
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
@@ -122,7 +124,8 @@ function leaveBrowserView(): boolean {
   return true
 }
 
-offer({ leaveBrowserView, showPageOf })
+offer({ leaveBrowserView, hasPage: (chatId) => pageOf(chatId) !== null })
+shows(followChat)
 
 /** By the class too, since other parts of the app read either. */
 export function show(element: HTMLElement, isShown: boolean): void {
