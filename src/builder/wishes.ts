@@ -115,8 +115,11 @@ const unnamed: readonly Mark[] = ['little', 'it', 'app', 'please', 'end']
 function isOfApp(what: string, order: string, { buildJob }: Chat): boolean {
   const { pieces, marks } = said(what)
   if (ofOthers.some((mark) => marks.has(mark)) || (order && pieces[0]?.marks.has('some'))) return false
-  const named = pieces.filter((piece) => !unnamed.some((mark) => piece.marks.has(mark)))
-  const text = folded(Object.values(buildJob?.files ?? {}).join('\n'))
+  const { files = {}, projectName = '' } = buildJob ?? {}
+  // "Get rid of Flat Kitty" means all of it.
+  const isItself = (piece: Piece) => folded(projectName).includes(folded(piece.text))
+  const named = pieces.filter((piece) => !unnamed.some((mark) => piece.marks.has(mark)) && !isItself(piece))
+  const text = folded(Object.values(files).join('\n'))
   const isThere = (piece: Piece) => piece.marks.has('look') || text.includes(folded(piece.text))
   return named.length > 0 && (says(order, 'turn') || named.some(isThere))
 }

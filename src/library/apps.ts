@@ -1,3 +1,4 @@
+import { isOnlyHere } from '#builder/delivery/only-here'
 import { createBeside, switchChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -14,14 +15,11 @@ import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
-import { isPrivateHost } from '#rules/pages/addresses'
 
 const builder = () => import('#builder/shelf')
 const tell = (text: string) => void notify20('action', text)
 
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''
-/** As long as the server has no public address, its pages open where it runs. */
-export const isOnlyHere = (page: string): boolean => isPrivateHost(new URL(page, location.href).hostname)
 const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
 /** The Library itself speaks English, as every screen does. */

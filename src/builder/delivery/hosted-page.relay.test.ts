@@ -143,7 +143,7 @@ test('a build that was taken offline stays so when it changes, until it is put o
   await deliverBuild(chat, job, { said: 'Done.' })
   const record = () => state.jobShelf20[0]!
   expect(await shown(record().workerUrl)).toContain('Beans')
-  const link = () => /\[Open online\]\((.*)\)/.exec(chat.messages[0]!.content)?.[1]
+  const link = () => /\[Open in a tab\]\((.*)\)/.exec(chat.messages[0]!.content)?.[1]
   expect(link()).toBe(record().workerUrl)
   await unpublish(record())
   expect(link()).toBeUndefined()

@@ -1,5 +1,6 @@
 import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/facts'
 import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page'
+import { isOnlyHere } from '#builder/delivery/only-here'
 import { shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
@@ -22,13 +23,15 @@ export interface Facts {
   hosted: HostedOutcome | null
 }
 
-const result = (page: string, online: string) => `[[ZIP]]${page && ` [${online}](${page})`}`
+/** Its buttons, and where it can be opened. */
+function result(page: string, words: DeliveryWords): string {
+  const label = isOnlyHere(page) ? words.ownTab : words.online
+  return page ? `[[ZIP]] [${label}](${page})` : '[[ZIP]]'
+}
 
 /** The same message when the page has moved, or is no longer there. */
 export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: string): string =>
-  content.replace(/\[\[ZIP\]\](?: \[([^\]]+)\]\([^()\s]*\))?/, (_, said?: string) =>
-    result(page, said ?? deliveryWordsIn(chat).online),
-  )
+  content.replace(/\[\[ZIP\]\](?: \[[^\]]+\]\([^()\s]*\))?/, () => result(page, deliveryWordsIn(chat)))
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
@@ -39,7 +42,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words.oldOnline] : [])]
   return [
     said || headline(job, changes, replies, words),
-    result(online || '', words.online),
+    result(online || '', words),
     ...startLines(job, replies),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]

@@ -8,6 +8,8 @@ export interface DeliveryWords {
   asItIs: (name: string) => string
   stayed: (name: string) => string
   online: string
+  /** Where the page opens on this computer alone. */
+  ownTab: string
   details: string
   oldOnline: string
   faultIn: (path: string, fault: string) => string
@@ -55,6 +57,7 @@ export const english: DeliveryWords = {
   asItIs: (name) => `Here is your ${name || 'app'}, as it is.`,
   stayed: (name) => `Nothing has changed in your ${name || 'app'}.`,
   online: 'Open online',
+  ownTab: 'Open in a tab',
   details: 'Details',
   oldOnline: 'The page online still shows the version before, since its server could not be reached.',
   faultIn: (path, fault) => `It still has a fault in ${path}: ${fault}.`,
@@ -109,6 +112,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `So, wie es ist: ${name || 'deine App'}.`,
     stayed: (name) => `Nichts geändert: ${name || 'deine App'}.`,
     online: 'Online öffnen',
+    ownTab: 'In einem Tab öffnen',
     details: 'Einzelheiten',
     oldOnline: 'Die Seite im Netz zeigt noch den Stand von vorher, weil ihr Server nicht erreichbar war.',
     faultIn: (path, fault) => `In ${path} steckt noch ein Fehler: ${fault}.`,
@@ -175,6 +179,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `Tal como está: ${name || 'tu app'}.`,
     stayed: (name) => `Sin cambios: ${name || 'tu app'}.`,
     online: 'Abrir en línea',
+    ownTab: 'Abrir en una pestaña',
     details: 'Detalles',
     oldOnline: 'La página en línea muestra aún la versión anterior, porque no se pudo contactar con su servidor.',
     faultIn: (path, fault) => `Queda un error en ${path}: ${fault}.`,
@@ -239,6 +244,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `Tel quel : ${name || 'ton app'}.`,
     stayed: (name) => `Rien de changé : ${name || 'ton app'}.`,
     online: 'Ouvrir en ligne',
+    ownTab: 'Ouvrir dans un onglet',
     details: 'Détails',
     oldOnline: "La page en ligne montre encore la version d'avant, car son serveur n'était pas joignable.",
     faultIn: (path, fault) => `Il reste une erreur dans ${path} : ${fault}.`,
@@ -304,6 +310,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `Così com’è: ${name || 'la tua app'}.`,
     stayed: (name) => `Nessuna modifica: ${name || 'la tua app'}.`,
     online: 'Apri online',
+    ownTab: 'Apri in una scheda',
     details: 'Dettagli',
     oldOnline: 'La pagina online mostra ancora la versione di prima, perché il suo server non era raggiungibile.',
     faultIn: (path, fault) => `C’è ancora un errore in ${path}: ${fault}.`,
@@ -369,6 +376,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `Do jeito que está: ${name || 'seu app'}.`,
     stayed: (name) => `Nada mudou: ${name || 'seu app'}.`,
     online: 'Abrir online',
+    ownTab: 'Abrir em uma aba',
     details: 'Detalhes',
     oldOnline: 'A página online ainda mostra a versão anterior, porque o servidor dela não estava acessível.',
     faultIn: (path, fault) => `Ainda há um erro em ${path}: ${fault}.`,
@@ -433,6 +441,7 @@ const replies: Readonly<Record<string, DeliveryWords>> = {
     asItIs: (name) => `就是这样：${name || '你的应用'}。`,
     stayed: (name) => `没有改动：${name || '你的应用'}。`,
     online: '在线打开',
+    ownTab: '在标签页中打开',
     details: '详细信息',
     oldOnline: '在线网页仍是之前的版本，因为连接不到它的服务器。',
     faultIn: (path, fault) => `${path} 里还有错误：${fault}。`,
