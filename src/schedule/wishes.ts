@@ -262,7 +262,7 @@ export const wishes: Wish[] = [
         'take what',
         'take alarm',
       ],
-      ...['take it again?', 'move what planned onto? what', 'move planned what', 'move? move it? what', 'what later'],
+      ...['take it? again?', 'move what planned onto? what', 'move planned what', 'move? move it? what', 'what later'],
       ...[
         'done what?',
         'what done',

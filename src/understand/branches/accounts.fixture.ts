@@ -79,9 +79,13 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
   const [after, before] = ['after', 'before'].map((name) =>
     Number(new RegExp(`${name}:(\\d+)`).exec(query.q ?? '')?.[1]),
   )
-  const from = /from:\(?([^\s)]+)/.exec(query.q ?? '')?.[1]?.toLowerCase()
+  // "from:anna", "from:(anna lee)" and "{from:(anna) to:(anna)}"
+  const people = /\{?(?:from|to):(?:\(([^)]+)\)|(\S+))(?: to:\([^)]+\)\})?/i
+  const [, name, word = name] = people.exec(query.q ?? '') ?? []
+  const from = word?.toLowerCase()
   const id = /rfc822msgid:(\w+)@/.exec(query.q ?? '')?.[1]
   const words = (query.q ?? '')
+    .replace(people, '')
     .toLowerCase()
     .split(/\s+/)
     .filter((word) => word && !word.includes(':'))

@@ -34,7 +34,7 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   expect(said).toMatch(/^Erledigt: „Zahnarzt“ steht in deinem Kalender/)
   // A small model writes what it has heard.
   await order('Move Zahnarzt in my calendar to 4 May 2099', 'move_event', { event: 'Zahnarzt', when: '4 May 2099' })
-  expect(accounts.events).toMatchObject([{ summary: 'Zahnarzt', start: { date: '2099-05-04' } }])
+  expect(accounts.events).toMatchObject([{ summary: 'Zahnarzt', start: { dateTime: '2099-05-04T15:00:00' } }])
   await order('Delete Zahnarzt from my calendar', 'deleteEvent', { event: 'Zahnarzt' })
   expect(accounts.events).toEqual([])
 })

@@ -46,11 +46,11 @@ function journalLine(entry: JournalEntry, { journal, ago, isEnglish }: AccountRe
   return `- ${about.join(' — ')}`
 }
 
-/** Of what a service was searched for, the words: "from:anna in:inbox after:1798070400" was about Anna. */
+/** Of what a service was asked for, the words: "from:anna in:inbox after:1798070400" was about Anna, and an id tells nobody anything. */
 function plainly(target: string): string {
   const words = target
     .replace(/[(){}]/g, ' ')
     .replace(/(?<!\S)(?:from|to|subject|repo):/g, '')
-    .replace(/(?<!\S)-?[a-z]+:\S*|\d{4}-\d\d-\d\dT\S+/g, '')
+    .replace(/(?<!\S)-?[a-z][a-z\d]*:\S*|\d{4}-\d\d-\d\dT\S+|(?<!\S)(?=\S*\d)[\w=-]{20,}(?!\S)/g, '')
   return [...new Set(words.split(/\s+/).filter(Boolean))].join(' ')
 }

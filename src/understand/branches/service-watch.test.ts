@@ -31,6 +31,9 @@ test.each([
   ['ping me as soon as anna writes', 'gmail', { q: 'from:anna' }],
   ['let me know when my landlord emails me', 'gmail', { q: 'from:landlord' }],
   ['sag mir Bescheid, wenn Anna schreibt', 'gmail', { q: 'from:Anna' }],
+  ['Avísame cuando escriba Anna Berg', 'gmail', { q: 'from:(Anna Berg)' }],
+  ['Préviens-moi quand Anna Berg écrit', 'gmail', { q: 'from:(Anna Berg)' }],
+  ['Avvisami quando scrive Anna Berg', 'gmail', { q: 'from:(Anna Berg)' }],
   ['Tell me when a mail about the invoice comes', 'gmail', { q: 'in:inbox invoice' }],
   ['Tell me when a flight to Rome is 99 euros', undefined, undefined],
   ['Watch the price of this kettle', undefined, undefined],
@@ -70,6 +73,8 @@ async function watchMail(site: string, what: string, text: string, mails: string
 
 test.each([
   ['mail', 'Anna', 'ping me as soon as she writes', 'from:Anna'],
+  ['mail: Anna Berg', '', 'Me avise quando ela escrever', 'from:(Anna Berg)'],
+  ['mail', 'mail about rent', 'Tell me when there is something', 'in:inbox'],
   ['Gmail', 'new mail from landlord', 'let me know when he has answered', 'from:landlord'],
   ['inbox', 'new mail', 'Tell me of each new mail', 'in:inbox'],
 ])('what a model has written into its order counts: %s | %s', async (site, what, text, q) => {

@@ -40,22 +40,30 @@ function nameAfter(form: RegExp, text: string): string {
     .replace(/\.$/, '')
 }
 
-const isWriting = ({ marks }: Piece) => marks.has('auto') || marks.has('mail')
+const isWriting = ({ marks }: Piece) => marks.has('auto') || marks.has('mail') || marks.has('wrote')
 
-/** "When my landlord emails me", "as soon as Anna writes": whoever is named right before it. */
+/** "When my landlord emails me", "cuando escriba Anna": whoever is named right before it, or else right behind. */
 function writerIn(text: string): string {
   const { pieces } = said(text)
   const at = pieces.findIndex((piece, place) => isWriting(piece) && isName(pieces[place - 1]))
   const first = pieces.slice(0, Math.max(0, at)).findLastIndex((piece) => !isName(piece)) + 1
-  return at > 0 ? textOfPieces(pieces.slice(first, at)) : ''
+  if (at > 0) return textOfPieces(pieces.slice(first, at))
+  const behind = pieces.slice(pieces.findIndex((piece) => piece.marks.has('auto')) + 1)
+  const end = behind.findIndex((piece) => !isName(piece) || !isCalled(piece))
+  return behind.length < pieces.length ? textOfPieces(behind.slice(0, end < 0 ? undefined : end)) : ''
 }
 
 const isName = (piece: Piece | undefined) => piece !== undefined && piece.marks.size === 0
+const isCalled = ({ text }: Piece) => /^\p{Lu}/u.test(text)
 const textOfPieces = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join(' ')
 
-/** Of what a model has written into the columns of its order, one that holds nothing but a name. */
+/** Of what a model has written into the columns of its order, one that holds nothing but a name: "landlord", "mail: Anna". */
 function nameAlone(columns: string): string {
-  const names = columns.split(', ').map((column) => said(column).pieces.filter(({ marks }) => !marks.has('little')))
+  const names = columns.split(', ').map((column) => {
+    const pieces = said(column).pieces.filter(({ marks }) => !marks.has('little') && !marks.has('end'))
+    const others = pieces.filter((piece) => !isWriting(piece))
+    return others.length === pieces.length || others.every(isCalled) ? others : []
+  })
   return textOfPieces(names.find((pieces) => pieces.length > 0 && pieces.length < 4 && pieces.every(isName)) ?? [])
 }
 

@@ -101,6 +101,21 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
     ['Fri 1 Jan, 10:00 → Mon 28 Dec, 8:00'],
     { eventId: frank, start: '2026-12-28 08:00' },
   ],
+  // It is Friday, at five in the afternoon.
+  [
+    'Move the budget review to Friday',
+    'updateEvent',
+    { eventId: 'budget review', start: 'Friday' },
+    ['→'],
+    { start: '2027-01-01 10:30' },
+  ],
+  [
+    'Move the dentist to today',
+    'updateEvent',
+    { eventId: frank, start: 'today' },
+    ['Fri 1 Jan, 10:00 → Fri 25 Dec, 10:00'],
+    { start: '2026-12-25 10:00' },
+  ],
   [
     'Verschieb den Zahnarzt um eine Stunde',
     'updateEvent',

@@ -107,7 +107,12 @@ export const gcal: Changes = {
       const event = await findEvent(write, words)
       if (!event || typeof event === 'string') return event
       Object.assign(values, { found: event, eventId: event.id })
-      if (values.start) values.start = newTime(values.start, event.start, said)
+      if (values.start) {
+        const start = newTime(values.start, event.start, said)
+        // Without it nothing would be moved, and that be told as done.
+        if (!start) return `When is “${textOf(values.start)}”? Tell me its date, and I will go ahead.`
+        values.start = start
+      }
     }
     if (values.end) values.end = endAfter(textOf(values.start || eventOf(write)?.start), values.end)
     return invite(write, words)

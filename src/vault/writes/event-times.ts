@@ -11,19 +11,28 @@ export function asCalendarsTake(value: unknown): string {
   const text = textOf(value).trim()
   if (!text || asTyped.test(text)) return text
   const { time } = nearestTime(text) ?? {}
-  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0])
-  return at ? at.slice(0, time.said.clock || time.said.fromNow ? 16 : 10) : ''
+  if (!time) return ''
+  const { said } = time
+  const hasHour = said.clock || said.fromNow
+  const whole = hasHour || said.part !== undefined ? time : { ...time, said: { ...said, clock: hourOfDay(said) } }
+  const at = textOf([ruleArgumentsOf(whole, Date.now(), userZone())?.at].flat()[0])
+  return at.slice(0, hasHour ? 16 : 10)
 }
+
+/** Until midnight it is today; "Friday" means the next one as soon as that of today has begun. */
+const hourOfDay = ({ weekdays }: SpokenTime['said']) => ({
+  ...(weekdays ? { h: 9, mi: 0 } : { h: 23, mi: 59 }),
+  isExact: true,
+})
 
 const isHour = ({ said }: SpokenTime) =>
   Object.keys(said).every((part) => ['clock', 'moreClocks', 'part'].includes(part))
 
 /** The days that an order itself names: "the standup on Wednesday". */
 export function daysSaid(said: string): string[] {
-  const today = dayText(partsIn(Date.now(), userZone()))
   return timesIn(said)
     .filter((time) => !isHour(time))
-    .map((time) => (time.said.plusDays === 0 ? today : asCalendarsTake(said.slice(time.start, time.end)).slice(0, 10)))
+    .map((time) => asCalendarsTake(said.slice(time.start, time.end)).slice(0, 10))
 }
 
 /** "3pm" of that day. Of two hours that may be meant it is the one at which people are up. */
@@ -39,7 +48,7 @@ const later = (start: string, minutes: number) => {
 }
 
 /**
- * A new time for something that has one: an hour alone keeps its day. A model that hasn't been told the day writes that of
+ * A new time for something that has one: an hour alone keeps its day, and another day its hour. A model that hasn't been told the day writes that of
  * today, so the day counts only where the order or the calendar speaks of one.
  */
 export function newTime(value: unknown, now: string, said: string): string {
@@ -52,6 +61,7 @@ export function newTime(value: unknown, now: string, said: string): string {
   const { time, left } = nearestTime(text) ?? {}
   if (time && !left && isHour(time)) return hourOn(now, time)
   const typed = asCalendarsTake(value)
+  if (typed.length === 10 && now.length > 10) return typed + now.slice(10)
   const today = partsIn(Date.now(), userZone())
   const isGuess = [0, 1].some((days) => typed.startsWith(dayText(addDays(today, days))))
   const isUnsaid = said !== '' && timesIn(said).every(isHour)

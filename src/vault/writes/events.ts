@@ -69,7 +69,7 @@ async function eventsNamed(write: Write, name: string, day: string): Promise<Eve
 const isId = /^[\w=-]{20,}$/
 
 async function eventById({ read }: Write, eventId: string): Promise<Event | undefined> {
-  const { ok, result } = isId.test(eventId) ? await read('getEvent', { eventId }) : { ok: false }
+  const { ok, result } = await read('getEvent', { eventId })
   return ok ? eventIn(result) : undefined
 }
 
@@ -80,7 +80,7 @@ export async function findEvent(write: Write, words: EventWords): Promise<Event 
   const { values, said, chat, service } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
-  const byId = await eventById(write, name)
+  const byId = isId.test(name) ? await eventById(write, name) : undefined
   if (byId) return byId
   const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10))
   if (typeof named === 'string') return named

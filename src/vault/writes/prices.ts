@@ -6,6 +6,7 @@ import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { whyClosed } from '#vault/writes/access'
 import { writeRepliesTo } from '#vault/writes/replies'
 
 /** An amount as people write it. Nothing where the price isn't known: none is ever made up. */
@@ -25,9 +26,9 @@ export async function quotePrice(chat: Chat, { domain, years: asked }: Record<st
   const { phrase } = words
   if (!name) return words.needs(phrase('the domain'))
   const [, looking] = vercel.ops.getDomainPrice
-  const permission = permissionValue(connectorRecord('vercel'), looking)
-  if (permission === 'deny') return words.off(looking, 'Vercel')
-  if (permission !== 'allow') {
+  const closed = await whyClosed('vercel', looking, chat, words, false)
+  if (closed) return closed
+  if (permissionValue(connectorRecord('vercel'), looking) !== 'allow') {
     const buttons = [
       { id: 'allow', label: phrase('Check it') },
       { id: 'deny', label: words.no },

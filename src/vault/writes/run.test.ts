@@ -505,6 +505,7 @@ test('a price is told as it is, and none is made up', async () => {
   const prices = [12, { amount: 9.5, currency: 'EUR' }, { price: 3 }, { amount: '3' }, null]
   expect(prices.map(formatPrice126)).toEqual(['$12.00', 'EUR 9.50', '$3.00', null, null])
   vi.mocked(askOnce74).mockResolvedValue('allow')
+  changeConnector('vercel', { state: 'connected' })
   answers.getDomainPrice = () => ({ result: { purchasePrice: 12, renewalPrice: 15, years: 2 } })
   expect(await quotePrice(chat, { domain: 'a.example' })).toBe(
     'a.example costs $12.00 to buy for 2 years ($15.00 a year to renew). That is only the price — I have not bought anything.',

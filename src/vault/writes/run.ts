@@ -1,26 +1,21 @@
 import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
-import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
-import { moduleWith, serviceTile112 } from '#connectors/modules'
-import { connectorRecord, isUsable } from '#connectors/records'
+import { moduleWith } from '#connectors/modules'
 import type { OperationSpec } from '#connectors/registry'
-import { connectionRepliesTo } from '#connectors/replies'
-import { signInOf } from '#connectors/sign-in'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { addAccess } from '#vault/writes/access'
+import { whyClosed } from '#vault/writes/access'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
 import { valueLines } from '#vault/writes/lines'
 import { askOfChange } from '#vault/writes/meant'
 import { fieldValue126, prove } from '#vault/writes/proof'
-import { type WriteReplies, writeRepliesTo } from '#vault/writes/replies'
+import { writeRepliesTo } from '#vault/writes/replies'
 import type { Changes, Write } from '#vault/writes/row'
 import { changesOf } from '#vault/writes/table'
 
@@ -51,7 +46,7 @@ export async function runWrite(
   const words = writeRepliesTo(said, chat.messages)
   if (!changes || !row || !module) return words.unknown(label)
   const told = module.opSpec(service, row.leg ?? op)!
-  const closed = (await whyClosed(service, label, told, chat, words)) || ''
+  const closed = await whyClosed(service, told.perm, chat, words)
   if (closed) return closed
 
   generation.doing = `Looking into ${label}…`
@@ -131,26 +126,6 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   const isTold = words.isEnglish || changes.speaksAll || told !== own
   const done = (isTold && told) || words.done(words.phrase(row.name), target)
   return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
-}
-
-/** Before anything is read there. */
-async function whyClosed(
-  service: string,
-  label: string,
-  { perm }: OperationSpec,
-  chat: Chat,
-  words: WriteReplies,
-): Promise<string> {
-  const tile = serviceTile112(service) || service
-  const record = connectorRecord(tile)
-  if (permissionValue(record, perm) === 'deny') return words.off(perm, label)
-  if (!isUsable(tile)) {
-    const { away, connectFirst } = connectionRepliesTo(tellingOf('', chat.messages))
-    return `${away(label)} ${connectFirst(label, tile)}`
-  }
-  // Nobody should agree to a change that can't be made.
-  if (!('provider' in signInOf(tile)) || record?.scopeLevel !== 'read') return ''
-  return (await addAccess(chat, tile, words)).line
 }
 
 const phrases: Readonly<Record<string, string>> = {

@@ -16,7 +16,7 @@ export const pt = {
   put: `adiciona, adicione, acrescenta, acrescente, põe, coloca, coloque, bota, escreve, anota, acabou, acabaram, falta, faltam`,
   onto: `a, em, na, no, à`,
   off: `de, da, do`,
-  take: `tira, tire, tirar, remove, remova, apaga, apague, risca, elimina, exclui, exclua, cancela, cancele`,
+  take: `pare de acompanhar, para de acompanhar, tira, tire, tirar, remove, remova, apaga, apague, risca, elimina, exclui, exclua, cancela, cancele`,
   list: `lista, listas, lista de compras, lista do supermercado, compras`,
   keep: `anota, anota que, anote, anote que, anota aí, toma nota, toma nota de que, faz uma nota, guarda isto, guarda isso, escreve isto, nota`,
   notes: `nota, notas, anotação, anotações`,
