@@ -49,6 +49,18 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'rota.example says: “Who takes it?”\n\nPartially complete — please read there whether it went through.',
   ],
   [
+    'a link that was only the way to the next press is no news',
+    'swap my shift on Monday',
+    {
+      ...{ status: 'completed', goals: deed },
+      sent: [
+        sentTo('rota.example', { isLink: true, shows: ['Who takes it?'] }),
+        sentTo('rota.example', { id: 2, label: 'Ann', isLink: true, shows: ['Ann does it.'] }),
+      ],
+    },
+    'rota.example says: “Ann does it.”',
+  ],
+  [
     'an answer needs no word about the link that led to it',
     'who works on Monday?',
     { status: 'completed', answer: 'Ann does.', sent: [sentTo('rota.example', { isLink: true })], ...page },

@@ -16,20 +16,22 @@ export function replyOf(task: BrowserTask): string {
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
   const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
-  // What a link has shown is what the answer is made of.
+  // What a link has shown is what the answer is made of, or was only the way to the next press.
   const isTold = !isDeed && (answer || shown)
-  const sent = sentBy(task).flatMap((one) => (isTold && one.isLink ? [] : sendingOf(one, words)))
+  const left = sentBy(task)
+  const isWay = (one: Sent) => one.isLink && (isTold || one !== left.at(-1))
+  const sent = left.flatMap((one) => (isWay(one) ? [] : sendingOf(one, words)))
   const told = isDeed ? [...sent, answer] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
   const isOver = status === 'failed' || done.length === 0
-  const hasLeft = sentBy(task).some((one) => one.isTaken || !one.status)
+  const hasLeft = left.some((one) => one.isTaken || !one.status)
   const mayRetry = isOver && !hasLeft && !onlyShown && takenBefore.length === 0
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    (isDeed || (isInOwnWords && doubtful.length === 0)) && sent.length === 0 && nothingSent(task, words),
+    (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && nothingSent(task, words),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status !== 'completed' &&
       takenBefore.length > 0 &&
