@@ -2,12 +2,19 @@
 export function around(control: Element): string {
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to the user.
   const textOf = (element: Element) => ((element as HTMLElement).innerText ?? '').replace(/\s+/g, ' ').trim()
-  const besides = (box: Element) => {
-    const buttons = [control, ...Array.from(box.querySelectorAll('button, [role=button], select'))]
-    return buttons.reduce((text, button) => text.replace(textOf(button), ''), textOf(box)).trim()
+  const besides = (box: Element, others = 'button, [role=button], select') => {
+    const controls = [control, ...Array.from(box.querySelectorAll(others))]
+    const text = controls.reduce((text, one) => text.replace(textOf(one), ''), textOf(box))
+    return text.replace(/\s+/g, ' ').trim()
   }
+  const isInRow = (box: Element) =>
+    Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === textOf(control)).length < 2
   let box = control.parentElement
   while (box && !besides(box)) box = box.parentElement
-  const text = box ? besides(box).replace(/\s+/g, ' ') : ''
-  return text.length <= 300 ? text : ''
+  if (!box) return ''
+  // Where only links stand beside it, the cell before may say what all of them are for.
+  let row: Element | null = box
+  while (row && isInRow(row) && !besides(row, 'a, button, [role=button], select')) row = row.parentElement
+  const texts = [row && isInRow(row) ? besides(row) : '', besides(box)]
+  return texts.find((text) => text && text.length <= 300) ?? ''
 }

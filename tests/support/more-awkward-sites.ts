@@ -213,6 +213,22 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
   )
   world.page('http://velo.example/cart/items', taken)
 
+  // A rota where each link does something, the first of them only asks more.
+  const row = (day: string, turno: number) =>
+    `<tr><td>${day}<td><a href="/detalles?turno=${turno}">Detalles</a> <a href="/permuta?turno=${turno}">Cambiar</a>`
+  world.page(
+    'http://turnos.example/',
+    `<meta charset="utf-8"><title>Turnos</title><h1>Turnos</h1><table>${row('Lunes, Ana', 5512)}${row('Martes, Luis', 5513)}</table>`,
+  )
+  world.page(
+    'http://turnos.example/permuta?turno=5512',
+    `<meta charset="utf-8"><title>Permuta</title><h1>¿Con quién?</h1>${['Luis', 'Marta', 'Iván'].map((name, place) => `<a href="/permuta?turno=5512&con=${44 + place}">${name}</a>`).join(' ')}`,
+  )
+  world.page(
+    'http://turnos.example/permuta?turno=5512&con=45',
+    '<meta charset="utf-8"><title>Permuta</title><p>Hecho: Marta hace el lunes.</p>',
+  )
+
   // A search that finds by itself while one types, without any button.
   world.page(
     'http://library.example/',

@@ -306,6 +306,19 @@ export const errands: Record<string, Errand> = {
     ],
     tells: /Helm/,
   },
+  'links that swap a shift': {
+    says: 'Cambia mi turno del lunes con Marta',
+    at: 'http://turnos.example/',
+    goals: [['Cambiar el turno', sent('hecho')]],
+    changes: true,
+    plan: [
+      ['Hecho', done('Marta hace el lunes.', [1, 'Hecho: Marta hace el lunes.'])],
+      ['Con quién', press('Marta')],
+      ['Turnos', press('Cambiar')],
+    ],
+    asked: [/«Cambiar» hace algo en .+Lunes, Ana/s, /«Marta» hace algo/],
+    tells: /pone: «Hecho: Marta hace el lunes\.»/,
+  },
   'a concert that is sold out': {
     says: 'Book a seat for the night concert',
     at: 'http://tickets.example/',

@@ -179,9 +179,9 @@ function countsVisits(f: Facts): boolean {
 }
 
 /** Such a consent may also be one to an operation. */
-function consentsToCookies({ it, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
+function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
   const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
-  const isSure = has(all, says.cookies) || wants.cookies.test(label)
+  const isSure = has(all, says.cookies) || wants.cookies.test(label) || /cookie/i.test(press.around)
   return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
 }
 
@@ -278,7 +278,7 @@ function onlyShows(f: Facts, name = ''): boolean {
   const isOfThing = isOfPage(f) || has(last, says.reads) || last.some((word) => isLike(name, word))
   if (!isOfThing && !isScope && !(isList && (staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name))))) return false
   const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
-  const isOrder = [isScope ? '' : name, ...last].some((word) => isLike(word, label) && !isThing([word]))
+  const isOrder = [isScope ? '' : name, ...last].some((word) => isLike(word, label) && !isListed([word]))
   return isList || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
 }
 
@@ -292,7 +292,8 @@ function isOfPage({ it, last }: Facts): boolean {
   )
 }
 
-const isThing = (words: string[]) => [says.pages, says.shown, plural].some((meaning) => has(words, meaning))
+const isListed = (words: string[]) => has(words, says.pages) || has(words, says.shown)
+const isThing = (words: string[]) => isListed(words) || has(words, plural)
 
 const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
