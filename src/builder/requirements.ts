@@ -139,7 +139,19 @@ const empty = isOf(
   know, idea, dunno, whatever, programm, webseite, projekt, neue, kleine, irgendwas, weiss, ahnung, egal, aplicacion, pagina, sitio, programa,
   proyecto, appli, programme, projet, sais, applicazione, non, sito, aplicativo, sei, 应用, 网站, 知道`,
 )
-const asksOnly: readonly Mark[] = ['little', 'please', 'make', 'build', 'and', 'all', 'when', 'not', 'yes', 'end']
+const asksOnly: readonly Mark[] = [
+  'little',
+  'please',
+  'make',
+  'build',
+  'and',
+  'all',
+  'when',
+  'not',
+  'yes',
+  'start',
+  'end',
+]
 
 /** "A page about me" and "a to do app": of little words alone, and yet it is told. */
 const tells = anyOf('about, to do, über, sobre, sur, 关于', 'i')

@@ -131,12 +131,13 @@ const feature = /[,:;—–，：]\s*| (?=(?:with|mit|con|avec|com) )/
 
 /** In the user's own words, whatever a model has made of them. */
 function requirementsIn(what: string, others: readonly string[], chat?: Chat): Requirement[] {
-  const [purpose = '', ...features] = what.split(feature)
+  const [first = '', ...features] = what.split(feature)
   const claims = [...features, ...others.filter(saysWhat)].map((one) =>
     begunLarge(one.replace(/^[-*•\s]+|[\s.!。！]+$/g, '')),
   )
   return [
-    statedNow(chat, 'purpose', begunLarge(purpose)),
+    // Whoever describes on and on says at first what it is.
+    statedNow(chat, isToldFirst(chat) && isDescribed(chat!) ? 'feature' : 'purpose', begunLarge(first)),
     ...claims.filter(Boolean).map((claim, place) => statedNow(chat, 'feature', claim, place + 2)),
   ]
 }
@@ -215,7 +216,7 @@ export const wishes: Wish[] = [
     },
     needsNoOrder: ({ build, make }) => (build ?? make) === undefined,
     order: ({ what, app = '' }, clause, chat) => ({
-      intent: isToldFirst(chat) && !says(clause, 'build') ? 'describe_write' : 'build_request',
+      intent: isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause) ? 'describe_write' : 'build_request',
       what_user_wants: what ?? (app || clause),
       requirements: what
         ? requirementsIn(what, sentences(clause).slice(1), chat)

@@ -22,6 +22,8 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['dog app', ['Build me an app for my dog, with walks'], 'dog app', 'dog-app'],
   ['', ['build me an app for my dog, with walks'], 'app for my dog', 'app-for-my-dog'],
   ['', ['Meine Schwester heiratet am 12. Juni, ich brauche eine Hochzeitsseite'], 'Hochzeitsseite', 'hochzeitsseite'],
+  ['', ['It is a shop for tea'], 'shop for tea', 'shop-for-tea'],
+  ['', ['Es ist eine Seite für unseren Chor'], 'Seite für unseren Chor', 'seite-für-unseren-chor'],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
   [

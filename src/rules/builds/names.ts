@@ -12,9 +12,12 @@ const goesOn =
 const wants =
   /^.*?(?<!\p{L})(?:build|make|create|code|program|develop|need|needs|want|wants|like|love|bau\w*|mach\w*|erstell\w*|programmier\w*|brauch\w*|möcht\w*|hätt\w*|will|wollen|haz\w*|crea\w*|necesit\w*|quier\w*|fais|crée\w*|veux|voudrais|besoin|voglio|vorrei|serve|faça|faz|crie|quero|preciso)(?!\p{L})[^,.;:]{0,20}?\s(?:d['’])?(?=(?:an?|eine?n?|una?|une?|uma?)\s)/iu
 
-/** Of "My sister needs a page with the way there", what is to be built. */
+const isOne =
+  /^(?:(?:it|this)(?:['’]s| is| will be| should be)|(?:es|das) (?:ist|wird)|c['’]est|ce sera|es|será|è|sarà|é)\s+(?=(?:an?|eine?|una?|une|uma?)\s)/i
+
+/** Of "It is a shop for tea" and "My sister needs a page with the way there", what is to be built. */
 export function thingWanted(order: string): string {
-  const text = oneLine(order)
+  const text = oneLine(order).replace(isOne, '')
   return articles.test(text) && !/^(?:my|mein|mi |mon |ma |mes |meu|minha|our|unser|nuestr|notre)/i.test(text)
     ? text
     : text.replace(wants, '')

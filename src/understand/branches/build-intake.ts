@@ -88,7 +88,7 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   const { stage, stagedSpec20 } = ensureConversationState20(chat)
   const isShown = stagedSpec20 && shown.includes(stage)
   // "With dark mode" adds to what is wanted, and doesn't say what that is.
-  if (!isShown || understanding.requirements.some(isPurpose)) {
+  if (!ledger.current_want || understanding.requirements.some(isPurpose)) {
     ledger.current_want = understanding.what_user_wants || ledger.current_want
   }
   if (isShown) {

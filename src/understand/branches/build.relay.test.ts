@@ -222,6 +222,19 @@ test('a model at home lets its user describe first, and builds what was describe
   expect(openChat()!.buildJob?.specText20).not.toContain('build it now')
   expect(openChat()!.buildJob?.specText20).toContain('People pay at a checkout')
 
+  // In pieces, and what it is was said first.
+  state.currentChatId = null
+  answers('Chorseite beschreiben', '```describe\nChorseite\n```')
+  answers('unseren Chor', '```describe\nSeite für den Chor\n```')
+  answers('sich anmelden', '```describe\nAnmeldung\n```')
+  answers('loslegen', '```app\nSeite für den Chor\n```')
+  await say('Ich will dir erst unsere Chorseite beschreiben, bevor du baust')
+  await say('Es ist eine Seite für unseren Chor')
+  await say('Neue Leute können sich anmelden')
+  expect((await say('So, jetzt kannst du loslegen')).content).toBe(
+    'Verstanden: Seite für den Chor. Soll ich das bauen?',
+  )
+
   // It has only been talked about.
   state.currentChatId = null
   answers('quiz about rivers', 'That sounds like fun!')

@@ -75,7 +75,7 @@ export const it = {
   same: `lo stesso, la stessa, la stessa immagine, lo stesso disegno, uguale`,
   undo: `annulla, annullalo, torna indietro, rimettilo`,
   bye: `arrivederci, ciao`,
-  yes: `sì, si, certo, va bene, procedi, fallo, inizia, perfetto, ok, d'accordo, vai`,
+  yes: `sì, si, certo, va bene, procedi, fallo, inizia, iniziare, perfetto, ok, d'accordo, vai`,
   no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla`,
   send: `invialo, inviala, invia, mandalo, mandala, manda, spedisci, inviare, mandare`,
   build: `costruisci, costruiscimi, programma, programmami, sviluppa, costruiscilo, programmare`,
