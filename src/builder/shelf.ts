@@ -20,6 +20,7 @@ import { wholeChat } from '#core/whole-chats'
 import { RELAY65 } from '#relay/deployment'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { fileNameOf } from '#rules/builds/names'
 import { cut } from '#rules/text'
 
 /** What was built, long after the build: each record has its files in a chat, or beside its name. */
@@ -77,6 +78,8 @@ export async function renameBuild(record: ShelfRecord, wanted: string): Promise<
   const chat = chatOf(record.id)
   if (chat && chat.title === record.name) chat.title = name
   record.name = name
+  record.zipName = `${fileNameOf(name) || 'app'}.zip`
+  if (chat) chat.buildZipName = record.zipName
   if (chat?.buildJob?.projectName) chat.buildJob.projectName = name
   save(chat)
   const { hostedId, nodeId, nodeBase75 } = record

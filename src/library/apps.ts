@@ -5,7 +5,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { blobRegistry } from '#files/blobs'
+import { blobRegistry, trackBlob } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
 import { copyText } from '#kit/clipboard'
 import { promptSheet176 } from '#kit/dialogs'
@@ -15,6 +15,7 @@ import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { fileNameOf } from '#rules/builds/names'
 
 const builder = () => import('#builder/shelf')
 const tell = (text: string) => void notify20('action', text)
@@ -56,7 +57,12 @@ export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryR
 }
 
 /** Its archive, in the chat where it was asked for. The answer is what has gone wrong. */
-export async function handAgain(record: ShelfRecord, chat: Chat, words: LibraryReplies, said = ''): Promise<string> {
+export async function handAgain(
+  record: ShelfRecord,
+  chat: Chat,
+  words: LibraryReplies,
+  said: string = '',
+): Promise<string> {
   const found = await (await builder()).filesOf(record)
   if (!found) return words.gone
   const { handedOver } = await import('#builder/delivery/finish')
@@ -64,6 +70,26 @@ export async function handAgain(record: ShelfRecord, chat: Chat, words: LibraryR
   if (!handed.zipBlobUrl) return words.notPacked(record.name)
   const count = Object.keys(found.files ?? {}).length
   hand(chat, said || words.again(record.name, count, dayOf(record.at, words)), handed)
+  return ''
+}
+
+/** In characters. The chat keeps the page. */
+const longestPage = 500_000
+
+/** The file for whoever can't open its link: the page itself, which needs no unpacking, or else the archive. */
+export async function passOn(record: ShelfRecord, chat: Chat, words: LibraryReplies, said: string): Promise<string> {
+  const found = await (await builder()).filesOf(record)
+  const { onlyPageOf } = await import('#builder/delivery/single-page')
+  const text = found && onlyPageOf(found)
+  if (!text || text.length > longestPage) return handAgain(record, chat, words, said)
+  const name = `${fileNameOf(record.name) || 'index'}.html`
+  const blob = new Blob([text], { type: 'text/html' })
+  hand(chat, said, {
+    fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
+    fileName: name,
+    fileSize: blob.size,
+    textArtifact159: { ext: 'html', name, text },
+  })
   return ''
 }
 

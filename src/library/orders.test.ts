@@ -45,6 +45,7 @@ test('a build is shared, renamed and pinned by talking, in German as in English'
   expect(await say('share the capital quiz')).toContain('https://quiz.example.com/')
   expect(await say('teile das Haushaltsbuch')).toContain('is not online')
   expect(await say('benenne das Haushaltsbuch in Budget um')).toBe('Renamed "Haushaltsbuch" to "Budget".')
+  expect(state.jobShelf20[1]!.zipName).toBe('budget.zip')
   await say('hefte Budget an')
   expect(await say('what have I built so far?')).toMatch(/Budget[\s\S]*Capital quiz/)
   expect(state.library105.pinned).toEqual(['build:budget'])
@@ -54,7 +55,7 @@ test('whoever wants to pass on a link that leads to this computer hears so, and 
   expect(await say('share the capital quiz')).not.toContain('this computer')
   state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'
   expect(await say('share the capital quiz')).toMatch(/quiz\n\nOthers can’t open this link/)
-  expect(chat.messages.at(-1)).toMatchObject({ zipName: 'quiz.zip', zipBlobUrl: expect.any(String) })
+  expect(chat.messages.at(-1)).toMatchObject({ fileName: 'capital-quiz.html', fileBlobUrl: expect.any(String) })
 })
 
 test('a build that was deleted by talking comes back with an undo', async () => {

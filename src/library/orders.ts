@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { bringBack, dayOf, handAgain, pageOf, putOnline } from '#library/apps'
+import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
 import { meant, namedIn } from '#library/names'
 import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
 import { openLibrary116 } from '#library/screen'
@@ -54,7 +54,7 @@ async function does(
   const withFile = async (said: string) => {
     const page = pageOf(record)
     const isOfUse = page === '' || !said.includes(page) || !isOnlyHere(page)
-    return isOfUse || (await handAgain(record, chat, words, said)) ? said : true
+    return isOfUse || (await passOn(record, chat, words, said)) ? said : true
   }
   switch (way) {
     case 'share': {

@@ -39,6 +39,11 @@ export function hostedHtml75(job: BuildJob, entry: string | null = hostedEntry75
   return withGoing(page, atEnd(page.modules.withMap(filled), page.waiting.join('\n'))) + note
 }
 
+/** Of a project that is one page and no more, so that whoever gets the file can open it. */
+export function onlyPageOf(job: BuildJob): string | null {
+  return Object.keys(job.files ?? {}).filter(isPage).length === 1 ? hostedHtml75(job) : null
+}
+
 const going =
   /(\blocation(?:\.href)?\s*=\s*|\blocation\.(?:assign|replace)\(\s*|\bwindow\.open\(\s*)(["'`])([^"'`]+)\2/g
 
