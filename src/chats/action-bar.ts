@@ -8,7 +8,7 @@ import { onPress } from '#kit/page'
 
 addPieces({
   actions: (message, chat) =>
-    html`<div class="actions">${controlsOf(message, chat).map((entry) => entry.control.in !== 'menu' && button(entry, message, chat))}</div>`,
+    html`<div class="actions">${controlsOf(message, chat, 'menu').map((entry) => button(entry, message, chat))}</div>`,
 })
 
 interface Entry {
@@ -17,11 +17,11 @@ interface Entry {
   title: string
 }
 
-/** In the order of the bar. */
-function controlsOf(message: Message, chat: Chat): Entry[] {
+/** In the order of the bar. Each row of a chat asks for them at each change, so nothing is reckoned for those left out. */
+function controlsOf(message: Message, chat: Chat, without: Control['in']): Entry[] {
   return controlHooks.flatMap((hook) => {
     const control = rowControls[hook]
-    if (!control || (control.rows && !control.rows.includes(message.role))) return []
+    if (!control || control.in === without || (control.rows && !control.rows.includes(message.role))) return []
     if (control.when && !control.when(message, chat)) return []
     const { title } = control
     return { hook, control, title: typeof title === 'string' ? title : title(message) }
@@ -54,7 +54,7 @@ export function openMore(press: Press): void {
   menu.className = 'menu more-menu68'
   menu.setAttribute('role', 'menu')
   menu.setAttribute('aria-label', 'More')
-  const entries = controlsOf(message, chat).filter(({ control }) => control.in !== 'bar')
+  const entries = controlsOf(message, chat, 'bar')
   paint(menu, entries.map(menuRow))
   onPress(menu, {
     'data-entry': (place, row, event) => {

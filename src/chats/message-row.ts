@@ -30,9 +30,10 @@ export function rowHead(message: Message, chat: Chat): Markup {
 }
 
 function piecesOf(message: Message, chat: Chat, name: keyof typeof places) {
-  return places[name].map((place: Place) =>
-    guard(`Drawing a message’s ${place}`, () => rowPieces[place]?.(message, chat) || null, null),
-  )
+  return places[name].map((place: Place) => {
+    const piece = rowPieces[place]
+    return piece ? guard(`Drawing a message’s ${place}`, () => piece(message, chat) || null, null) : null
+  })
 }
 
 const strip = (name: 'badges' | 'cards', pieces: ReturnType<typeof piecesOf>) =>

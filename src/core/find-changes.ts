@@ -68,8 +68,11 @@ function changedFields(): Change[] {
 
 function removedChats(): Change[] {
   const found: Change[] = []
+  const { chats } = state
   for (const [id, kept] of keptChats) {
-    if (Object.hasOwn(state.chats, id) && !state.chats[id]!.ephemeral) continue
+    // One look for each, since there may be thousands.
+    if (chats[id]?.ephemeral === false) continue
+    if (Object.hasOwn(chats, id) && !chats[id]!.ephemeral) continue
     keptChats.delete(id)
     found.push({ key: ['chat', id], forget: () => void keptChats.set(id, kept) })
   }
