@@ -18,6 +18,7 @@ Use the model | Modell verwenden | Usar el modelo | Utiliser le modèle | Usa il
 Change the photo | Foto ändern | Cambiar la foto | Modifier la photo | Modifica la foto | Alterar a foto | 修改照片
 Change the file | Datei ändern | Cambiar el archivo | Modifier le fichier | Modifica il file | Alterar o arquivo | 修改文件
 Change the look | Aussehen ändern | Cambiar el aspecto | Changer l'apparence | Cambia l’aspetto | Mudar a aparência | 更改外观
+Look on your server | Auf deinem Server nachsehen | Mirar en tu servidor | Regarder sur ton serveur | Guarda sul tuo server | Ver no seu servidor | 在服务器上查找
 Take that name | Diesen Namen annehmen | Tomar ese nombre | Prendre ce nom | Prendi quel nome | Usar esse nome | 使用这个名字
 Move the reminder | Erinnerung verschieben | Mover el recordatorio | Déplacer le rappel | Sposta il promemoria | Mover o lembrete | 更改提醒时间
 Mark it done | Als erledigt markieren | Marcarlo como hecho | Le marquer comme fait | Segnalo come fatto | Marcar como feito | 标记为完成
