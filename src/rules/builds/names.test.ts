@@ -24,6 +24,12 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['', ['Meine Schwester heiratet am 12. Juni, ich brauche eine Hochzeitsseite'], 'Hochzeitsseite', 'hochzeitsseite'],
   ['', ['It is a shop for tea'], 'shop for tea', 'shop-for-tea'],
   ['', ['Es ist eine Seite für unseren Chor'], 'Seite für unseren Chor', 'seite-für-unseren-chor'],
+  [
+    '',
+    ['Web', 'Con cuenta atrás para la boda'],
+    'Web con cuenta atrás para la boda',
+    'web-con-cuenta-atrás-para-la-boda',
+  ],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
   [

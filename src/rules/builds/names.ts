@@ -28,6 +28,10 @@ function thingIn(wanted: string): string {
   return thingWanted(wanted).replace(articles, '').split(goesOn, 1)[0]!.trim()
 }
 
+/** "Web" names nothing: what it is with says more. */
+const bare =
+  /^(?:app|web ?site|web ?page|web|site|page|program|(?:web)?seite|programm|página(?: web)?|sitio(?: web)?|aplicación|appli(?:cation)?|sito(?: web)?|applicazione|aplicativo)$/i
+
 /**
  * What people would call a project, in a sentence: "to-do list". A model's proposal counts as long as it is a name, and
  * made of what the user has said. Empty when nothing short is known.
@@ -37,9 +41,10 @@ export function projectNameOf(proposed: string, claims: readonly string[]): stri
   const fits = (name: string) =>
     name.length > 1 && name.length <= longestName && name.split(' ').length <= mostWords && /\p{L}/u.test(name)
   const planned = oneLine(proposed).replace(articles, '')
-  const name = [isDrawnFrom(planned, said) && planned, ...claims.slice(0, 1).map(thingIn)].find(
-    (one) => one && fits(one),
-  )
+  const [first = '', next = ''] = claims
+  const thing = thingIn(first)
+  const whole = bare.test(thing) && next && `${thing} ${next.charAt(0).toLowerCase()}${next.slice(1)}`
+  const name = [isDrawnFrom(planned, said) && planned, whole, thing].find((one) => one && fits(one))
   return name ? asWritten(name, said) : ''
 }
 
