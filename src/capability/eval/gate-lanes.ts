@@ -113,7 +113,7 @@ export const gateLanes = {
     adapter: 'runGateScopeItem',
     take: { scopeId: id, requestedBy: (value) => text(value, 100) },
     terms: { gate: 'BuilderGate20' },
-    absent: 'BuilderGate20 exposes no verified single-item runner in the inspected source.',
+    absent: 'The build gate has no runner for single items.',
     needs: ({ scopeId }) => (id(scopeId) ? null : invalid('A single scope item ID is required.')),
   }),
   detectFlakyGateLaneR18,
