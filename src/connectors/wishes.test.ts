@@ -33,3 +33,15 @@ test.each([
   const install = wishes.find(({ name }) => name === 'install')!
   expect(install.isSure!({}, text)).toBe(wants)
 })
+
+test.each([
+  ['', undefined],
+  ['now', undefined],
+  ['morgen früh', true],
+  ['tomorrow at 8', true],
+])('a mail that is to go out “%s” waits: %s', (later, waits) => {
+  const { order } = wishes.find(({ name }) => name === 'mail')!
+  const { mail } = order!({ way: 'send', who: 'Anna', text: 'Hello', later }, '', undefined)!
+  expect(mail).toMatchObject({ action: 'send', to: 'Anna' })
+  expect(mail!.later).toBe(waits)
+})

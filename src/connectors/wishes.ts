@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
+import { nearestTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
@@ -26,9 +27,11 @@ function mailIn(clause: string, chat?: Chat): MailWish | null {
 }
 
 /** As a model at home writes it, often in the user's language. */
-function written({ way = '', who = '', text = '' }: Found): MailWish {
-  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text }
-  if (says(way, 'send', 'write', 'compose', 'mail')) return { action: 'send', to: who, body: text }
+function written({ way = '', who = '', text = '', later = '' }: Found): MailWish {
+  // "Now" is no time that is to come.
+  const time = nearestTime(later) ? { later: true } : {}
+  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time }
+  if (says(way, 'send', 'write', 'compose', 'mail')) return { action: 'send', to: who, body: text, ...time }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true }
 }
 
@@ -64,7 +67,12 @@ const installsApp = (text: string): boolean => spokenOf.test(text) && verb.test(
 export const wishes: Wish[] = [
   {
     name: 'mail',
-    told: { way: 'find, send or answer', who: 'who', text: 'words to find, or the whole text to send' },
+    told: {
+      way: 'find, send or answer',
+      who: 'who',
+      text: 'words to find, or the whole text to send',
+      later: 'when it is to go out, unless that is now',
+    },
     signs: ['mail', 'write'],
     sure: ['*'],
     isSure: (_, clause, chat) => mailIn(clause, chat) !== null,

@@ -35,7 +35,7 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
   if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
   if (connState76('gmail') !== 'connected') return withoutGmail(asked, isToSend)
-  if (isToSend && wish.later) return say(chat, schedSendRefused126())
+  if (isToSend && wish.later) return say(chat, phrase(asked.said, schedSendRefused126()))
   if (isToSend) return (await import('#understand/branches/mail-send')).sendMail(asked, wish)
   return showMail(asked, wish)
 }

@@ -48,6 +48,7 @@ function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow 
   return {
     name,
     proof: { kind: 'said' },
+    ...(op.startsWith('update') && { edits: true }),
     ...(kind && { warning: 'This cannot be undone.' }),
     done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
   }

@@ -101,6 +101,13 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
     ['Fri 1 Jan, 10:00 → Mon 28 Dec, 8:00'],
     { eventId: frank, start: '2026-12-28 08:00' },
   ],
+  [
+    'Put lunch with Ben tomorrow at noon into my calendar',
+    'createEvent',
+    { title: 'Lunch', start: 'tomorrow at noon' },
+    ['Lunch · Sat 26 Dec, 12:00'],
+    { start: '2026-12-26 12:00' },
+  ],
   // It is Friday, at five in the afternoon.
   [
     'Move the budget review to Friday',

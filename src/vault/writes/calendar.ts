@@ -74,6 +74,7 @@ export const gcal: Changes = {
     },
     updateEvent: {
       name: 'Change an event',
+      edits: true,
       hears: ['dayNow'],
       proof: { kind: 'hasField', field: 'id' },
       done(write) {

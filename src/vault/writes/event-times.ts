@@ -13,8 +13,8 @@ export function asCalendarsTake(value: unknown): string {
   const { time } = nearestTime(text) ?? {}
   if (!time) return ''
   const { said } = time
-  const hasHour = said.clock || said.fromNow
-  const whole = hasHour || said.part !== undefined ? time : { ...time, said: { ...said, clock: hourOfDay(said) } }
+  const hasHour = said.clock || said.fromNow || said.part !== undefined
+  const whole = hasHour ? time : { ...time, said: { ...said, clock: hourOfDay(said) } }
   const at = textOf([ruleArgumentsOf(whole, Date.now(), userZone())?.at].flat()[0])
   return at.slice(0, hasHour ? 16 : 10)
 }

@@ -101,10 +101,10 @@ the task | die Aufgabe | la tarea | la tâche | l’attività | a tarefa | 任�
 the issue | das Issue | el issue | l'issue | la issue | a issue | issue
 the page it belongs to | die Seite, zu der es gehört | la página a la que pertenece | la page dont elle dépend | la pagina a cui appartiene | a página a que pertence | 所属页面
 the domain | die Domain | el dominio | le domaine | il dominio | o domínio | 域名
-when it is | wann es ist | cuándo es | la date et l'heure | quando è | quando é | 时间
-which event | welchen Termin | qué cita | quel rendez-vous | quale impegno | qual compromisso | 哪个日程
-which container that was | welcher Container das war | qué contenedor era | de quel conteneur il s'agit | quale contenitore era | qual contêiner era | 是哪个容器
-what to change | was geändert werden soll | qué hay que cambiar | ce qu'il faut changer | che cosa cambiare | o que mudar | 要改什么
+its time | wann es ist | cuándo es | la date et l'heure | quando è | quando é | 时间
+the event | welchen Termin | qué cita | quel rendez-vous | quale impegno | qual compromisso | 哪个日程
+the container | welcher Container das war | qué contenedor era | de quel conteneur il s'agit | quale contenitore era | qual contêiner era | 是哪个容器
+the change itself | was geändert werden soll | qué hay que cambiar | ce qu'il faut changer | che cosa cambiare | o que mudar | 要改什么
 closed | geschlossen | cerrado | fermé | chiuso | fechado | 已关闭
 open | offen | abierto | ouvert | aperto | aberto | 打开
 completed | erledigt | completado | terminé | completato | concluído | 已完成

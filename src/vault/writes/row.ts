@@ -37,6 +37,8 @@ export interface WriteRow {
   takesMedia?: true | 'any'
   /** Where it isn't what the leg marks with a star. */
   needs?: readonly string[]
+  /** Something has to be named that is to be different. */
+  edits?: true
   /** What a model may say besides, to tell which thing is meant. It isn't sent. */
   hears?: readonly string[]
   /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */

@@ -124,7 +124,8 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   const own = row.done?.(write) ?? ''
   const told = words.phrase(own)
   const isTold = words.isEnglish || changes.speaksAll || told !== own
-  const done = (isTold && told) || words.done(words.phrase(row.name), target)
+  // A date may end in a dot of its own: "26. Dez."
+  const done = (isTold && told.replace(/\.\.$/, '.')) || words.done(words.phrase(row.name), target)
   return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
 }
 
@@ -142,16 +143,16 @@ const phrases: Readonly<Record<string, string>> = {
   parent: 'the page it belongs to',
   text: 'the text',
   domain: 'the domain',
-  start: 'when it is',
-  eventId: 'which event',
-  containerId: 'which container that was',
+  start: 'its time',
+  eventId: 'the event',
+  containerId: 'the container',
 }
 
 function missingIn({ values, row, words }: Write, { params }: OperationSpec): string {
   const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
   const missing = needed.filter((name) => isEmpty(values[name])).map((name) => words.phrase(phrases[name] ?? name))
   const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
-  if (row.proof.kind === 'changed' && !isSaid) missing.push(words.phrase('what to change'))
+  if ((row.edits || row.proof.kind === 'changed') && !isSaid) missing.push(words.phrase('the change itself'))
   return missing.length > 0 ? words.needs([...new Set(missing)].join(', ')) : ''
 }
 
