@@ -16,23 +16,23 @@ function said(texts: string[], more: Partial<Chat> = {}): Chat {
 
 const memory = () => [state.longTerm.identity, state.longTerm.preferences, state.facts]
 
-test('what was asked elsewhere to be remembered is taken up once', () => {
+test('what was asked elsewhere to be remembered is taken up once', async () => {
   const chat = said([
     'Hello there',
     'My name is Ada Lovelace',
     'Remember that I prefer tea',
     'remember my locker is 14',
   ])
-  runBackgroundNotes103()
+  await runBackgroundNotes103()
   expect(memory()).toEqual(['Name: Ada Lovelace', 'tea', ['my locker is 14']])
   expect(state.factMeta72['my locker is 14']).toMatchObject({ s: 'background', c: chat.id })
   state.facts = []
   chat.messages.shift()
-  runBackgroundNotes103()
+  await runBackgroundNotes103()
   expect(memory()).toEqual(['Name: Ada Lovelace', 'tea', []])
 })
 
-test('nothing is taken from a chat that leaves no trace, from somebody else, or from what was learnt at once', () => {
+test('nothing is taken from a chat that leaves no trace, from somebody else, or from what was learnt at once', async () => {
   state.longTerm.identity = 'A sailor'
   said(['remember my locker is 14'], { ephemeral: true })
   said(['my name is Eve Adams'], { imported129: true })
@@ -40,8 +40,14 @@ test('nothing is taken from a chat that leaves no trace, from somebody else, or 
   const chat = said(['remember my boat is called Lumen', 'remember my cat is called Ida'])
   localStorage.setItem('vexora_bgnotes103_v1', JSON.stringify([`${chat.id}#1:remember my cat is called Ida`]))
   noteLearnt(chat, chat.messages[0]!)
-  runBackgroundNotes103()
+  await runBackgroundNotes103()
   expect(memory()).toEqual(['A sailor', '', []])
   // Nothing that was said lies there.
   expect(localStorage.getItem('vexora_bgnotes103_v1')).not.toMatch(/Lumen|Ida/)
+})
+
+test('what is to stay between the two is not taken up later either', async () => {
+  said(['My name is Eve Adams, but keep that to yourself', 'I am Eve Adams. Don’t write this down'])
+  await runBackgroundNotes103()
+  expect(memory()).toEqual(['', '', []])
 })

@@ -19,7 +19,9 @@ const shortest = 8
  * Takes up what messages ask to be remembered that nobody has learnt from yet: they were written on another device.
  * A chat from elsewhere is passed over, since its "I" is somebody else.
  */
-export function runBackgroundNotes103(): void {
+export async function runBackgroundNotes103(): Promise<void> {
+  // Its tables are a tenth of what the start would load.
+  const { isPrivate } = await import('#wishes/private')
   const done = readDone()
   const known = new Set(done.map(withoutPlace))
   const chats = Object.values(state.chats)
@@ -34,7 +36,7 @@ export function runBackgroundNotes103(): void {
       if (!isOfUser || text.length < shortest || known.has(withoutPlace(id))) continue
       if (stored === mostStored) break
       done.push(id)
-      if (keep(text, chat)) stored += 1
+      if (!isPrivate(text) && keep(text, chat)) stored += 1
     }
   }
   writeDone(done)

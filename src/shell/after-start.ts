@@ -39,5 +39,5 @@ export function startQuietWork(): void {
 }
 
 function takeNotes(): void {
-  if (!isBusyChat(openChat())) runBackgroundNotes103()
+  if (!isBusyChat(openChat())) void guard('Taking up what was said elsewhere', runBackgroundNotes103, undefined)
 }

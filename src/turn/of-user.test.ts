@@ -19,7 +19,7 @@ test.each<[string, string, Partial<Message>]>([
   const chat = newChat('Any', { messages: [message] })
   state.chats[chat.id] = chat
   await learnFrom(chat, content, message)
-  runBackgroundNotes103()
+  await runBackgroundNotes103()
   expect(state.facts).toEqual([])
 })
 
