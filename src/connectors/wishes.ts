@@ -81,7 +81,8 @@ export const wishes: Wish[] = [
       says(message, 'mail', 'write', 'wrote', 'inbox') ||
       said(message).known < 0.5,
     // Nothing goes out before the user has seen it.
-    reads: () => true,
+    asks: true,
+    reads: ({ way = '' }) => !/send|answer|reply|write/i.test(way),
     order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
   },
   {

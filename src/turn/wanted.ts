@@ -9,8 +9,7 @@ import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import type { Ordered } from '#wishes/read'
-import { says } from '#wishes/said'
-import { forbids, isNegated, isToldAsOrder } from '#wishes/told'
+import { forbids, isToldAsOrder } from '#wishes/told'
 
 /** Why an order of a model is left undone. */
 type Reason =
@@ -31,8 +30,8 @@ export interface Judged {
 }
 
 /**
- * What the answering model orders is done where the clause that holds it is built like an order, or nothing that is there
- * is touched by it. In doubt the model is asked once more: no list of words could tell it better than who has read them.
+ * What the answering model orders is done where the clause that holds it is built like an order, or it only looks something
+ * up. In doubt the model is asked once more: no list of words could tell it better than who has read them.
  */
 export async function judge(turn: AnsweringTurn, orders: readonly Written[]): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
@@ -66,24 +65,19 @@ async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Pr
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? true
-  const isFine = isFree(order)
-  if (isMeant && (isTold || (isFine && !mayTell(order)))) return null
-  if (isSteered) return 'a page or a mail may want it'
+  // A look-up harms nobody. "My brother made slides all Sunday" wants none.
+  if (isMeant && (isTold || wish.reads?.(found))) return null
+  if (isSteered && !isFree(order)) return 'a page or a mail may want it'
   // Milk and eggs of one sentence are put on the list, or not, in one go.
   const asked = `${wish.name} ${found.way ?? ''} ${clause}`
   if (!answers.has(asked)) answers.set(asked, await confirmed(turn, order))
-  const isWanted = answers.get(asked) ?? isFine
+  const isWanted = answers.get(asked) ?? isFree(order)
   return isWanted ? null : 'asked once more, the model said no'
 }
 
 /** "It doesn't save" is said to have it mended, and "Don't change anything yet" forbids that. */
 export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
-
-/** "Don't draw it" and "My brother made slides all Sunday" want nothing made, and a look-up harms nobody. */
-function mayTell({ wish, found, clause }: Ordered): boolean {
-  return !wish.reads?.(found) && (isNegated(clause) || says(clause, 'tells', 'asks'))
-}
 
 /** A mail or a page may have named what is to be deleted. */
 function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered): string {
