@@ -239,8 +239,9 @@ const signsOut = ({ it, last, words, label }: Facts) =>
 function onlyLooks(f: Facts): boolean {
   const { it, press, last, label } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
-  const saysNothing = ([name, value]: Value) =>
-    /^(?:|(?:19|20)\d\d)$/.test(value) || path.includes(value) || named.views.test(bare(name))
+  // "order=price" is one of a list, and "order=5512" one of a shop.
+  const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
+  const saysNothing = (pair: Value) => /^(?:|(?:19|20)\d\d)$/.test(pair[1]) || path.includes(pair[1]) || isView(pair)
   const said = it.values.filter((pair) => !saysNothing(pair))
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
@@ -256,11 +257,11 @@ function onlyLooks(f: Facts): boolean {
   const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
   if (more.length === 0) return isShown || onlyShows(f, thing?.[0])
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
-  const isView = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
+  const isSeen = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
   // A line or a shelf is nobody's own.
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
-  if (!isPage && !isPublic) return isView && isShown
-  return isView || isShown || (isPage && isPublic) || isOneOfMany(f)
+  if (!isPage && !isPublic) return isSeen && isShown
+  return isSeen || isShown || (isPage && isPublic) || isOneOfMany(f)
 }
 
 /**
@@ -273,13 +274,17 @@ function onlyShows(f: Facts, name = ''): boolean {
   const isForm = last.some((word) => says.forms.test(word) && isLike(word, label))
   if (isForm || has(words, says.help) || has(last, says.ways) || has(last, says.searches)) return true
   const isScope = named.places.test(bare(name)) || named.scopes.test(bare(name))
-  // Filters stay where the page is, and are many. So are things that have nothing but a number.
+  // "storm-hits-coast", but not "mark-as-done".
+  const isTitled = last.length > 2 && !mayDo(last) && !says.fills.test(last[0]!) && !isRepeated(f)
+  // Filters stay where the page is, and are many. So are things that have nothing but a number, or a title.
+  const isOne = staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name)) || (hasTitles(f) && !mayDo(last))
   const isList = isOneOfMany(f)
-  const isOfThing = isOfPage(f) || has(last, says.reads) || last.some((word) => isLike(name, word))
-  if (!isOfThing && !isScope && !(isList && (staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name))))) return false
+  const isOfThing =
+    isOfPage(f) || isTitled || last.length === 0 || has(last, says.reads) || last.some((word) => isLike(name, word))
+  if (!isOfThing && !isScope && !(isList && isOne)) return false
   const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
   const isOrder = [isScope ? '' : name, ...last].some((word) => isLike(word, label) && !isListed([word]))
-  return isList || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
+  return isList || isTitled || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
 }
 
 const staysHere = ({ it, press }: Facts) =>
@@ -319,6 +324,12 @@ function isOneOfMany(f: Facts): boolean {
     labels.length > 2 &&
     !labels[0]!.some((word) => isWord.test(word) && labels.every((others) => others.includes(word)))
   )
+}
+
+/** People are called by a word or two, and may be who is to get something. */
+function hasTitles(f: Facts): boolean {
+  const labels = labelsLike(f)
+  return labels.join(' ').split(' ').length > labels.length * 1.5
 }
 
 const isWord = /\p{L}{3}|\p{Lo}/u

@@ -110,18 +110,18 @@ export const says = {
   pages:
     words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
     issues? documents? docs? papers? slips? files? downloads? manuals? invoices? media images? img pic(?:ture)?s? thumb* avatars? captcha chart photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
-    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? live track(?:ing)? schedule calendar events? programmes? films? recipes?
+    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? weather live track(?:ing)? schedule calendar events? programmes? films? recipes?
     records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
     meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
     forums? threads? topics? viewtopic viewforum showthread posting boards? questions? answers comments? reviews? posts? members? memberlist profiles? users? accounts? feed tree children
     artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bild(?:er)? fotos? galerie
-    haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
+    wetter haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
-    produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
+    produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? meteo arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
     notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
-    product[oa]s? catalogo tiendas? fichas? facturas? tarifas planos? mapas? imagen(?:es)? paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
+    product[oa]s? catalogo tiendas? fichas? facturas? tarifas planos? mapas? imagen(?:es)? tiempo paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
     libros? ejemplares tramites? procedimientos? plenos? actas? ayuntamiento empleo noticias? foros? temas? hilos? preguntas? respuestas miembros? cuenta opiniones
     prodott[oi] negozi[o]? sched[ae] fattur[ae] tariffe piantin[ae] mapp[ae] immagin[ei] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
     libr[oi] copie serviz[io]+ sedut[ae] att[io] delibere comune lavoro notizi[ae] argoment[oi] discussion[ei] domande risposte membri recensioni`),
@@ -152,7 +152,7 @@ export const named = {
     vista pestana pagina orden desde ir idioma canal scheda sezione vai ordina lingua`),
   /** What belongs to nobody: a shelf, a line, a part of the town. */
   places:
-    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz genre line platform stop station train coach floor
+    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz ort loc folder genre line platform stop station train coach floor
     gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
@@ -178,7 +178,7 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|(?:find out|learn|read) more|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|显示|もっと)/u,
   /** What was typed goes along with these. */
