@@ -17,8 +17,8 @@ const aFrame = 16
 /** Each tile as it was drawn last, with what it was drawn from: of thousands, few change at a time. */
 const drawn = new Map<string, { from: string; tile: Markup }>()
 
-/** The tiles of the open gallery. The rest of the screen is drawn without them. */
-export function paintGrid(): void {
+/** The tiles of the open gallery, from this group on. The rest of the screen is drawn without them. */
+export function paintGrid(first: number = 0): void {
   const grid = document.querySelector('.gallery-grid')
   if (!grid) return
   const found = placesIn(view.scope).slice(0, view.shown)
@@ -27,8 +27,9 @@ export function paintGrid(): void {
   const drawnNow = grid.querySelectorAll('.gallery-tile').length
   const most = drawnNow > 0 ? drawnNow + inGroup / 2 : all.length
   const places = all.slice(0, most)
-  if (places.length < all.length) setTimeout(paintGrid, aFrame)
-  const isRunning = places.some(({ row }) => row.status === 'running')
+  // Whoever changes one of those before has them painted anew.
+  if (places.length < all.length) setTimeout(() => paintGrid(Math.floor(places.length / inGroup)), aFrame)
+  const isRunning = places.slice(first * inGroup).some(({ row }) => row.status === 'running')
   const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
   const empty = html`<div class="gallery-group" role="presentation"></div>`
   paintRows(
@@ -36,6 +37,7 @@ export function paintGrid(): void {
     groups.map((group) => [group, empty]),
   )
   for (const [group, element] of Array.from(grid.children).entries()) {
+    if (group < first) continue
     const own = places.slice(group * inGroup, (group + 1) * inGroup)
     paintRows(
       element,

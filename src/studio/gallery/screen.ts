@@ -52,7 +52,7 @@ function tab(scope: Scope): Markup {
 
 function grid(count: number): Markup {
   // As soon as what is drawn here stands there.
-  queueMicrotask(paintGrid)
+  queueMicrotask(() => paintGrid())
   return html`
     <div class="gallery-grid" role="list" data-key="grid-${view.scope}" style="--grain: ${genArtGrain138()}" data-own></div>
     ${
