@@ -5,8 +5,6 @@ import type { Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
 import { downscaleImageDataUrl76 } from '#files/pictures'
 
-const { keepOriginal } = onFirstCall(() => import('#files/originals'), 'keepOriginal')
-
 declare module '#core/records' {
   interface Message {
     fileManifest20?: FileNote[]
