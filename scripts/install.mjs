@@ -7,7 +7,7 @@ const root = resolve(import.meta.dirname, '..')
 
 export function installMissing() {
   if (isInstalled()) return
-  console.log('Installing packages. This happens once and takes a minute…')
+  console.log('Installing packages. This happens once and takes a few minutes…')
   const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',

@@ -11,7 +11,7 @@ const { currentBuild } = await import('./build.mjs')
 if (!currentBuild()) {
   console.log('Building Vexora. This takes about a minute…')
   // Apart, since the tools of the build would stay in memory for as long as the server runs.
-  const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' })
+  const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { stdio: ['ignore', 'ignore', 'inherit'] })
   if (status !== 0) process.exit(1)
 }
 await import(pathToFileURL(`${currentBuild()}/server/main.js`))

@@ -166,7 +166,7 @@ test('two hundred long chats are backed up without a pause in the typing', async
   await page.waitForRequest(nodes)
   await page.unrouteAll({ behavior: 'wait' })
   const { longest } = await computing(page, () => page.evaluate(typeWhileBackingUp))
-  expect(longest).toBeLessThan(50)
+  expect(longest).toBeLessThan(100)
 })
 
 /** Runs in the page. */

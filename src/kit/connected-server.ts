@@ -15,6 +15,8 @@ interface Work {
   intro: string
   /** An example. */
   address: string
+  /** Asked for where none is named. Without it, it is the first that the server offers. */
+  usualModel?: string
   /** What its key is said to be, where there is more to say than that there is one. */
   keyWords?(): string
   /** Whoever wants one opens its form first. */
@@ -132,13 +134,13 @@ export class Connection {
 
   form(): Markup {
     const { id, offered, problem, isTrying, isChanging } = this
-    const { intro, address } = this.work
+    const { intro, address, usualModel } = this.work
     const list = `models-offered-${id}`
     return html`<form class="setting-form" data-key="form-${id}" data-submit="connect" data-id="${id}">
       <p>${intro}</p>
       <label class="field">Address <input class="input" name="url" inputmode="url" required placeholder="${address}" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
       <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>
-      <label class="field">Model <input class="input" name="name" autocomplete="off" list="${list}" placeholder="The first that it offers" /> <small>You can also choose it afterwards.</small></label>
+      <label class="field">Model <input class="input" name="name" autocomplete="off" list="${list}" placeholder="${usualModel ?? 'The first that it offers'}" />${!usualModel && html` <small>You can also choose it afterwards.</small>`}</label>
       <datalist id="${list}">${offered.map((one) => html`<option value="${one}"></option>`)}</datalist>
       <p class="field-error" role="alert">${problem}</p>
       <div class="dialog-buttons">

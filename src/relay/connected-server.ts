@@ -3,6 +3,7 @@ import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import type { ConnectedServer, ServerRefused, ServerToConnect } from '#rules/wire/model-routes'
+import { PATIENCE } from '#rules/wire/patience'
 
 /** Where a server can be connected: the model that answers, what hears, and what makes pictures and videos. */
 export type ServerPlace = 'model' | 'listener' | 'makers/image' | 'makers/video'
@@ -38,8 +39,10 @@ function readRefused(answer: unknown): ServerRefused | undefined {
 }
 
 function ask(path: string, method: string, body?: object): Promise<unknown> {
+  // The relay may try the server for most of it.
+  const signal = AbortSignal.timeout(PATIENCE.page.trial)
   const headers = relayHeaders65({ 'Content-Type': 'application/json' })
-  return fetch(`${RELAY65}/${path}`, { method, headers, ...(body && { body: JSON.stringify(body) }) }).then(
+  return fetch(`${RELAY65}/${path}`, { method, headers, signal, ...(body && { body: JSON.stringify(body) }) }).then(
     (response) => response.json().catch(() => null),
     () => null,
   )
