@@ -19,9 +19,6 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   const notice = notifyRecord(type, text, Date.now(), Math.random)
   const row = noticeRow(notice)
   addNotice(row, stack)
-  const settings = [findId('settingsDesktop76'), findId('settings')]
-  const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
-  stack.classList.toggle('notify-above191', isAbove)
   countDown(row, TOAST_MS77[notice.type])
   return notice
 }
@@ -35,6 +32,10 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
   standAboveComposer()
   const composer = document.querySelector('.input-area')
   if (composer) composerSize?.observe(composer)
+  // It lies over what it comes from. What is opened later covers it.
+  const settings = [findId('settingsDesktop76'), findId('settings')]
+  const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
+  for (const box of [findId('notices'), part]) box?.classList.toggle('notify-above191', isAbove)
   part?.append(notice)
 }
 
