@@ -26,6 +26,13 @@ function daysOf(_: string, question: string): Parameters {
   return day ? { timeMin: moment(day.from), timeMax: moment(day.to) } : {}
 }
 
+/** "What is open in ann/lakes?" is about all of it, and otherwise the user's own are meant. */
+function openIssues(words: string, question: string): Parameters {
+  const [repository = ''] = /(?<![\w./])(?!and\/or)[\w-]+\/[\w.-]*\w/i.exec(`${words} ${question}`) ?? []
+  const kind = /pull|\bprs?\b/i.test(question) ? 'pull-request' : 'issue'
+  return { q: `is:${kind} is:open ${repository ? `repo:${repository}` : 'involves:@me'}` }
+}
+
 const files = { holds: 'files', op: 'searchFiles' }
 
 /** A new service that holds something of the user's own is a row here. */
@@ -41,7 +48,7 @@ export const generalReads: Readonly<Record<string, GeneralRead>> = {
   notion: { name: 'Notion', holds: 'notes', op: 'search', params: asQuery('query') },
   github: {
     ...{ name: 'GitHub', holds: 'issues', op: 'searchIssues' },
-    params: () => ({ q: 'is:issue is:open involves:@me' }),
+    params: openIssues,
   },
   gtasks: { name: 'Google Tasks', holds: 'tasks', op: 'listTasks', params: () => ({}) },
   todoist: { name: 'Todoist', holds: 'tasks', op: 'listTasks', params: () => ({}) },

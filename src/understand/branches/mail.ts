@@ -59,7 +59,7 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
 
 async function sendByOutlook(asked: Asked): Promise<Dispatch> {
   const { to, message, cc, bcc, subject, body, later } = asked.understanding.mail ?? {}
-  if (later) return say(asked.chat, schedSendRefused126())
+  if (later) return say(asked.chat, phrase(asked.said, schedSendRefused126()))
   const args = { to: [to ?? []].flat().join(', ') || message, cc, bcc, subject, body }
   const { changeService } = await import('#understand/branches/service-writes')
   const write = { service: 'outlook-mail', op: 'send', args }
@@ -93,7 +93,9 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   if (!found.ok) return say(chat, troubleLine(found.error, said))
   const mails = found.messages.slice(0, ask?.most ?? mostShown)
   const [first] = mails
-  if (!first) return say(chat, `${amount(0, ask, words)}.`)
+  // What was looked for tells where it was misheard.
+  const sought = wish.query && !wish.query.includes(':') ? { about: wish.query } : null
+  if (!first) return say(chat, `${amount(0, ask ?? sought, words)}.`)
   const isOne = mails.length === 1
   const list = () =>
     [
@@ -144,7 +146,7 @@ const refOf = ({ messageId, from, subject, account }: Mail): MailRef => ({
 })
 
 /** "3 unread mails from Anna", "No mail about the trip". */
-function amount(count: number, ask: MailAsk | null, words: AccountReplies): string {
+function amount(count: number, ask: Partial<MailAsk> | null, words: AccountReplies): string {
   const { isUnread, from, about, most = mostShown } = ask ?? {}
   return words.amount(count, {
     ...{ isCut: count === most, isUnread: isUnread === true },

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { generalReads } from '#connectors/general-reads'
+
+test.each([
+  ['What is new in ann/lakes?', 'is:issue is:open repo:ann/lakes'],
+  ['Gibt es offene Pull Requests in ann/lakes?', 'is:pull-request is:open repo:ann/lakes'],
+  ['Which tickets and/or bugs are open?', 'is:issue is:open involves:@me'],
+  ['See https://a.example/b/c and tell me what is open', 'is:issue is:open involves:@me'],
+])('“%s” asks GitHub for %s', (question, q) => {
+  expect(generalReads.github!.params('', question)).toEqual({ q })
+})
