@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
+import { tend } from '#library/orders'
 import { wayOf } from '#library/wishes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isProven, ordersIn } from '#wishes/blocks'
@@ -56,6 +57,12 @@ test('whoever wants to pass on a link that leads to this computer hears so, and 
   state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'
   expect(await say('share the capital quiz')).toMatch(/quiz\n\nOthers can’t open this link/)
   expect(chat.messages.at(-1)).toMatchObject({ fileName: 'capital-quiz.html', fileBlobUrl: expect.any(String) })
+})
+
+test('the app of a chat is also known by what it is about, and never deleted by that', async () => {
+  chat.buildJob = { ...emptyJob(), jobId20: 'quiz', specText20: 'A game about the lakes of Europe' }
+  expect(await tend('share', 'lakes', '', chat)).toContain('https://quiz.example.com/')
+  expect(await tend('delete', 'lakes', '', chat)).not.toContain('Deleted')
 })
 
 test('a build that was deleted by talking comes back with an undo', async () => {

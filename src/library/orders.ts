@@ -12,7 +12,7 @@ import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { begunLarge, cut } from '#rules/text'
-import { said } from '#wishes/said'
+import { folded, said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
@@ -20,6 +20,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   if (!about) return listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
+  if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const [record, ...others] = found
   if (others.length > 0) return words.several(literal(what), found.map((one) => literal(one.name)).join(', '))
@@ -27,6 +28,13 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   if (!record && way.endsWith('line')) return words.unknown(literal(what))
   if (!record) return search(words, what)
   return does(way, record, name, chat, words)
+}
+
+/** The "wedding" page may be called anything else. */
+function isAbout(job: BuildJob | null | undefined, what: string): boolean {
+  const told = folded(job?.specText20 ?? '')
+  const words = said(what).pieces.flatMap(({ text, marks }) => (marks.size === 0 ? folded(text) : []))
+  return Boolean(job?.jobId20) && words.length > 0 && words.every((word) => told.includes(word))
 }
 
 /** For a message that wants an app changed which isn't in its chat. Nothing where none is meant. */
